@@ -387,6 +387,10 @@ export type DraftPatch = Static<typeof DraftPatch>;
 export const ReferenceBody = Body({ url: PictureUrl, name: Text(0, 255), kind: ReferenceKind });
 export type ReferenceBody = Static<typeof ReferenceBody>;
 
+/** The new draft's key is the hash of the secret, so its device knows it without an answer. */
+export const TakeBackBody = Body({ secret: Type.Optional(Text(32, 100)) });
+export type TakeBackBody = Static<typeof TakeBackBody>;
+
 // Finding artists and sending
 
 export const FitCode = OneOf('STYLE', 'ZONE', 'BUDGET', 'DISTANCE', 'AVAILABILITY');

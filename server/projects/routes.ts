@@ -16,6 +16,7 @@ import {
   StudioIntakeResult,
   SuggestedArtist,
   SuggestionsQuery,
+  TakeBackBody,
 } from '../../contract/projects.ts';
 import { DeviceTokensQuery, SlugParams, TokenParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
@@ -76,11 +77,15 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     return projectRecord(db, await duplicateProject(db, params.token, caller), caller);
   });
 
-  app.post('/me/projects/:token/take-back', { config: ONCE, schema: PROJECT }, async (request) => {
-    const { params, caller } = request;
-    await countCall('newDraft', request);
-    return projectRecord(db, await takeProjectBack(db, params.token, caller), caller);
-  });
+  app.post(
+    '/me/projects/:token/take-back',
+    { config: ONCE, schema: { ...PROJECT, body: TakeBackBody } },
+    async (request) => {
+      const { params, body, caller } = request;
+      await countCall('newDraft', request);
+      return projectRecord(db, await takeProjectBack(db, params.token, caller, body.secret), caller);
+    },
+  );
 
   app.post(
     '/projects/:token/references',

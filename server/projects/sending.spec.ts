@@ -1,6 +1,7 @@
 import { and, eq, isNull, like } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project, SendResult } from '../../contract/projects.ts';
+import { linkHash } from '../auth/tokens.ts';
 import { fromNow } from '../clock.ts';
 import { outbox, rateCounters, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
@@ -333,7 +334,9 @@ describe('my projects', () => {
     const [asked] = await requestsOf(token);
     await ask(db, artist, asked.id, { question: 'Quanto grande?', preset: 'CUSTOM' });
 
-    const copy = (await guest.post(`/me/projects/${token}/take-back`)).json<Project>();
+    const secret = 'known-to-the-device-before-it-asks';
+    await guest.post(`/me/projects/${token}/take-back`, { secret });
+    const copy = (await guest.get(`/projects/${linkHash(secret)}`)).json<Project>();
     expect(copy).toMatchObject({ entryMode: 'FLASH', source: { id: design.id }, contact: null });
     const opened = await Promise.all(
       [`/projects/${token}`, `/me/projects/${token}`].map(async (path) => (await guest.get(path)).statusCode),

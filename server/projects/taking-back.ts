@@ -1,5 +1,6 @@
 import { eq, inArray, type SQL } from 'drizzle-orm';
 import type { Caller } from '../auth/sessions.ts';
+import { linkHash } from '../auth/tokens.ts';
 import type { Database } from '../database/connect.ts';
 import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -16,7 +17,12 @@ import { duplicateProject } from './drafts.ts';
  * Takes a project back from everybody who might answer it, and answers a draft like it that can be sent again. Its mails may
  * have gone to a stranger: their links open nothing any more, and no other follows.
  */
-export function takeProjectBack(db: Database, token: string, caller: Caller | null): Promise<ProjectRow> {
+export function takeProjectBack(
+  db: Database,
+  token: string,
+  caller: Caller | null,
+  secret?: string,
+): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const { id, status } = await lockProject(tx, token, caller);
     if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
@@ -29,7 +35,15 @@ export function takeProjectBack(db: Database, token: string, caller: Caller | nu
     await endSearches(tx, [id]);
     const copy = await duplicateProject(tx, token, caller);
     await forgetSenders(tx, ofProject);
-    return copy;
+    if (!secret) return copy;
+    // A hash, or somebody could give a draft the key that another project has had.
+    const publicToken = linkHash(secret);
+    const [draft] = await tx
+      .update(projects)
+      .set({ publicToken })
+      .where(eq(projects.id, copy.id))
+      .returning();
+    return draft;
   });
 }
 

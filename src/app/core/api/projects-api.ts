@@ -17,6 +17,7 @@ import type {
   SendRequest,
   SendResult,
   SuggestedArtist,
+  TakeBackBody,
 } from '../../../../contract/projects.ts';
 import { BY_ITSELF, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
@@ -49,8 +50,8 @@ export class ProjectsApi extends ApiClient {
   }
 
   /** Answers a draft that can be sent in its place. */
-  takeBack(token: string): Observable<Project> {
-    return this.post(path`/me/projects/${token}/take-back`);
+  takeBack(token: string, body: TakeBackBody): Observable<Project> {
+    return this.post(path`/me/projects/${token}/take-back`, body);
   }
 
   deleteDraft(token: string): Observable<void> {

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { GoogleSessionBody } from '../../../../contract/auth.ts';
 import { ArtistApi } from '../api/artist-api.ts';
+import { newSecret } from '../new-secret.ts';
 import { Outdated } from '../outdated.ts';
 import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
 import { inAppPath, RETURN_PARAM } from '../navigation/return-paths.ts';
@@ -99,12 +100,3 @@ export class NativeAuth {
     await this.router.navigateByUrl('/artista/impostazioni/disponibilita');
   }
 }
-
-/** A text that nobody can guess, and the hash by which the server knows it again. */
-async function newSecret(): Promise<{ secret: string; hash: string }> {
-  const secret = hex(crypto.getRandomValues(new Uint8Array(32)));
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret));
-  return { secret, hash: hex(new Uint8Array(digest)) };
-}
-
-const hex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');

@@ -8,6 +8,7 @@ import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { ClosingPage } from '../../core/closing-page.ts';
 import { errorCode, httpStatus } from '../../core/http.ts';
+import { newSecret, type Secret } from '../../core/new-secret.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { AuthService } from '../../core/session/auth.ts';
@@ -95,6 +96,11 @@ export class BriefStore {
 
   private restoring?: Promise<void>;
   private entryLoads = 0;
+  /**
+   * Of the drafts that sent projects become, by the keys of these. Known before the server is asked: should its answer be lost,
+   * nothing else leads to the brief. Whoever tries again means the same draft.
+   */
+  private readonly copyKeys = new Map<string, Secret>();
 
   // The brief
 
@@ -318,7 +324,14 @@ export class BriefStore {
    */
   async takeBack({ publicToken: token, sent, entryMode }: Project): Promise<Project> {
     await this.putAway();
-    const copy = this.goOnWith(await firstValueFrom(this.projects.takeBack(token)));
+    // Browsers can't make one at unsafe addresses.
+    const key = this.copyKeys.get(token) ?? (await newSecret().catch(() => null));
+    if (key) {
+      this.copyKeys.set(token, key);
+      this.device.remember(key.hash);
+      this.device.own(key.hash);
+    }
+    const copy = this.goOnWith(await firstValueFrom(this.projects.takeBack(token, { secret: key?.secret })));
     this.device.forget(token);
     if (entryMode === 'DISCOVERY') this.selection.set(sent?.artists.map(({ id }) => id) ?? []);
     return copy;

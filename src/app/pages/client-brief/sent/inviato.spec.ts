@@ -86,14 +86,26 @@ describe('the page', () => {
 
     const page = await openElement('t1');
     expect(page.textContent).toContain('Ti scriviamo a matra@example.org.');
-    server.on('POST /me/projects/t1/take-back', fakeProject({ publicToken: 't3', notes: 'x' }));
-    for (const name of ['Non è il tuo indirizzo?', 'Ritira e correggi']) {
+    const keyOf = async ({ secret }: { secret: string }) => {
+      const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret));
+      return Buffer.from(digest).toString('hex');
+    };
+    const copied = async (body: { secret: string }) =>
+      fakeProject({ publicToken: await keyOf(body), notes: 'x' });
+    server.on('POST /me/projects/t1/take-back', 0, copied);
+    const tap = async (name: string) => {
       const find = () => [...page.querySelectorAll('button')].find((each) => each.textContent.includes(name));
       await vi.waitFor(() => expect(find()).toBeDefined());
       find()?.click();
-    }
+    };
+    await tap('Non è il tuo indirizzo?');
+    await tap('Ritira e correggi');
+    await vi.waitFor(() => expect(page.textContent).toContain('Non sappiamo se'));
+    // It may have arrived: then this is all that leads to the brief.
+    const [key] = store.knownTokens();
+    await tap('Ritira e correggi');
     await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
-    expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual(['t3', ['t3'], ['Noa']]);
+    expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual([key, [key], ['Noa']]);
     expect(localStorage.getItem(STORAGE_KEYS.projectSentTo)).toBeNull();
   });
 
