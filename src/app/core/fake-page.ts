@@ -66,6 +66,11 @@ export async function openPage<T>(
       element.querySelector('form')?.dispatchEvent(new Event('submit', { cancelable: true }));
       await fixture.whenStable();
     },
+    /** The address changes, and the page stays. */
+    async turn(name: string, value?: string): Promise<void> {
+      fixture.componentRef.setInput(name, value);
+      await new Promise((drawn) => setTimeout(drawn));
+    },
     settle: () => fixture.whenStable(),
     leave: () => fixture.destroy(),
   };

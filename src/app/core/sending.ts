@@ -31,6 +31,7 @@ export class Sending<What = true> {
   private readonly running = signal<What | true | null>(null);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly isUnanswered = signal(false);
+  private readonly isRead: () => unknown;
   /** Goes up when the page turns to something else: answers to what was sent before don't concern it. */
   private turn = 0;
 
@@ -40,7 +41,9 @@ export class Sending<What = true> {
   /** In the language that is shown now. */
   readonly error = computed(() => this.failure()?.() ?? null);
 
-  constructor() {
+  /** Where only a sheet of the page shows `error`, `isRead` says whether it is open. */
+  constructor(isRead: () => unknown = () => true) {
+    this.isRead = isRead;
     this.life.onDestroy(() => this.turn++);
   }
 
@@ -65,7 +68,8 @@ export class Sending<What = true> {
           : wordedFailure(error, fallback, this.errors, values);
         // What only reads has changed nothing, though nobody answers.
         if (isOutdatedError(error) && (task || !isUnansweredError(error))) this.outdated.next();
-        if (task && this.missed.isLeft(this.life)) this.missed.tellOf({ task, values }, error, page);
+        const isMissed = !this.isRead() || this.missed.isLeft(this.life);
+        if (task && isMissed) this.missed.tellOf({ task, values }, error, page);
         if (turn !== this.turn) return;
         this.running.set(null);
         this.isUnanswered.set(isUnansweredError(error));

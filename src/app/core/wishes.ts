@@ -34,9 +34,15 @@ export class Wishes<T> {
   private readonly closing = inject(ClosingPage);
   /** Each calls off what the page sends when it is closed. */
   private readonly lastWords = new Map<string, () => void>();
+  private readonly isRead: () => unknown;
 
   /** Why the last one wasn't granted, in the language that is shown now. */
   readonly error = computed(() => this.failure()?.() ?? null);
+
+  /** See `Sending`. */
+  constructor(isRead: () => unknown = () => true) {
+    this.isRead = isRead;
+  }
 
   /** Nothing when the server's own record holds. */
   of(id: string): T | undefined {
@@ -67,7 +73,8 @@ export class Wishes<T> {
           const words = failed?.(error, reason) ?? reason;
           this.isUnanswered.set(isUnansweredError(error));
           this.failure.set(this.isUnanswered() ? reason : words);
-          if (this.missed.isLeft(this.life)) this.missed.tellOf({ task, values }, error, page);
+          const isMissed = !this.isRead() || this.missed.isLeft(this.life);
+          if (isMissed) this.missed.tellOf({ task, values }, error, page);
         },
       });
     if (this.sending.has(id)) {

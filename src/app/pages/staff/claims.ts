@@ -85,7 +85,7 @@ export class AdminClaimsPage {
   /** The claim whose sheet was opened last. What was typed for it is still there when it is opened again. */
   protected readonly toReject = signal<ProfileClaim | null>(null);
   protected readonly reason = signal('');
-  protected readonly rejecting = new Sending();
+  protected readonly rejecting = new Sending(this.isRejecting);
 
   protected readonly cards = computed(() => {
     const now = Date.now();

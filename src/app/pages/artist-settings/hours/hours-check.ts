@@ -41,7 +41,7 @@ export class HoursCheck {
   /** The sheet with all days, and the one it opens on. */
   readonly hoursSheet = signal<{ readonly focusDay: number | null } | null>(null);
   /** What that sheet sends. */
-  readonly sending = new Sending();
+  readonly sending = new Sending(this.hoursSheet);
 
   readonly week = computed(() => {
     const settings = this.desk.settings();

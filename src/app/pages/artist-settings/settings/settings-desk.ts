@@ -47,7 +47,7 @@ export class SettingsDesk {
   private readonly googleAnswer = inject(GoogleAnswer);
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
-  private readonly switches = new Wishes<boolean>();
+  private readonly switches = new Wishes<boolean>(() => this.isShown('disponibilita'));
 
   readonly settings = this.store.settings;
   readonly google = computed(() => {
@@ -71,6 +71,8 @@ export class SettingsDesk {
   /** The group that says that it is saved. */
   readonly saved = signal<SettingsGroupId | null>(null);
   readonly error = signal<SettingsError | null>(null);
+  /** A phone shows one group, or none: the page puts its own answer here. */
+  isShown: (group: SettingsGroupId) => boolean = () => true;
   readonly sheet = signal<SheetIntent | null>(null);
   /** Of the last sheet: what it has sent may be answered after it was closed. */
   private sheetOrigin!: SettingsOrigin;
@@ -123,9 +125,9 @@ export class SettingsDesk {
     this.error.set({ ...origin, text, retry });
   }
 
-  /** For whoever has left the page: what was changed there isn't saved. */
+  /** For whoever has left the page or the group: what was changed there isn't saved. */
   tellElsewhere(error: unknown, origin: SettingsOrigin): void {
-    if (this.missed.isLeft(this.life))
+    if (!this.isShown(origin.group) || this.missed.isLeft(this.life))
       this.missed.tellOf(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
   }
 

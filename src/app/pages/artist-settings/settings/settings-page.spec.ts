@@ -70,12 +70,13 @@ describe('the queue', () => {
     await vi.waitFor(() => expect(shown()?.booking.defaultBookingMin).toBe(120));
   });
 
-  it('names elsewhere what wasn’t saved', async () => {
+  it.each(['the page', 'the group'])('names what wasn’t saved to whoever has left %s', async (left) => {
     const answer = later();
     server.on('PUT /studio/settings/booking', answer.promise);
     const page = await open('prenotazioni');
     choose(page, 'Massimo sedute al giorno', '2');
-    page.leave();
+    if (left === 'the page') page.leave();
+    else await page.turn('gruppo');
     answer.resolve(500);
     await vi.waitFor(() =>
       expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(

@@ -102,6 +102,7 @@ export class ArtistSettingsPage {
 
   constructor() {
     new UndoHistory();
+    this.desk.isShown = (group) => this.blocks().some(({ id }) => id === group);
     effect(() => {
       const text = this.gruppo();
       const isUnknown = Boolean(text) && !this.group();

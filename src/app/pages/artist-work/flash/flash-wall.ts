@@ -97,9 +97,10 @@ export class FlashWall {
     if (!design || this.isBusy(design.id)) return;
     this.failure.set(null);
     this.sheetFailure.set(null);
-    const isDone = await this.move(design, 'AVAILABLE', (error) =>
-      this.sheetFailure.set(this.worded(error, msg('Non ho rimesso «{title}» sul muro: {reason}'), design)),
-    );
+    const isDone = await this.move(design, 'AVAILABLE', (error) => {
+      const failure = this.openId() === design.id ? this.sheetFailure : this.failure;
+      failure.set(this.worded(error, msg('Non ho rimesso «{title}» sul muro: {reason}'), design));
+    });
     if (isDone && this.openId() === design.id) this.openId.set(null);
   }
 

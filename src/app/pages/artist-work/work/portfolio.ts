@@ -16,7 +16,7 @@ export class Portfolio {
   /** Whether a photo that came alone may open by itself. */
   private readonly isFree: () => boolean;
   private readonly api = inject(ArtistApi);
-  private readonly wishes = new Wishes<PhotoChange['shown']>();
+  private readonly wishes = new Wishes<PhotoChange['shown']>(() => this.opened());
 
   readonly uploads = new Uploads<PortfolioItem>({
     kind: 'portfolio',
@@ -29,7 +29,7 @@ export class Portfolio {
 
   private readonly openId = signal<string | null>(null);
   readonly opened = computed(() => this.items().find(({ id }) => id === this.openId()) ?? null);
-  readonly removing = new Sending();
+  readonly removing = new Sending(this.opened);
   readonly error = computed(() => this.removing.error() ?? this.wishes.error());
 
   constructor(work: Reading<WorkList>, isFree: () => boolean) {

@@ -97,7 +97,7 @@ export class AppuntamentiPage {
 
   /** Stays the one that was written about, whichever comes next meanwhile. */
   protected readonly toMove = signal<Appointment | null>(null);
-  protected readonly moving = new Sending();
+  protected readonly moving = new Sending(this.toMove);
   protected readonly fileFailed = signal(false);
 
   constructor() {

@@ -156,6 +156,18 @@ it('closes the dates once one was chosen on another device, and says what that m
   expect(told?.text()).toContain('La tua scelta non è stata registrata');
 });
 
+it('says outside the sheet why no date was chosen, when that was closed meanwhile', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on(`POST ${NOA}/accept`, answer.promise);
+  const page = await open();
+  await chooseDate(page, 'Paga 100 € e conferma');
+  await page.tap('Chiudi');
+  answer.resolve(500);
+  await page.wait();
+  const told = TestBed.inject(MissedFailures).shown();
+  expect(told?.text()).toBe('Non siamo riusciti a confermare la data con Noa Riva.');
+});
+
 it('keeps the last session in sight, and promises no other', async () => {
   vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
   const place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };

@@ -144,7 +144,7 @@ export class ProgettoPage {
   protected readonly choosing = signal(false);
   protected readonly propStep = signal<ProposalStep>('date');
   protected readonly dateChoice = signal<string | null>(null);
-  protected readonly answer = new Sending<'accept' | 'change'>();
+  protected readonly answer = new Sending<'accept' | 'change'>(this.choosing);
 
   protected readonly replies = computed(() =>
     sortReplies(
@@ -325,7 +325,7 @@ export class ProgettoPage {
 
   /** Decided on another device, or by the artist: the sheet goes, and what it would have said with it. */
   private closeIfOutdated(error: unknown): void {
-    if (errorCode(error) !== 'STATE_CHANGED') return;
+    if (errorCode(error) !== 'STATE_CHANGED' || !this.choosing()) return;
     this.choosing.set(false);
     this.missed.tell(() =>
       translate('La tua scelta non è stata registrata: nel frattempo la proposta è cambiata.'),

@@ -51,7 +51,7 @@ export class StudioHubPage {
   protected readonly leaving = signal(false);
 
   protected readonly isLeavingTeam = signal(false);
-  protected readonly removal = new Sending();
+  protected readonly removal = new Sending(this.isLeavingTeam);
 
   constructor() {
     new UndoHistory();

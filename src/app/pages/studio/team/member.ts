@@ -131,7 +131,7 @@ export class StudioMemberPage {
   });
 
   protected readonly isRemoving = signal(false);
-  protected readonly removal = new Sending();
+  protected readonly removal = new Sending(this.isRemoving);
 
   constructor() {
     new UndoHistory();
