@@ -3,7 +3,7 @@ import type { Observable } from 'rxjs';
 import { msg, translate } from '../domain/translate.ts';
 import { ShortOffer } from '../ui/short-offer.ts';
 import { DiscoverApi } from './api/discover-api.ts';
-import { wordedFailure } from './http.ts';
+import { wordedLoss } from './http.ts';
 import { PushService } from './native/push.ts';
 import { Sending } from './sending.ts';
 import { AuthService } from './session/auth.ts';
@@ -97,18 +97,21 @@ export class NotifyAlerts {
     if (!taken) return;
     const { alertId, artistId, existed } = taken;
     this.mark(artistId, false);
-    const undone: Observable<unknown> = existed
+    const request: Observable<unknown> = existed
       ? this.api.setAlertActive(alertId, false)
       : this.api.deleteAlert(alertId);
-    undone.subscribe({
+    request.subscribe({
       error: (error: unknown) => {
         this.mark(artistId);
-        const fallback = msg('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.');
+        const undone = {
+          task: msg('togliere l’avviso'),
+          fallback: msg('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.'),
+        };
         const retry = () => {
           this.error.set(null);
           this.undo(taken);
         };
-        this.error.set({ artistId, text: wordedFailure(error, fallback, this.faults), retry });
+        this.error.set({ artistId, text: wordedLoss(error, undone, this.faults), retry });
       },
     });
   }

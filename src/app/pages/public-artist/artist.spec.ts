@@ -79,7 +79,7 @@ it.each([
 });
 
 it('keeps the alert when taking it back fails, and tries again', async () => {
-  server.on('POST /alerts', rule(0)).on('DELETE /alerts/r1', 0, null);
+  server.on('POST /alerts', rule(0)).on('DELETE /alerts/r1', 500, null);
   const page = await open();
   await page.tap(SET);
   await page.tap('Annulla');

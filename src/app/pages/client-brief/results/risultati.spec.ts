@@ -108,7 +108,7 @@ describe('choosing and sending', () => {
   });
 
   it('needs nothing from a client whose account says who they are', async () => {
-    server.on('POST /projects/t1/send', 500);
+    server.on('POST /projects/t1/send', 500, 0);
     const page = await open({ id: 'u1', name: 'Giulia', email: 'g@example.org' });
     await page.tap('Noa', 'checkbox');
     await page.tap('Invia questo progetto a 1 artista');
@@ -116,6 +116,8 @@ describe('choosing and sending', () => {
     await page.tap('Invia a 1 artista');
     expect(server.bodies.at(-1)).toEqual({ artistIds: ['Noa'] });
     expect(page.text()).toContain('Non siamo riusciti a inviare il progetto.');
+    await page.tap('Invia a 1 artista');
+    expect(page.text()).toContain('Non sappiamo se siamo riusciti a mandare il tuo progetto');
   });
 });
 

@@ -4,7 +4,7 @@ import { defer, firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { errorCode } from '../../../core/http.ts';
+import { errorCode, isUnansweredError } from '../../../core/http.ts';
 import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -95,9 +95,14 @@ export class RisultatiPage {
   protected readonly contact = signal<BriefContact | null>(null);
   protected readonly contactOpen = signal<boolean | null>(null);
   protected readonly contactTried = signal(false);
-  private readonly sending = new Sending();
+  private readonly sending = new Sending(this.invioOpen);
   private readonly refusal = signal<unknown>(null);
-  protected readonly sendError = computed(() => (this.refusal() ? sendErrorOf(this.refusal()) : null));
+  protected readonly sendError = computed(() => {
+    const error = this.refusal();
+    if (!error) return null;
+    const told = sendErrorOf(error);
+    return isUnansweredError(error) ? { ...told, message: this.sending.error() ?? '' } : told;
+  });
   private readonly storedContact = signal<BriefContact | null>(null);
   /** Who was selected when the project went out: sending empties the selection before this page is left. */
   private readonly sentTo = signal<readonly string[] | null>(null);
