@@ -1,6 +1,8 @@
+import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { openPage } from '../../core/fake-page.ts';
 import { FakeServer } from '../../core/fake-server.ts';
+import { Outdated } from '../../core/outdated.ts';
 import { ConsensoPage } from './consent.ts';
 
 const inputs = { token: 'abc' };
@@ -15,7 +17,7 @@ const form = {
 const DONE = 'Tutto spuntato. Porta un documento: il modulo lo firmi in studio.';
 
 it('lets the client tick every point, and tells nobody', async () => {
-  const server = new FakeServer().on('GET /consents/abc', form);
+  const server = new FakeServer().on('GET /consents/abc', form, new Promise(() => undefined));
   const page = await openPage(ConsensoPage, server, { inputs });
   expect(page.text()).toContain('AGO NERO · CON NINA FERRI · MARTEDÌ 2 GIUGNO, 14:30');
   expect(page.textsOf('[role="checkbox"]')).toEqual([
@@ -31,6 +33,9 @@ it('lets the client tick every point, and tells nobody', async () => {
   await page.tap('✓Ho letto');
   expect(page.text()).toContain('Se un punto non vale per te');
   expect(server.calls).toEqual(calls);
+  TestBed.inject(Outdated).next();
+  TestBed.tick();
+  expect(page.textsOf('[role="checkbox"]')).toHaveLength(2);
 });
 
 it.each([
