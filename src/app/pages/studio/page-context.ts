@@ -1,6 +1,7 @@
 import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Studio } from '../../../../contract/studios.ts';
+import { errorText } from '../../core/http.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
@@ -15,6 +16,8 @@ export interface StudioPageContext {
   /** Goes on past midnight: at the counter a page stays open for days. */
   readonly today: Signal<DateKey>;
   readonly failed: Signal<boolean>;
+  /** What the server says to that, if anything. */
+  readonly reason: Signal<string>;
   readonly retry: () => void;
 }
 
@@ -29,7 +32,8 @@ export function studioPageContext(
   { refresh = false }: ContextOptions = {},
 ): StudioPageContext {
   const store = inject(StudioStore);
-  const failed = signal(false);
+  const failure = signal<unknown>(null);
+  const failed = computed(() => failure() !== null);
   const studio = computed(() => {
     const open = store.studio();
     return open?.id === id() ? open : null;
@@ -38,8 +42,8 @@ export function studioPageContext(
   const now = signal(Date.now());
   keepFresh(() => now.set(Date.now()));
   const open = (force: boolean) => {
-    failed.set(false);
-    store.open(id(), force).catch(() => failed.set(true));
+    failure.set(null);
+    store.open(id(), force).catch((error: unknown) => failure.set(error));
   };
   inject(Outdated)
     .pipe(takeUntilDestroyed())
@@ -53,7 +57,8 @@ export function studioPageContext(
     studio,
     tz,
     today: computed(() => toDateKey(tz(), now())),
-    failed: failed.asReadonly(),
+    failed,
+    reason: computed(() => errorText(failure(), '')),
     retry: () => open(true),
   };
 }

@@ -70,3 +70,11 @@ it('sends of the notifications the one that was flipped, and takes no other from
     'true',
   ]);
 });
+
+it('says what the server says when the studio can’t be read', async () => {
+  const refusal = { code: 'FORBIDDEN', statusCode: 403, message: 'Non fai più parte del team.' };
+  const server = new FakeServer().on('GET /studios/s1', refusal);
+  const page = await openPage(StudioSettingsPage, server, { inputs: { id: 's1' } });
+  await page.settle();
+  expect(page.text()).toContain(refusal.message);
+});
