@@ -471,7 +471,7 @@ export class BriefDraft {
   private async settleReferences(token: string): Promise<void> {
     const { projects } = this.services;
     for (const id of this.current().removedReferences) {
-      await firstValueFrom(projects.removeReference(token, id));
+      this.noteOwnChange(await firstValueFrom(projects.removeReference(token, id)));
       const removedReferences = this.current().removedReferences.filter((other) => other !== id);
       this.update({ removedReferences });
     }
@@ -492,6 +492,7 @@ export class BriefDraft {
   /** `added` is the picture that the server has just taken over. */
   private takeReferences(project: Project, added?: string): void {
     this.pictureAnswers++;
+    this.noteOwnChange(project);
     const references = this.withOwnPictures(answersFromProject(project).references, added);
     this.update({ answers: { ...this.answers(), references } });
     this.keepOnDevice();
@@ -499,6 +500,16 @@ export class BriefDraft {
     if (this.answers().hasExistingTattoo === false && references.some(({ kind }) => kind === 'ZONE_PHOTO')) {
       this.change(withExistingTattoo(this.answers(), false));
     }
+  }
+
+  /** A picture changes the project too. Where nothing else is new in it, the next save isn't late. */
+  private noteOwnChange(project: Project): void {
+    const { saved } = this.current();
+    if (!saved) return;
+    const stored = answersFromProject(project, saved.answers);
+    const isNewer = project.changedAt > (saved.changedAt ?? '');
+    const isOwn = !Object.keys(changesBetween(saved.answers, stored)).length;
+    if (isNewer && isOwn) this.update({ saved: { ...saved, changedAt: project.changedAt } });
   }
 
   /** The stored pictures as they are here: without those taken away, with those that are still to be added. */

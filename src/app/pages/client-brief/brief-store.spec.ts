@@ -799,6 +799,16 @@ describe('another draft', () => {
   });
 });
 
+it('saves at once what was answered after a picture', async () => {
+  const store = await restored();
+  store.setNotes('ciao');
+  await store.flush();
+  await store.addReference(new Blob());
+  store.setTitle('Rosa');
+  await store.flush();
+  expect(server.calls.slice(-2)).toEqual(['POST /projects/t1/references', 'PATCH /projects/t1']);
+});
+
 describe('a picture taken away', () => {
   it('is taken away again with the next save, and holds the brief back until then', async () => {
     server.on('DELETE /projects/t1/references/r1', 500).on('POST /projects/t1/send', {});
@@ -835,7 +845,9 @@ describe('a picture taken away', () => {
   it('is also the photo of a zone that has no tattoo, however late it arrives', async () => {
     const photo = { ...PICTURE, id: 'z1', kind: 'ZONE_PHOTO' as const };
     const slow = later<Project>();
-    server.on('POST /projects/t1/references', slow.promise).on('DELETE /projects/t1/references/z1', {});
+    server
+      .on('POST /projects/t1/references', slow.promise)
+      .on('DELETE /projects/t1/references/z1', fakeProject());
     const store = await restored();
     store.setExistingTattoo(true);
     const added = store.setZonePhoto(new Blob());

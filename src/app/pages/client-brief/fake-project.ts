@@ -63,7 +63,7 @@ export function keepDraft(server: FakeServer, draft = fakeProject()): (patch: Dr
     .on(`PATCH ${address}`, changeShown)
     .on(`POST ${address}/references`, (picture: ReferenceBody) => {
       const references = [...stored.references, { id: `r${stored.references.length + 1}`, ...picture }];
-      return (stored = { ...stored, references });
+      return (stored = { ...patched(stored, {}), references });
     });
   return change;
 }
