@@ -73,7 +73,6 @@ async function open(artist = 'noa') {
       const input = field() ?? expect.fail('The conversation is closed.');
       input.value = text;
       input.dispatchEvent(new Event('input'));
-      page.detectChanges();
     },
     async send(text: string) {
       this.type(text);
