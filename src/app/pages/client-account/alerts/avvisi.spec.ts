@@ -139,6 +139,13 @@ it('says so when the link of a mail is wrong, and nothing else', async () => {
   expect(page.find('Accedi')?.getAttribute('href')).toBe('/accedi?ritorno=%2Fapp%2Favvisi');
 });
 
+it('needs no link of a mail for the address of the account', async () => {
+  server.on('GET /alerts', 403, [radar]);
+  const page = await open({ ...LINK, t: 'cut' });
+  expect(page.find('Blackwork')).toBeDefined();
+  expect(server.queries.at(-1)).not.toContain('email');
+});
+
 it('makes a rule, which may have been there before', async () => {
   server.on('POST /alerts', { ...radar, id: 'r3', city: 'Bari' }, { ...books, active: true });
   const page = await open();

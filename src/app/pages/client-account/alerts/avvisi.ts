@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
@@ -60,11 +60,13 @@ export class AvvisiPage {
   private readonly push = inject(PushService);
   private readonly router = inject(Router);
 
+  /** The link was cut off in the mail. Its reader needs none: the account opens the rules too. */
+  private readonly isCut = signal(false);
   /** What the address of a mail's link carries. It opens also the rules that its reader made without the account. */
   protected readonly key = computed<AlertLink | null>(() => {
     const email = this.email()?.trim();
     const t = this.t()?.trim();
-    return email && t ? { email, t } : null;
+    return email && t && !this.isCut() ? { email, t } : null;
   });
   /** Null for somebody who is signed in with that very address. */
   protected readonly link = computed(() => {
@@ -115,6 +117,9 @@ export class AvvisiPage {
 
   constructor() {
     new UndoHistory();
+    effect(() => {
+      if (this.rules.list.state() === 'missing' && !this.link()) this.isCut.set(true);
+    });
   }
 
   protected setTab(tab: Tab | null): void {
