@@ -55,6 +55,7 @@ it.each([
   ['/app/risultati', 'inviare il progetto'],
   ['/app/progetti', 'vedere i tuoi progetti'],
   ['/app/appuntamenti?verifica=1', 'con l’indirizzo a cui è arrivata l’email'],
+  ['/accedi/conferma-email?token=x', 'confermare l’indirizzo'],
   ['/app/cerca', undefined],
 ])('on the way to %s gives the reason for that', (ritorno, reason) => {
   expect(signInReason(ritorno)).toEqual(reason && expect.stringContaining(reason));

@@ -56,6 +56,7 @@ const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
     '/studio?invito=',
     msg('Uno studio ti ha invitato: entra, o crea un account, con l’indirizzo a cui è arrivata l’email.'),
   ],
+  ['/accedi/conferma-email', msg('Per confermare l’indirizzo entra con il tuo account.')],
   ['/app/progetti/brief', TO_SEND],
   ['/app/risultati', TO_SEND],
   ['/app/progetti', TO_PROJECTS],
