@@ -23,7 +23,8 @@ it('the style sheet finds styles by a part of their name', async () => {
   expect(sheet.querySelectorAll('[role=group]')).toHaveLength(1);
 
   styles()[0].click();
-  expect(picked).toEqual(['dotwork']);
+  await fixture.whenStable();
+  expect([picked, field().value]).toEqual([['dotwork'], '']);
 
   await search('zzz');
   expect(sheet.textContent).toContain('Nessuno stile con questo nome. Prova con una parola più corta.');

@@ -1,4 +1,4 @@
-import { Component, computed, input, output, signal } from '@angular/core';
+import { Component, computed, input, model, output } from '@angular/core';
 import { noStyleHits, styleFamilyGroups } from '../domain/style-choice.ts';
 import { Chip } from './chip.ts';
 import { ChipStrip } from './chip-strip.ts';
@@ -35,7 +35,7 @@ import { uniqueId } from './unique-id.ts';
                 type="button"
                 vl-chip
                 [selected]="style.slug === selected()"
-                (click)="pick.emit(style.slug)"
+                (click)="search.set(''); pick.emit(style.slug)"
               >
                 {{ style.name }}
               </button>
@@ -72,13 +72,14 @@ import { uniqueId } from './unique-id.ts';
 })
 export class StiliSheet {
   readonly selected = input<string | null>(null);
+  /** The page keeps it: whoever closes the sheet without a pick finds the same styles there. */
+  readonly search = model('');
 
   /** The slug of a style. */
   readonly pick = output<string>();
   readonly closed = output();
 
   protected readonly id = uniqueId('style-family');
-  protected readonly search = signal('');
   protected readonly families = computed(() => styleFamilyGroups(this.search()));
   protected readonly noHits = computed(() => noStyleHits(this.search(), this.families()));
 }

@@ -172,6 +172,7 @@ export class DirectoryPage {
   protected readonly isCollapsed = signal(false);
   protected readonly panel = signal<FilterGroup | 'ordina' | null>(null);
   protected readonly sheet = signal<'citta' | 'stili' | null>(null);
+  protected readonly styleSearch = signal('');
   private readonly results = viewChild.required<ElementRef<HTMLElement>>('results');
 
   constructor() {

@@ -26,6 +26,7 @@ import { DirectoryFilterStore } from '../directory/filter-store.ts';
     @if (choosing()) {
       <vl-stili-sheet
         [selected]="directory().style"
+        [(search)]="search"
         (pick)="openStyle($event)"
         (closed)="choosing.set(false)"
       />
@@ -46,6 +47,7 @@ export class StyleLinks {
   protected readonly directory = inject(DirectoryFilterStore).filters;
   protected readonly total = STYLES.length;
   protected readonly choosing = signal(false);
+  protected readonly search = signal('');
 
   protected openStyle(slug: string): void {
     this.choosing.set(false);

@@ -83,6 +83,7 @@ export class FlashPage {
   protected readonly styleName = computed(() => styleNameBySlug(this.styleSlug()));
   protected readonly onlyAvailable = computed(() => isTruthyParam(this.disponibili()));
   protected readonly stylesOpen = signal(false);
+  protected readonly styleSearch = signal('');
   protected readonly notifyFor = signal<Flash | null>(null);
   /** An address typed for one design is still there for the next. */
   protected readonly notifyEmail = signal('');

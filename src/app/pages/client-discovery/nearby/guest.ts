@@ -63,6 +63,7 @@ export class GuestPage {
   protected readonly style = signal(currentStyleSlug(this.query.get('stile')?.trim()));
   protected readonly styleName = computed(() => styleNameBySlug(this.style()));
   protected readonly stylesOpen = signal(false);
+  protected readonly styleSearch = signal('');
 
   private readonly cities = new Reading(() => this.api.guestSpotCities(), '');
   /** All at once, so that the chosen one is scrolled into view where it stays. */

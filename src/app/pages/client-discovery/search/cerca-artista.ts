@@ -62,6 +62,7 @@ export class CercaArtistaPage {
 
   private readonly entered = searchStateFromQuery(this.route.snapshot.queryParamMap);
   protected readonly text = signal(this.entered.q);
+  protected readonly styleSearch = signal('');
   protected readonly state = signal<SearchState>({ ...this.entered, q: this.entered.q.trim() });
   private typing?: ReturnType<typeof setTimeout>;
   /** What the address holds already. */
