@@ -11,7 +11,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { authInterceptor } from './auth-interceptor.ts';
 import { fakePhone } from './native/fake-phone.ts';
 import { Environment } from './platform.ts';
-import { AuthService } from './session/auth.ts';
+import { onceInterceptor } from './once-interceptor.ts';
+import { AuthService, SENDER_LEFT } from './session/auth.ts';
 import { STORAGE_KEYS, StorageService } from './storage.ts';
 
 const EXPIRED = { status: 401, statusText: 'Unauthorized' };
@@ -22,7 +23,7 @@ let server: HttpTestingController;
 function start(...providers: unknown[]): void {
   TestBed.configureTestingModule({
     providers: [
-      provideHttpClient(withInterceptors([authInterceptor])),
+      provideHttpClient(withInterceptors([onceInterceptor, authInterceptor])),
       provideHttpClientTesting(),
       providers,
     ],
@@ -91,6 +92,30 @@ describe('in a browser', () => {
     refuse('/api/me/account', 'AGAIN');
     await settle();
     expect(asked.outcome).toEqual([401, 'AGAIN']);
+  });
+
+  it.each([
+    { how: 'without an answer', failure: { status: 0, statusText: '' } },
+    { how: 'since the session had expired', failure: EXPIRED },
+  ])('sends nothing again as whoever has signed in meanwhile: failed $how', async ({ failure }) => {
+    const auth = TestBed.inject(AuthService);
+    const signIn = async (id: string) => {
+      const signedIn = auth.login('a@example.org', 'segretissima');
+      server.expectOne('/api/auth/login').flush({ user: { ...user, id } });
+      await signedIn;
+    };
+    await signIn('u1');
+    const told = vi.fn();
+    const booking = TestBed.inject(HttpClient).post('/api/studio/bookings', { client: 'Giulia' });
+    booking.subscribe({ error: told });
+    const hanging = server.expectOne('/api/studio/bookings');
+    void auth.logout();
+    server.expectOne('/api/auth/logout').flush(null);
+    await signIn('u2');
+    hanging.flush(null, failure);
+    await settle();
+    server.expectNone(() => true);
+    expect(told).toHaveBeenCalledExactlyOnceWith(SENDER_LEFT);
   });
 
   it.each([

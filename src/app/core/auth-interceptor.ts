@@ -1,6 +1,6 @@
 import type { HttpEvent, HttpInterceptorFn } from '@angular/common/http';
 import { inject } from '@angular/core';
-import { catchError, from, type Observable, switchMap, throwError } from 'rxjs';
+import { catchError, defer, type Observable, switchMap, throwError } from 'rxjs';
 import { httpStatus, isWrongPasswordError } from './http.ts';
 import { API_BASE, isApiUrl, PlatformService } from './platform.ts';
 import { AuthService } from './session/auth.ts';
@@ -11,7 +11,8 @@ export const AUTH_PATH_PATTERN =
 
 /**
  * Sends the session along with every request to the API. One that is refused because the session has expired
- * is sent once more after a renewal, which all that fail meanwhile share.
+ * is sent once more after a renewal, which all that fail meanwhile share. Once the device is another person's, nothing is
+ * sent again, and nobody hears what became of it.
  *
  * In a browser the API lies on the page's own origin, so the cookies go by themselves. Asking for them here
  * would keep the browser from taking over the answers with which the server rendered the page.
@@ -23,10 +24,14 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
   const send = () => next(request.clone({ setHeaders: auth.authHeaders() }));
   if (AUTH_PATH_PATTERN.test(request.url)) return send();
 
+  const whileSamePerson = auth.whileSamePerson();
   const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
     const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
     if (!expired || !auth.mayRefresh()) return throwError(() => error);
-    return from(auth.refresh()).pipe(switchMap((renewed) => (renewed ? send() : throwError(() => error))));
+    return defer(() => auth.refresh()).pipe(
+      whileSamePerson,
+      switchMap((renewed) => (renewed ? send() : throwError(() => error))),
+    );
   };
-  return send().pipe(catchError(renewAndRetry));
+  return send().pipe(catchError(renewAndRetry), whileSamePerson);
 };

@@ -5,6 +5,7 @@ import { ClosingPage } from './closing-page.ts';
 import { isOutdatedError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
+import { AuthService } from './session/auth.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction extends Task {
@@ -24,6 +25,7 @@ export interface HeldBackAction extends Task {
  * when the page is left or closed. Created while its page is being created.
  */
 export class HeldBack {
+  private readonly auth = inject(AuthService);
   private readonly held = signal<HeldBackAction | null>(null);
   readonly pending = this.held.asReadonly();
   private readonly document = inject(DOCUMENT);
@@ -44,7 +46,8 @@ export class HeldBack {
 
   hold(action: HeldBackAction): void {
     this.flush();
-    this.held.set(action);
+    const request = defer(action.request).pipe(this.auth.whileSamePerson());
+    this.held.set({ ...action, request: () => request });
     this.page = this.missed.here();
     this.time.start(this.document, () => this.flush());
   }

@@ -2,6 +2,7 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
 import { defer, type Observable, Subject } from 'rxjs';
 import { expect, it } from 'vitest';
+import { STORAGE_KEYS } from './storage.ts';
 import { Wishes } from './wishes.ts';
 
 /** A switch that the server holds as on. Each flip that goes out is done at once, and answered by the test. */
@@ -69,4 +70,14 @@ it('sends the newest once more when the page is closed before it was granted', (
   sent[2].answer();
   close();
   expect(sent).toHaveLength(3);
+});
+
+it('sends nothing more, and tells nothing, once its sender has signed out', () => {
+  const { flip, sent } = openSwitch();
+  flip(false);
+  flip(true);
+  window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.signingOut, newValue: '1' }));
+  window.dispatchEvent(new Event('pagehide'));
+  sent[0].fail(0);
+  expect(sent).toHaveLength(1);
 });

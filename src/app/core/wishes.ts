@@ -4,6 +4,7 @@ import { ClosingPage } from './closing-page.ts';
 import { isOutdatedError, isUnansweredError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
+import { AuthService } from './session/auth.ts';
 
 interface WishOptions<A> extends Task {
   /** Takes what the server holds now. */
@@ -22,6 +23,7 @@ interface WishOptions<A> extends Task {
  * while its page is being created.
  */
 export class Wishes<T> {
+  private readonly auth = inject(AuthService);
   private readonly errors = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
@@ -52,16 +54,17 @@ export class Wishes<T> {
   /** `request` goes out once it is subscribed to. */
   send<A>(id: string, wish: T, request: Observable<A>, options: WishOptions<A>): void {
     const { task, values, stored, fallback, failed } = options;
+    const own = request.pipe(this.auth.whileSamePerson());
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
     const page = this.missed.here();
     this.lastWords.get(id)?.();
     this.lastWords.set(
       id,
-      this.closing.add(() => request.subscribe({ error: () => undefined })),
+      this.closing.add(() => own.subscribe({ error: () => undefined })),
     );
     const send = () =>
-      request.subscribe({
+      own.subscribe({
         next: (answer) => {
           stored(answer);
           this.goOn(id);

@@ -116,11 +116,12 @@ export class PushService {
       await this.removal;
       await firstValueFrom(this.http.post(this.devicesUrl, device));
       if (this.auth.user()?.id === user.id) this.sentKey = key;
-      else if (!this.auth.user()) this.withdrawToken();
     } catch {
       // The next sign-in or token tries again.
     } finally {
       if (this.sendingKey === key) this.sendingKey = undefined;
+      // It may have reached the server after the withdrawal that came with the sign-out.
+      if (!this.auth.user()) this.withdrawToken();
     }
   }
 

@@ -1,6 +1,6 @@
-import { HttpClient } from '@angular/common/http';
-import { computed, DOCUMENT, inject, Injectable, Injector, signal } from '@angular/core';
-import { firstValueFrom, type Observable, Subject } from 'rxjs';
+import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import { computed, DOCUMENT, inject, Injectable, Injector, signal, untracked } from '@angular/core';
+import { firstValueFrom, type Observable, Subject, tap } from 'rxjs';
 import type {
   AuthResponse,
   GoogleSessionBody,
@@ -62,6 +62,9 @@ const SESSION_MARK = 'vellora_session=';
 /** The answers to a renewal that mean that the session is over. */
 const SESSION_OVER = [400, 401, 403];
 
+/** What becomes of a request whose sender has left the device to somebody else. */
+export const SENDER_LEFT = new HttpErrorResponse({ status: 401 });
+
 /**
  * Who is signed in. In a browser the session lives in cookies that the app never sees; in the native shell it
  * is a pair of tokens in the phone's keystore.
@@ -95,8 +98,17 @@ export class AuthService {
    */
   private turn = 0;
 
+  private readonly passedOn = signal(0);
+  /** Whoever was signed in last, until they sign out. */
+  private lastUser: string | null = null;
+
   readonly user = this.userRecord.asReadonly();
   readonly state = this.sessionState.asReadonly();
+  /**
+   * Whose page this is: another number for another person. A visitor who signs in is still the same, and so is somebody
+   * who has to sign in again.
+   */
+  readonly person = this.passedOn.asReadonly();
   /** Null until loaded. */
   readonly studios = this.studioList.asReadonly();
   /** A sign-in has succeeded on this device before. */
@@ -119,7 +131,9 @@ export class AuthService {
     const window = this.document.defaultView;
     if (!window || this.platform.isServer || this.platform.isNative()) return;
     window.addEventListener('storage', ({ key, newValue }) => {
-      if (key === SIGNING_OUT && newValue !== null && this.user()) this.endHere();
+      if (key !== SIGNING_OUT || newValue === null) return;
+      this.passOn();
+      if (this.user()) this.endHere();
     });
     this.coverKeptPages(window);
   }
@@ -147,6 +161,15 @@ export class AuthService {
   refresh(): Promise<boolean> {
     if (this.platform.isServer) return Promise.resolve(false);
     return (this.renewing ??= this.renew().finally(() => (this.renewing = undefined)));
+  }
+
+  /** For what somebody begins now: once the device is another person's, it is neither sent nor answered any more. */
+  whileSamePerson(): <T>(request: Observable<T>) => Observable<T> {
+    const sender = untracked(this.person);
+    const check = () => {
+      if (sender !== untracked(this.person)) throw SENDER_LEFT;
+    };
+    return (request) => request.pipe(tap({ subscribe: check, next: check, error: check }));
   }
 
   async login(email: string, password: string): Promise<User> {
@@ -203,6 +226,7 @@ export class AuthService {
   async logout(): Promise<void> {
     const refreshToken = this.storedRefreshToken();
     this.turn++;
+    this.passOn();
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
     forgetWritten(this.storage);
@@ -381,6 +405,8 @@ export class AuthService {
 
   private setUser(user: User, announce = false): void {
     const isOther = user.id !== this.user()?.id;
+    if (this.lastUser !== null && this.lastUser !== user.id) this.passOn();
+    this.lastUser = user.id;
     this.userRecord.set(user);
     this.endedMark.set(false);
     this.isGuess = false;
@@ -391,6 +417,11 @@ export class AuthService {
     }
     this.sessionState.set('authenticated');
     if (announce || isOther) this.eventStream.next('signed-in');
+  }
+
+  private passOn(): void {
+    this.lastUser = null;
+    this.passedOn.update((count) => count + 1);
   }
 
   private endHere(): void {
