@@ -9,6 +9,7 @@ import { TestBed } from '@angular/core/testing';
 import { afterEach, expect, it, vi } from 'vitest';
 import { HeldBack } from './held-back.ts';
 import { MissedFailures } from './missed-failures.ts';
+import { STORAGE_KEYS } from './storage.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -49,4 +50,7 @@ it.each([
   await vi.waitFor(() => expect(deletion.undo).toHaveBeenCalledOnce());
   expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
   expect(deletion.failed).toHaveBeenCalledTimes(isLeft ? 0 : 1);
+
+  window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.signingOut, newValue: '1' }));
+  expect(TestBed.inject(MissedFailures).shown()).toBeNull();
 });

@@ -1,9 +1,10 @@
-import { type DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { type DestroyRef, Injectable, computed, inject, signal, untracked } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { type MessageParams, msg, translate } from '../domain/translate.ts';
 import { MAYBE_DONE, errorText, httpStatus, isUnansweredError } from './http.ts';
 import { isNote } from './navigation/note-navigation.ts';
 import { pathOf } from './route-meta.ts';
+import { AuthService, SENDER_LEFT } from './session/auth.ts';
 
 /** What somebody was about to have done, in words that are true on every page. */
 export interface Task {
@@ -18,6 +19,8 @@ interface MissedFailure {
   /** Where it can be tried again, if it can. */
   readonly page: string | null;
   readonly toldAt: number;
+  /** Nobody else reads it. */
+  readonly person: number;
 }
 
 /** So long somebody needs to read one, also on the way to another page. */
@@ -26,11 +29,14 @@ const READ_MS = 4_000;
 /** What came to nothing once its page, or the sheet that would have said so, was gone: the frame says it. */
 @Injectable({ providedIn: 'root' })
 export class MissedFailures {
+  private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
   private readonly failures = signal<readonly MissedFailure[]>([]);
 
   /** One at a time, the oldest first. */
-  readonly shown = computed(() => this.failures().at(0) ?? null);
+  readonly shown = computed(
+    () => this.failures().find(({ person }) => person === this.auth.person()) ?? null,
+  );
 
   constructor() {
     this.router.events.subscribe((event) => {
@@ -52,11 +58,13 @@ export class MissedFailures {
   }
 
   tell(text: () => string, page: string | null = this.here()): void {
-    this.failures.update((failures) => [...failures, { text, page, toldAt: Date.now() }]);
+    const person = untracked(this.auth.person);
+    this.failures.update((failures) => [...failures, { text, page, toldAt: Date.now(), person }]);
   }
 
   /** Names what came to nothing, with the server's reason. Where no answer came, nobody knows whether it did. */
   tellOf({ task, values }: Task, error: unknown, page = this.here()): void {
+    if (error === SENDER_LEFT) return;
     const isRefused = httpStatus(error) !== null && !isUnansweredError(error);
     const text = isRefused ? msg('Non siamo riusciti a {task}.') : MAYBE_DONE;
     const reason = () => (isRefused ? errorText(error, '') : '');

@@ -19,7 +19,8 @@ it.each([
   ['may do less than before', 403, 1, [{ id: ID }], `/studio/${ID}/agenda`],
   ['meets a broken server', 500, 0, [], `/studio/${ID}/agenda`],
 ])('whoever %s (%i) has the role looked up %i times', async (_who, status, times, studios, url) => {
-  const auth = { loadStudios: vi.fn().mockResolvedValue(studios), membership: () => ({ name: 'Ago Nero' }) };
+  const loadStudios = vi.fn().mockResolvedValue(studios);
+  const auth = { loadStudios, membership: () => ({ name: 'Ago Nero' }), person: () => 0 };
   TestBed.configureTestingModule({
     providers: [
       provideHttpClient(),
