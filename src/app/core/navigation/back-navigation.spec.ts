@@ -89,6 +89,16 @@ describe('back', () => {
     expect(await back()).toBe('/app/risultati');
   });
 
+  it.each(['/app/progetti/k1', '/app/avvisi?email=a@example.org&t=k1'])(
+    'keeps the key of %s out of the next address, and still leads back there',
+    async (url) => {
+      const { navigation, router, back } = await visit(CLIENT, '/app/cerca', url);
+      await router.navigate(['/artisti/x'], { queryParams: navigation.from() });
+      expect(router.url).toBe('/artisti/x');
+      expect(await back()).toBe(url);
+    },
+  );
+
   it('offers the list of projects only to a device that has some', async () => {
     const { navigation } = await visit(null, '/artisti/x?da=%2Fapp%2Fprogetti');
     expect(navigation.origin()).toBeNull();

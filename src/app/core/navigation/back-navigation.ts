@@ -1,6 +1,13 @@
 import { Location } from '@angular/common';
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
-import { type Event, NavigationEnd, NavigationSkipped, NavigationStart, Router } from '@angular/router';
+import {
+  type Event,
+  NavigationEnd,
+  NavigationSkipped,
+  NavigationStart,
+  type Params,
+  Router,
+} from '@angular/router';
 import { deviceHasProjects, isProjectsListPath, isProtectedPath } from '../access-rules.ts';
 import { type NavigationKind, recordNavigation, replaceNewest } from './back-stack.ts';
 import { PlatformService } from '../platform.ts';
@@ -98,10 +105,13 @@ export class BackNavigationService {
 
   /**
    * The query of a link into another page whose back button should return here, and from here to the page before.
-   * It goes no further back, or addresses would grow with every tap.
+   * It goes no further back, or addresses would grow with every tap. People share addresses, so an address that opens
+   * something by its key stands in no other: the way back is known without it, until the page is loaded anew.
    */
-  from(): Record<typeof ORIGIN_PARAM, string> {
-    return { [ORIGIN_PARAM]: this.shorten(this.currentUrl(), 1) };
+  from(): Params {
+    const { access, url } = this.meta();
+    const hasKey = access === 'token' || (access === 'alertLink' && /[?&]t=/.test(url));
+    return hasKey ? {} : { [ORIGIN_PARAM]: this.shorten(this.currentUrl(), 1) };
   }
 
   /** Where the current page was opened from, when its address says so and the visitor may go there. */
