@@ -19,6 +19,12 @@ import { AuthService } from './session/auth.ts';
 import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './storage.ts';
 
+/**
+ * In the state of an entry of the history: the account that opened a sent project there. Its link is open to whoever has it,
+ * but the way back after a sign-out leads nobody else into it.
+ */
+const OPENER_KEY = 'vlOpener';
+
 export const nativeHomeMatch: CanMatchFn = () => inject(PlatformService).isNative();
 
 export const nativeHomeGuard: CanActivateFn = async () => {
@@ -65,7 +71,16 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
   const storage = inject(StorageService);
-  const visitor = await auth.restore();
+  const extras = router.currentNavigation()?.extras;
+  const opener: unknown = extras?.state?.[OPENER_KEY];
+  // A device that Google signed in remembers nothing of it after the sign-out: the server knows.
+  const visitor = await (opener ? auth.findAccount() : auth.restore());
+  // Without an answer nobody knows whether the session is over.
+  const hasLeft = visitor ? visitor.id !== opener : !auth.mayRefresh();
+  if (opener && hasLeft) return loginRedirect(router, { url: '/app/progetti' });
+  if (extras && visitor && dataOf(route).access === 'token') {
+    extras.state = { ...extras.state, [OPENER_KEY]: visitor.id };
+  }
   const isOpen = opensWithoutAccount(dataOf(route).access, route, storage);
   const user = isOpen ? visitor : await auth.findAccount();
   if (user?.artistSlug && !opensToArtists(route)) {

@@ -1,9 +1,11 @@
+import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../contract/auth.ts';
 import { fakeVisit } from './fake-visit.ts';
 import { RouteMetaService } from './route-meta.ts';
+import { AuthService } from './session/auth.ts';
 
 const CLIENT: Partial<User> = { id: 'c1', artistSlug: null };
 const ARTIST: Partial<User> = { id: 'a1', artistSlug: 'anna', artistOnboarded: true };
@@ -121,6 +123,19 @@ describe('who may enter', () => {
     ['the artist area as a studio’s member', STUDIO, '/artista', '/studio'],
   ])('leads a member to %s', async (_, studio, url, target) => {
     expect((await open(url, CLIENT, [studio])).url).toBe(target);
+  });
+
+  it('leads nobody back into a project that an account has opened, once it has left', async () => {
+    await open('/app/progetti/t1', CLIENT);
+    const router = TestBed.inject(Router);
+    router.initialNavigation();
+    await router.navigateByUrl('/app/progetti/t2');
+    await router.navigateByUrl('/demo');
+    await TestBed.inject(AuthService).logout();
+    TestBed.inject(Location).back();
+    await vi.waitFor(() => expect(router.url).toBe(signIn('/app/progetti')));
+    await router.navigateByUrl('/app/progetti/t2');
+    expect(router.url).toBe('/app/progetti/t2');
   });
 
   it('lets in the member of a studio that was created a moment ago', async () => {
