@@ -1,7 +1,9 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GoogleCallbackQuery, GoogleStartQuery } from '../../contract/auth.ts';
 import { MINUTE, SECOND } from '../clock.ts';
-import { describeError } from '../errors.ts';
+import type { Database } from '../database/connect.ts';
+import { describeError, Refusal } from '../errors.ts';
+import { localeOf } from '../languages.ts';
 import type { Family } from '../services.ts';
 import { setSessionCookies } from './cookies.ts';
 import { deviceOf } from './device.ts';
@@ -55,15 +57,14 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
       const profile = await google.finish(answer, attempt);
       const device = deviceOf(request, returnTo === NATIVE_CALLBACK);
       const { asArtist, secretHash } = attempt;
+      const accountOf = (tx: Database) => googleAccount(tx, profile, asArtist, localeOf(request));
       if (device.native && secretHash) {
         const code = await db.transaction(async (tx) =>
-          app.sessions.startFor(tx, secretHash, await googleAccount(tx, profile, asArtist), device),
+          app.sessions.startFor(tx, secretHash, await accountOf(tx), device),
         );
         return reply.redirect(`${NATIVE_CALLBACK}?${new URLSearchParams({ code })}`);
       }
-      const tokens = await db.transaction(async (tx) =>
-        app.sessions.start(tx, await googleAccount(tx, profile, asArtist), device),
-      );
+      const tokens = await db.transaction(async (tx) => app.sessions.start(tx, await accountOf(tx), device));
       if (device.native) {
         // Apps built before 2027 have no secret, and any other app could read this address. Refuse them once this line
         // hasn't stood in the output for three months.
@@ -87,7 +88,7 @@ function storedAttempt({ cookies }: FastifyRequest): StoredAttempt | null {
   }
 }
 
-/** A page was opened, so the answer is a page: the sign-in page says that it didn't work. */
+/** A page was opened, so the answer is a page: the sign-in page says that it didn't work, or what does. */
 function giveUp(
   request: FastifyRequest,
   reply: FastifyReply,
@@ -95,5 +96,6 @@ function giveUp(
   error: unknown,
 ): FastifyReply {
   request.log.warn({ error: describeError(error) }, 'A Google sign-in failed');
-  return reply.redirect(failedReturn(returnTo));
+  const isTaken = error instanceof Refusal && error.code === 'EMAIL_TAKEN';
+  return reply.redirect(failedReturn(returnTo, isTaken ? 'account' : 'google'));
 }

@@ -13,7 +13,8 @@ afterAll(() => google.close());
 const { app, db, settings } = await openTestApp({ google: { ...GOOGLE_CLIENT, issuer: google.issuer } });
 
 const person = (email: string, change: Partial<GoogleUser> = {}): GoogleUser => {
-  return { sub: `subject of ${email}`, email, email_verified: true, name: 'Lia Verdi', ...change };
+  const known = { email, email_verified: true, hd: 'example.org', name: 'Lia Verdi' };
+  return { sub: `subject of ${email}`, ...known, ...change };
 };
 
 /** Sends the browser to Google, which sends it back. Answers the address of the return. */
@@ -84,6 +85,18 @@ describe('signing in with Google', () => {
     expect((await before.browser.get('/me/account')).statusCode).toBe(200);
     const signIn = { email: 'pia@example.org', password: PASSWORD, native: true };
     expect((await new Browser(app).post('/auth/login', signIn)).statusCode).toBe(200);
+  });
+
+  it('opens no account to who had its address when they gave it to Google', async () => {
+    const former = (email: string) =>
+      signInWithGoogle(person(email, { hd: undefined }), `?returnTo=${RETURN}`);
+    const owner = await signUp(app, { email: 'info@example.org' });
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, owner.user.id));
+    const { location, user } = await former('info@example.org');
+    expect([location, user]).toEqual(['/accedi?errore=account&ritorno=%2Fapp%2Fprogetti', undefined]);
+    // With an address that nobody has here they come in, as if they had typed it.
+    expect((await former('ida@example.org')).user).toMatchObject({ emailProven: false });
+    expect((await former('ida@example.org')).user).toMatchObject({ email: 'ida@example.org' });
   });
 
   it('gives a phone’s app its session for its secret alone, once', async () => {

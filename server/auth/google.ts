@@ -12,12 +12,15 @@ import {
   type Configuration,
 } from 'openid-client';
 import { MAX_NAME_LENGTH } from '../../contract/limits.ts';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
 import type { GoogleSettings } from '../settings.ts';
+import { askForProof } from './accounts.ts';
 import { shutOutStrangers } from './strangers.ts';
 
 /** What ties the answer of Google to the browser that asked. It stays in that browser. */
@@ -31,6 +34,8 @@ interface GoogleProfile {
   readonly subject: string;
   readonly email: string;
   readonly name: string;
+  /** Google runs it. Anywhere else the address was theirs when they gave it to Google, perhaps years ago. */
+  readonly hasMailbox: boolean;
 }
 
 export class Google {
@@ -69,7 +74,9 @@ export class Google {
       throw new Error('Google does not vouch for the person');
     }
     const email = emailAddress(claims.email);
-    return { subject: claims.sub, email, name: shownName(claims.name, email) };
+    // `hd` names the organisation whose mailboxes Google runs.
+    const hasMailbox = Boolean(claims['hd']) || /@(gmail|googlemail)\.com$/.test(email);
+    return { subject: claims.sub, email, name: shownName(claims.name, email), hasMailbox };
   }
 
   /** Read once. After a failure the next sign-in tries again. */
@@ -91,25 +98,31 @@ function shownName(name: unknown, email: string): string {
   return (shown || email.split('@')[0]).slice(0, MAX_NAME_LENGTH);
 }
 
-/** The account behind a Google sign-in: the one that knows it, else the one with its address, else a new one. */
+/**
+ * The account behind a Google sign-in: the one that knows it, else the one with its address, else a new one. An account
+ * that has the address already opens only to who has the mailbox.
+ */
 export async function googleAccount(
   tx: Database,
   profile: GoogleProfile,
   asArtist: boolean,
+  locale: LocaleCode,
 ): Promise<string> {
-  const { subject, email, name } = profile;
+  const { subject, email, name, hasMailbox } = profile;
   const [known] = await tx.select({ id: users.id }).from(users).where(eq(users.googleSubject, subject));
   if (known) return known.id;
 
   const [created] = await tx
     .insert(users)
-    .values({ email, name, googleSubject: subject, emailProvenAt: fromNow() })
+    .values({ email, name, googleSubject: subject, emailProvenAt: hasMailbox ? fromNow() : null })
     .onConflictDoNothing({ target: users.email })
     .returning({ id: users.id });
   if (created) {
     if (asArtist) await createArtist(tx, created.id, { displayName: name });
+    await askForProof(tx, { id: created.id, email, emailProven: hasMailbox }, locale);
     return created.id;
   }
+  if (!hasMailbox) throw new Refusal('EMAIL_TAKEN');
 
   const [owner] = await tx.select({ id: users.id }).from(users).where(eq(users.email, email)).for('update');
   await shutOutStrangers(tx, owner.id);

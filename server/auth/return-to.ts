@@ -15,11 +15,15 @@ export function safeReturnTo(asked: string | undefined): string {
   return wanted ? withReturn(DISPATCHER, wanted) : DISPATCHER;
 }
 
-/** The sign-in page with the message that Google didn't work, keeping the page that was wanted. */
-export function failedReturn(returnTo: string): string {
-  if (returnTo === NATIVE_CALLBACK) return `${NATIVE_CALLBACK}?error=google`;
+/**
+ * The sign-in page with the message that Google didn't work, or that the address has an account to which only its password
+ * or a mailed link leads. It keeps the page that was wanted.
+ */
+export function failedReturn(returnTo: string, problem: 'google' | 'account' = 'google'): string {
+  if (returnTo === NATIVE_CALLBACK) return `${NATIVE_CALLBACK}?error=${problem}`;
   const wanted = wantedPath(returnTo);
-  return wanted ? withReturn('/accedi?errore=google', wanted) : '/accedi?errore=google';
+  const path = `/accedi?errore=${problem}`;
+  return wanted ? withReturn(path, wanted) : path;
 }
 
 function withReturn(path: string, wanted: string): string {

@@ -6,6 +6,8 @@ export interface GoogleUser {
   readonly sub: string;
   readonly email: string;
   readonly email_verified: boolean;
+  /** The organisation whose mailboxes Google runs. */
+  readonly hd?: string;
   readonly name?: string;
 }
 

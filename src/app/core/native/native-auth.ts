@@ -70,12 +70,13 @@ export class NativeAuth {
     const code = query.get('code');
     if (!secret || (!code && !query.has('error'))) return;
     this.google.forget();
-    await this.goOn(code !== null && (await this.takeSession({ code, secret })), ritorno);
+    const isSignedIn = code !== null && (await this.takeSession({ code, secret }));
+    await this.goOn(isSignedIn, ritorno, query.get('error') ?? undefined);
   }
 
   /** To where the user lands, or to the sign-in page, which says that it didn't work. */
-  private async goOn(isSignedIn: boolean, ritorno?: string): Promise<void> {
-    const queryParams = { ...(!isSignedIn && { errore: 'google' }), [RETURN_PARAM]: ritorno };
+  private async goOn(isSignedIn: boolean, ritorno?: string, errore = 'google'): Promise<void> {
+    const queryParams = { ...(!isSignedIn && { errore }), [RETURN_PARAM]: ritorno };
     await this.router.navigate([isSignedIn ? '/accedi/smista' : '/accedi'], {
       queryParams,
       replaceUrl: true,

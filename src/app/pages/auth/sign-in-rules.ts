@@ -157,8 +157,9 @@ export function authProblemForStatus(
   return problemAt('password', isNew ? 'weak' : 'credentials');
 }
 
-/** The sign-in with Google came back without success. */
+/** The sign-in with Google came back without success. It opens no older account whose mailbox Google doesn't run. */
 export function googleProblem(errore?: string): AuthProblem | null {
+  if (errore === 'account') return problemAt(null, 'exists');
   return errore === 'google' ? problemAt(null, 'google') : null;
 }
 
