@@ -153,6 +153,9 @@ describe('a guest', () => {
 
     const longer = { startsAt: stay.startsAt, endsAt: inDays(300, 23) };
     expect(await change(stay, longer)).toMatchObject({ endsAt: stay.endsAt, asked: longer });
+    // Typed by mistake, they are taken back with the accepted ones.
+    expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
+    await change(stay, longer);
     expect(await whereIs(20)).toBe(false);
     await accept();
     expect([await whereIs(20), await whereIs(301)]).toEqual([true, false]);

@@ -143,6 +143,9 @@ export async function changeGuest(
       .set({ ...columns, ...(isToAccept && before.memberId && daysOf(before)) })
       .where(which);
     await dropWaiting(tx, arrivalCause(id));
+    // The accepted days again take back what was asked since.
+    const isBack = !isNew && before.memberId !== null && Boolean(patch.startsAt ?? patch.endsAt);
+    if (isBack) await forgetAsked(tx, eq(studioAsks.guestId, id));
     if (!guest || !isNew) return;
     if (isToAccept) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
     else if (guest.status === 'INVITED' && isMore) await invite(tx, member, inviter, guest);

@@ -4,6 +4,7 @@ import type { Station, StudioGuest } from '../../../../../contract/studio-team.t
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
 import { Sending } from '../../../core/sending.ts';
+import { formatDateRange } from '../../../domain/date-ranges.ts';
 import type { DateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -93,6 +94,12 @@ export class AddGuestSheet {
     guestDateMins(this.form(), this.today(), this.guest(), this.timezone()),
   );
 
+  /** Other days than the accepted ones, if the guest was asked for some. */
+  protected readonly askedDays = computed(() => {
+    const { memberId, asked } = this.guest() ?? {};
+    return memberId && asked ? formatDateRange(asked.startsAt, asked.endsAt, this.timezone()) : null;
+  });
+
   protected readonly id = uniqueId('guest');
   protected readonly limits = GUEST_LIMITS;
   protected readonly workOptions = GUEST_WORK_OPTIONS;
@@ -126,6 +133,20 @@ export class AddGuestSheet {
       values: { name: form.name.trim() },
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       done: (saved) => (guest ? this.updated : this.added).emit(saved),
+    });
+  }
+
+  /** The days stay as the guest has accepted them. Whatever else was changed is saved with them. */
+  protected keepDays(guest: StudioGuest): void {
+    const { id, name, startsAt, endsAt } = guest;
+    const zone = this.timezone();
+    const { from, to } = guestForm(guest, zone);
+    const patch = { ...guestPatch({ ...this.form(), from, to }, guest, zone), startsAt, endsAt };
+    this.saving.send(this.api.updateGuest(this.studioId(), id, patch), {
+      task: msg('salvare il guest {name}'),
+      values: { name },
+      fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+      done: (saved) => this.updated.emit(saved),
     });
   }
 

@@ -165,3 +165,18 @@ it('drops a stay that is moved into the past, and one that is called off', async
   expect(page.text()).toContain('Guest spot di Noemi cancellato.');
   expect(page.text()).toContain('Nessun guest in arrivo.');
 });
+
+it('takes back the days that a guest was asked for, and saves what else was changed', async () => {
+  const asked = { startsAt: luka.startsAt, endsAt: '2026-04-02T21:59:00.000Z' };
+  const server = new FakeServer()
+    .on('GET /studios/s1', fakeStudio())
+    .on('GET /studios/s1/guests', [{ ...luka, asked }])
+    .on('PATCH /studios/s1/guests/g1', luka);
+  const page = await open(server);
+  await page.tap('IN ARRIVO27 – 30 MARLuka');
+  await page.fill('Da dove arriva', 'Pola');
+  await page.tap('Ritira la richiesta');
+  const { startsAt, endsAt } = luka;
+  const sent = server.bodies.at(server.calls.lastIndexOf('PATCH /studios/s1/guests/g1'));
+  expect(sent).toEqual({ city: 'Pola', startsAt, endsAt });
+});
