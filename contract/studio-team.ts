@@ -48,7 +48,7 @@ export const TeamMemberDetail = Type.Object({
   upcomingBookings: Nullable(Type.Integer()),
   /** The stay of a guest. */
   guest: Nullable(Type.Object({ startsAt: Instant, endsAt: Instant })),
-  /** What a guest has yet to accept to be. */
+  /** What they have yet to accept to be. */
   askedRole: Type.Optional(Nullable(StudioRole)),
 });
 export type TeamMemberDetail = Static<typeof TeamMemberDetail>;

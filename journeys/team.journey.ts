@@ -58,6 +58,10 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
     await page.getByRole('link', { name: DESK.name }).click();
     await expect(page.getByRole('heading', { name: DESK.name })).toBeVisible();
     await choose(page, 'Manager');
+    await expect.poll(() => mailedLinks(DESK.email)[2]).toContain('invito');
+    await desk.goto(mailedLinks(DESK.email)[2]);
+    await expect.poll(memberships).toMatchObject([{ role: 'MANAGER' }]);
+    await page.reload();
     await choose(page, 'Affitto poltrona');
     await choose(page, '200 €');
     await expect

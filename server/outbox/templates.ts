@@ -29,7 +29,9 @@ type Invitation = {
   readonly inviter: string;
   /** Whoever has no account yet makes one for artists. */
   readonly isArtist?: boolean;
-  /** What a guest would be from now on. */
+  /** The studio will read the contacts of whom they tattoo there, as it does of every artist. */
+  readonly mayTattoo?: boolean;
+  /** What somebody in the team would be from now on. */
   readonly role?: StudioRole;
   /** A guest comes for these days. Mails that were written earlier name only one stay. */
   readonly stay: Stay | readonly Stay[] | null;
@@ -186,7 +188,7 @@ export const TEMPLATES = {
     }),
   ),
 
-  invitation: template(({ token, studio, inviter, isArtist, role, stay }: Invitation) => ({
+  invitation: template(({ token, studio, inviter, isArtist, mayTattoo, role, stay }: Invitation) => ({
     // Its reader may never have heard of us: no subject with words that somebody else chose.
     subject: translate('Un invito nel team di uno studio'),
     lines: [
@@ -196,7 +198,7 @@ export const TEMPLATES = {
       }),
       ...(role ? [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })] : []),
       ...[stay ?? []].flat().map((each) => translate('Quando: {when}', { when: daysOf(each) })),
-      ...(isArtist
+      ...(isArtist || mayTattoo
         ? [
             translate(
               'Accetta solo se conosci lo studio: chi lo dirige vede i contatti dei clienti che ci tatui.',

@@ -1,7 +1,7 @@
 /**
- * What a studio wants of somebody in its team beyond what they have accepted: another stay, more days, or a guest's other
- * role. Their clients would be sent to the studio, and it would read their contacts, so nothing changes before they
- * accept that, too.
+ * What a studio wants of somebody in its team beyond what they have accepted: another stay, more days, or a role in which
+ * they tattoo more. Their clients would be sent to the studio, and it would read their contacts, so nothing changes before
+ * they accept that, too.
  */
 import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody } from '../../contract/studio-team.ts';
@@ -66,6 +66,18 @@ export async function askMember(
 
 export const roleOf = (memberId: string) =>
   and(eq(studioAsks.memberId, memberId), isNull(studioAsks.guestId));
+
+/** They lose a role that they have agreed to. It may have been a slip: for a day it can be given back without asking. */
+export async function noteAgreed(tx: Database, memberId: string, role: StudioRole): Promise<void> {
+  const now = fromNow();
+  const past = { tokenHash: linkToken().hash, expiresAt: now, acceptedAt: now };
+  await tx.insert(studioAsks).values({ ...past, memberId, role });
+}
+
+export async function hasAgreed(tx: Database, memberId: string, role: StudioRole): Promise<boolean> {
+  const isLately = gt(studioAsks.acceptedAt, fromNow(-DAY));
+  return (await tx.$count(studioAsks, and(roleOf(memberId), eq(studioAsks.role, role), isLately))) > 0;
+}
 
 /** The studio no longer wants it, or something else. */
 export async function forgetAsked(tx: Database, which: SQL | undefined): Promise<void> {

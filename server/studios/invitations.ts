@@ -87,6 +87,7 @@ export function invite(
         studio: studio.name,
         inviter: inviter.name,
         isArtist: role === 'ARTIST' || role === 'GUEST',
+        mayTattoo: role !== 'RECEPTION' || stays.length > 0,
         // With days alone it would read as if they came for those.
         role: stays.length && role !== 'GUEST' ? role : undefined,
         stay: stays.map((stay) => ({ ...stay, zone: studio.timezone })),

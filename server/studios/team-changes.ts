@@ -1,7 +1,7 @@
 /** What those who lead a studio do with its people, and how somebody leaves it. */
 import { and, eq } from 'drizzle-orm';
 import type { MemberPatch, RemoveMemberQuery } from '../../contract/studio-team.ts';
-import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/team-rules.ts';
+import { canEditMember, isInCharge, isToAccept, roleChoices } from '../../src/app/domain/team-rules.ts';
 import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
@@ -15,14 +15,14 @@ import { Refusal } from '../errors.ts';
 import { bringBack, takeAlong } from '../exchange/changed-places.ts';
 import { dropNewsOfStudio } from '../exchange/former-studios.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { askMember, forgetAsked, roleOf } from './asking.ts';
+import { askMember, forgetAsked, hasAgreed, noteAgreed, roleOf } from './asking.ts';
 import { closeStudio, keepRequests, returnRequests } from './desk.ts';
 import { tellOfStay } from './guests.ts';
 import { invitationCause, invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
 
-/** A guest's other role counts once the guest has accepted it: it gives the studio all their days. */
+/** A role that gives the studio more of somebody's clients counts once they have accepted it. */
 export function changeMember(
   db: Database,
   member: Member,
@@ -39,20 +39,21 @@ export function changeMember(
       if (target.lastOwner) throw new Refusal('LAST_OWNER');
       if (!roleChoices(viewer, target).includes(role)) throw new Refusal('FORBIDDEN');
     }
-    const isGuest = target.role === 'GUEST';
-    const isAsked = isGuest && target.userId !== null && role && role !== 'GUEST';
+    const isMore = role && isToAccept(target.role, role);
+    const isAsked = isMore && target.userId !== null && !(await hasAgreed(tx, memberId, role));
     await tx
       .update(studioMembers)
-      .set({ role: isAsked ? 'GUEST' : (role ?? target.role), splitKind, splitValue })
+      .set({ role: isAsked ? target.role : (role ?? target.role), splitKind, splitValue })
       .where(eq(studioMembers.id, memberId));
     if (isAsked) await askMember(tx, memberId, inviter, { role });
     else if (role) await forgetAsked(tx, roleOf(memberId));
     if (role && !isAsked && target.userId) {
+      if (isToAccept(role, target.role)) await noteAgreed(tx, memberId, target.role);
       await joinNamedStudio(tx, target.userId, { ...studio, role });
       await bringBack(tx, target.userId, member.studioId);
     }
-    // The link that they have been sent speaks of a few days.
-    if (isGuest && !target.userId && role && role !== 'GUEST') {
+    // The link that they have been sent speaks of less.
+    if (isMore && !target.userId) {
       await invite(tx, member, inviter, { name: target.name, email: target.email, role });
     }
   });

@@ -161,6 +161,24 @@ it('takes an invitation back', async () => {
   expect((await owner.browser.get(at(invited))).statusCode).toBe(404);
 });
 
+it('lets who was asked to the desk tattoo there only once they have agreed to that, too', async () => {
+  const bea = await join('RECEPTION');
+  for (const role of ['MANAGER', 'ARTIST']) expect(await change(owner, bea, { role })).toBe('done');
+  expect(await read(bea)).toMatchObject({ role: 'RECEPTION', askedRole: 'ARTIST' });
+
+  // Chosen by mistake, the desk costs an artist nothing.
+  const nina = await join('ARTIST');
+  for (const role of ['RECEPTION', 'ARTIST']) await change(owner, nina, { role });
+  expect(await read(nina)).toMatchObject({ role: 'ARTIST', askedRole: null });
+
+  const email = 'ida.team@example.org';
+  const desk = { name: 'Ida Riva', email, role: 'RECEPTION' };
+  const ida = (await owner.browser.post(`/studios/${studio.id}/team`, desk)).json<TeamMember>();
+  await change(owner, ida, { role: 'MANAGER' });
+  const isGood = and(eq(outbox.toEmail, email), isNull(outbox.droppedAt));
+  expect(await db.select().from(outbox).where(isGood)).toMatchObject([{ data: { mayTattoo: true } }]);
+});
+
 it('gives back what somebody who leaves had to answer, and leaves them their appointments', async () => {
   const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST', studioName: 'Ago Nero' });
   await workEveryDay(db, nina.user.id);

@@ -25,6 +25,14 @@ export function canRemoveMember(
   return (!target.lastOwner || target.isAlone === true) && isInCharge(viewer, target);
 }
 
+/**
+ * Whether somebody has to accept another role first. The studio would read the contacts of more people whom they tattoo: so
+ * far a guest brings it those of the agreed days, and who is at the desk none.
+ */
+export function isToAccept(role: StudioRole, other: StudioRole): boolean {
+  return other !== role && (role === 'GUEST' || role === 'RECEPTION');
+}
+
 /** The roles that the member can have from now on, the current one among them. */
 export function roleChoices(viewer: Viewer, target: Target): readonly StudioRole[] {
   if (target.lastOwner || !canEditMember(viewer, target)) return [target.role];

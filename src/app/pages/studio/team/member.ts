@@ -12,7 +12,7 @@ import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { ROLE_LABELS } from '../../../domain/studio-options.ts';
-import { canEditMember, canRemoveMember, roleChoices } from '../../../domain/team-rules.ts';
+import { canEditMember, canRemoveMember, isToAccept, roleChoices } from '../../../domain/team-rules.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
   type SplitForm,
@@ -140,8 +140,8 @@ export class StudioMemberPage {
   protected chooseRole(role: StudioRole): void {
     const member = this.member();
     if (!member || (role === this.role() && !member.askedRole)) return;
-    // Guests accept it first. Choosing what they are takes the question back.
-    const isAsked = member.role === 'GUEST' && member.status === 'ACTIVE' && role !== 'GUEST';
+    // Choosing what they are takes the question back.
+    const isAsked = member.status === 'ACTIVE' && isToAccept(member.role, role);
     this.saving.send(this.api.updateMember(this.id(), member.id, { role }), {
       what: role,
       task: msg('cambiare il ruolo di {name}'),
@@ -152,10 +152,13 @@ export class StudioMemberPage {
         // Their own pages change with it.
         if (member.isSelf) void this.reloadStudios();
       },
-      done: () =>
+      done: () => {
         this.record.update((record) =>
           isAsked ? { ...record, askedRole: role } : { ...record, role, askedRole: null },
-        ),
+        );
+        // What was taken a moment ago is given back at once.
+        if (isAsked) this.record.refresh();
+      },
     });
   }
 
