@@ -5,6 +5,7 @@ import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import { outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists } from './database/schema/artists.ts';
 import { openSlots, workWindows } from './database/schema/calendar.ts';
+import { studioMembers } from './database/schema/studios.ts';
 import { giveTurns } from './outbox/pace.ts';
 import { TEMPLATES, type TemplateData } from './outbox/templates.ts';
 import { openTestApp } from './testing.ts';
@@ -90,12 +91,16 @@ it('nobody invites strangers without end before their own address is proven', as
   const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER', { name: 'www.premi.example' });
   let count = 0;
   const invite = async () => {
-    const body = { name: 'Mia', role: 'ARTIST', email: `mia${count++}@example.org` };
+    const body = { name: 'Mia', role: 'RECEPTION', email: `mia${count++}@example.org` };
     return (await browser.post(`/studios/${studio.id}/team`, body)).statusCode;
   };
   const statuses = [];
   for (let turn = 0; turn <= 20; turn++) statuses.push(await invite());
   expect([statuses[19], statuses[20]]).toEqual([200, 429]);
+  // Nor the same ones anew by asking for more.
+  const [{ id }] = await db.select().from(studioMembers).where(eq(studioMembers.status, 'INVITED'));
+  const changed = await browser.call('PATCH', `/studios/${studio.id}/team/${id}`, { role: 'ARTIST' });
+  expect(changed.statusCode).toBe(429);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'invitation'));
   const { lines } = TEMPLATES.invitation.write(data as TemplateData<'invitation'>);
   expect(lines[0]).toBe('Qualcuno ti invita a lavorare con uno studio su Vellora.');

@@ -6,7 +6,7 @@ import { allow } from '../auth/access.ts';
 import { studioGuests } from '../database/schema/studios.ts';
 import { NOTHING, ONCE, type Family } from '../services.ts';
 import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
-import { countInvitation } from './invitations.ts';
+import { countAnother, countInvitation } from './invitations.ts';
 
 const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
 
@@ -38,7 +38,11 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
   app.patch(
     '/studios/:studioId/guests/:guestId',
     { config: ONCE, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
-    async ({ user, member, params, body }) => {
+    async (request) => {
+      const { user, member, params, body } = request;
+      const [before] = await readGuests(db, guestOf(member.studioId, params.guestId));
+      const hasOtherDays = body.startsAt !== undefined || body.endsAt !== undefined;
+      if (hasOtherDays && before?.memberId) await countAnother(db, countCall, request, before.memberId);
       await changeGuest(db, member, user, params.guestId, body);
       return readGuest(member.studioId, params.guestId);
     },

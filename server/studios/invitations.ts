@@ -2,7 +2,7 @@ import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
 import type { InviteBody } from '../../contract/studio-team.ts';
 import type { StudioRole } from '../../contract/studios.ts';
-import { isInCharge } from '../../src/app/domain/team-rules.ts';
+import { isInCharge, isToAccept } from '../../src/app/domain/team-rules.ts';
 import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
@@ -31,6 +31,21 @@ export async function countInvitation(
   await countCall('mailToStranger', request, email);
   await countCall('invitation', request);
   if (!request.user.emailProven) await countCall('unprovenInvitation', request);
+}
+
+/** The same where a change brings another one to somebody who hasn't come yet. A lesser role can be given at any time. */
+export async function countAnother(
+  db: Database,
+  countCall: CountCall,
+  request: FastifyRequest,
+  memberId: string,
+  newRole?: StudioRole,
+): Promise<void> {
+  const { id, studioId, status, email, role } = studioMembers;
+  const isInvited = and(eq(studioId, request.member.studioId), eq(id, memberId), eq(status, 'INVITED'));
+  const [invited] = await db.select({ email, role }).from(studioMembers).where(isInvited);
+  if (!invited || (newRole && !isToAccept(invited.role, newRole))) return;
+  await countInvitation(countCall, request, invited.email);
 }
 
 /**

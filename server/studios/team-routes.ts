@@ -12,7 +12,7 @@ import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { NOTHING, ONCE, type Family } from '../services.ts';
-import { countInvitation, invite } from './invitations.ts';
+import { countAnother, countInvitation, invite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
 import { changeMember, removeMember } from './team-changes.ts';
 import { readTeam } from './team.ts';
@@ -52,7 +52,11 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
   app.patch(
     '/studios/:studioId/team/:memberId',
     { config: ONCE, onRequest, schema: { params: MemberParams, body: MemberPatch, response: NOTHING } },
-    async ({ user, member, params, body }) => changeMember(db, member, user, params.memberId, body),
+    async (request) => {
+      const { user, member, params, body } = request;
+      if (body.role) await countAnother(db, countCall, request, params.memberId, body.role);
+      return changeMember(db, member, user, params.memberId, body);
+    },
   );
 
   // Everybody may leave.
