@@ -39,7 +39,9 @@ const LIMITS = {
     ],
   },
   passwordLink: {
-    says: msg('Troppi link chiesti di fila.'),
+    says: msg(
+      'Troppi link chiesti di fila. Guarda nella posta, anche fra lo spam: l’ultimo arrivato vale un’ora.',
+    ),
     limits: [{ within: HOUR, perIp: 300, perEmail: 5 }],
   },
   /** Each picture fills the disk for a day, and anybody can make accounts. */
