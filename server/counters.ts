@@ -13,7 +13,10 @@ export interface Limit {
   readonly perIp?: number;
   /** How many by one account. */
   readonly perUser?: number;
-  /** How many for one e-mail address. */
+  /**
+   * How many for one e-mail address. Whoever types it uses it up for its owner, too: beside `perEmailAndIp` it only stops those
+   * who call from any number of networks.
+   */
   readonly perEmail?: number;
   /** How many for one e-mail address from one network address. */
   readonly perEmailAndIp?: number;

@@ -66,7 +66,7 @@ const areWaiting = async (...readers: string[]) => {
   return rows.map(({ sender }) => sender !== null);
 };
 
-it('the same stranger hears of appointments only so often, whoever writes', async () => {
+it('the same stranger hears of appointments only so often from one network, whoever writes', async () => {
   const write = async (clientEmail: string, day: number, email = `artist${day}-${clientEmail}`) => {
     const { browser } = await signUp(app, { intent: 'ARTIST', email });
     const time = { startsAt: fromNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };
@@ -77,13 +77,28 @@ it('the same stranger hears of appointments only so often, whoever writes', asyn
   await db
     .update(rateCounters)
     .set({ hits: 30 })
-    .where(like(rateCounters.key, 'MAIL toStranger % mia@example.org'));
+    .where(like(rateCounters.key, 'MAIL toStranger % mia@example.org 127.0.0.1'));
   expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([204, 204]);
   expect(await areWaiting('mia@example.org')).toEqual([false, true]);
   expect(await areWaiting('noa@example.org')).toEqual([false]);
   // Nor from an account that bears the stranger's own address. The mail that asks whose it is leaves.
   expect(await write('mia@example.org', 5, 'mia@example.org')).toBe(204);
   expect(await areWaiting('mia@example.org')).toEqual([false, true, false, true]);
+});
+
+it('nobody uses up somebody else’s address for them', async () => {
+  const { slug } = await newArtist(db);
+  const join = async (remoteAddress: string) => {
+    const payload = { name: 'Ada', email: 'ada@example.net' };
+    const call = { method: 'POST', url: `/api/waitlist/${slug}`, payload, remoteAddress } as const;
+    return (await app.inject(call)).statusCode;
+  };
+  expect(await join('203.0.113.1')).toBe(204);
+  await db
+    .update(rateCounters)
+    .set({ hits: 30 })
+    .where(like(rateCounters.key, 'visitorWrite % ada@example.net%'));
+  expect([await join('203.0.113.1'), await join('203.0.113.2')]).toEqual([429, 204]);
 });
 
 it('nobody invites strangers without end before their own address is proven', async () => {

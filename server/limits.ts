@@ -58,7 +58,9 @@ const LIMITS = {
   visitorWrite: {
     says: msg('Troppe richieste in poco tempo.'),
     toStranger: true,
-    limits: [{ within: HOUR, perIp: 3000, perUser: 60, perEmail: 30, perPlaceAndIp: 400 }],
+    limits: [
+      { within: HOUR, perIp: 3000, perUser: 60, perEmail: 300, perEmailAndIp: 30, perPlaceAndIp: 400 },
+    ],
   },
   /** Nobody hears of a draft, but each is kept for months. */
   newDraft: {
@@ -85,7 +87,7 @@ const LIMITS = {
     toStranger: true,
     limits: [
       { within: HOUR, perUser: 60 },
-      { within: DAY, perUser: 300, perEmail: 30 },
+      { within: DAY, perUser: 300, perEmail: 300, perEmailAndIp: 30 },
     ],
   },
   /** Names and texts of the sender's choice, sent to people who may never have heard of us. */

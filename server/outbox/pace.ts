@@ -29,7 +29,7 @@ const LIMITS = {
    */
   toStranger: [
     { within: HOUR, perUser: 120, perIp: 800 },
-    { within: DAY, perUser: 600, perIp: 4000, perEmail: 30 },
+    { within: DAY, perUser: 600, perIp: 4000, perEmail: 300, perEmailAndIp: 30 },
   ],
 } as const satisfies Record<string, readonly Limit[]>;
 

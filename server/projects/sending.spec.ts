@@ -74,7 +74,7 @@ describe('sending', () => {
       return sent.statusCode;
     };
     expect(await send(artist, MARTA)).toBe(200);
-    const counted = like(rateCounters.key, 'visitorWrite%marta@example.org');
+    const counted = like(rateCounters.key, 'visitorWrite%marta@example.org%');
     await rows.update(rateCounters).set({ hits: 28 }).where(counted);
     // Nothing was sent, so nothing counts.
     for (let turn = 0; turn < 3; turn++) await client.post('/projects/none/send', MARTA);
@@ -87,7 +87,7 @@ describe('sending', () => {
     await rows
       .update(rateCounters)
       .set({ hits: 30 })
-      .where(like(rateCounters.key, `visitorWrite%${user.email}`));
+      .where(like(rateCounters.key, `visitorWrite%${user.email}%`));
     expect([await send(artist, own), await send(client, own)]).toEqual([429, 200]);
   });
 
