@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import type { CreatedStudio } from '../contract/studios.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import { outbox, rateCounters, users } from './database/schema/accounts.ts';
-import { artists } from './database/schema/artists.ts';
+import { artists, flashDesigns } from './database/schema/artists.ts';
 import { openSlots, workWindows } from './database/schema/calendar.ts';
 import { studioMembers } from './database/schema/studios.ts';
 import { giveTurns } from './outbox/pace.ts';
@@ -99,6 +99,23 @@ it('nobody uses up somebody else’s address for them', async () => {
     .set({ hits: 30 })
     .where(like(rateCounters.key, 'visitorWrite % ada@example.net%'));
   expect([await join('203.0.113.1'), await join('203.0.113.2')]).toEqual([429, 204]);
+});
+
+it('only so many designs are kept from others for whoever asks from one network', async () => {
+  const artist = await newArtist(db);
+  const wall = ['Rosa', 'Lupo'].map((title) => ({ artistId: artist.id, title, priceCents: 9000, sizeCm: 8 }));
+  const [rose, wolf] = await db.insert(flashDesigns).values(wall).returning();
+  const ask = async ({ id: sourceFlashId }: typeof rose) => {
+    const asked = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
+    const draft = { ...asked, timeWindow: 'FLEXIBLE', status: 'DRAFT', sentAt: null } as const;
+    const { publicToken } = await newProject(db, draft);
+    const payload = { contactName: 'Mia', contactEmail: 'mia@example.org' };
+    const url = `/api/projects/${publicToken}/send`;
+    return (await app.inject({ method: 'POST', url, payload })).statusCode;
+  };
+  expect([await ask(rose), await ask(rose)]).toEqual([200, 409]);
+  await db.update(rateCounters).set({ hits: 200 }).where(like(rateCounters.key, 'hold %'));
+  expect([await ask(wolf), await ask(wolf), await ask(rose)]).toEqual([200, 200, 409]);
 });
 
 it('nobody invites strangers without end before their own address is proven', async () => {

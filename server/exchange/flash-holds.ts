@@ -1,16 +1,21 @@
 import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { isDesignFree, isOnOffer } from '../artists/designs.ts';
 import { DAY, fromNow } from '../clock.ts';
+import { countEach, countersOf } from '../counters.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { callerOf, currentCall } from '../limits.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import type { Exchange } from './exchange.ts';
 
 /** What a project asks for with one artist. A design is its artist's alone: with a colleague there is none. */
 const designAt = ({ sourceFlashId, targetArtistId }: ProjectRow, artistId: string): string | null =>
   targetArtistId === artistId ? sourceFlashId : null;
+
+/** All visitors of a fair share one network. Beyond that they can still ask for designs, but so can others. */
+const HOLDS = [{ within: DAY, perIp: 200 }];
 
 /**
  * Holds the design that the project asks for, if any, for the day that the artist has to answer. False when
@@ -23,10 +28,14 @@ export async function holdDesign(
 ): Promise<boolean> {
   const designId = designAt(project, request.artistId);
   if (!designId) return true;
+  const isFree = and(eq(flashDesigns.id, designId), isDesignFree);
+  const call = currentCall();
+  const [isOver] = call ? await countEach(tx, [countersOf('hold', HOLDS, callerOf(call))]) : [];
+  if (isOver) return (await tx.$count(flashDesigns, isFree)) > 0;
   const held = await tx
     .update(flashDesigns)
     .set({ status: 'RESERVED', reservedUntil: fromNow(DAY), heldBy: request.id })
-    .where(and(eq(flashDesigns.id, designId), isDesignFree))
+    .where(isFree)
     .returning({ id: flashDesigns.id });
   return held.length > 0;
 }
