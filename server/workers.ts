@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyBaseLogger } from 'fastify';
-import { MINUTE, SECOND } from './clock.ts';
-import type { Connection } from './database/connect.ts';
+import { HOUR, MINUTE, SECOND } from './clock.ts';
+import { reuseRoom, type Connection } from './database/connect.ts';
 import { describeError } from './errors.ts';
 import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS, type Job } from './jobs.ts';
 import { applePush } from './outbox/apple.ts';
@@ -35,6 +35,8 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
     every: 5 * MINUTE,
     run: () => connection.buildIndexes(end.signal),
   };
+  const room: Job = { name: 'room of deleted rows', every: HOUR, run: () => reuseRoom(db) };
+  const upkeep = connection.embedded ? room : indexes;
   const running = [
     repeat(5 * SECOND, () => sendDue(outgoing, 'MAIL')),
     repeat(5 * SECOND, () => sendDue(outgoing, 'PUSH')),
@@ -42,7 +44,7 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
     repeat(30 * SECOND, jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough')),
     repeat(30 * SECOND, jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars')),
     // It keeps other servers out by itself.
-    repeat(30 * SECOND, jobRunner({ db, alone: (work) => work() }, settings, log, [indexes])),
+    repeat(30 * SECOND, jobRunner({ db, alone: (work) => work() }, settings, log, [upkeep])),
   ];
 
   return {

@@ -6,12 +6,12 @@ import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { count, desc, eq, inArray } from 'drizzle-orm';
+import { count, desc, eq, inArray, sql } from 'drizzle-orm';
 import { afterAll, describe, expect, it, vi } from 'vitest';
 import { brokenConstraint } from '../errors.ts';
 import { openTestDatabase } from '../testing.ts';
-import { connect, connectToServer } from './connect.ts';
-import { users } from './schema/accounts.ts';
+import { connect, connectToServer, reuseRoom } from './connect.ts';
+import { answers, users } from './schema/accounts.ts';
 import { pageSlugs } from './schema/artists.ts';
 import { calendarEntries, unavailablePeriods } from './schema/calendar.ts';
 import { projects, projectReferences } from './schema/projects.ts';
@@ -47,6 +47,18 @@ describe('what is stored', () => {
     const day = { personId: await person('days@example.org'), startsOn: '2026-03-29', endsOn: '2026-03-30' };
     expect((await db.insert(unavailablePeriods).values(day).returning())[0]).toMatchObject(day);
   });
+});
+
+it('doesn’t grow with what comes and goes', async () => {
+  const sizeAfterUse = async () => {
+    const rows = Array.from({ length: 300 }, () => ({ key: randomUUID(), body: 'x'.repeat(1000) }));
+    await db.insert(answers).values(rows);
+    await db.delete(answers);
+    await reuseRoom(db);
+    return (await db.execute(sql`SELECT pg_relation_size('answers')`)).rows;
+  };
+  const size = await sizeAfterUse();
+  expect(await sizeAfterUse()).toEqual(size);
 });
 
 describe('a calendar', () => {

@@ -1,6 +1,7 @@
 import { Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { sql } from 'drizzle-orm';
 import { drizzle as drizzleServer } from 'drizzle-orm/node-postgres';
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core';
 import { drizzle as drizzleEmbedded } from 'drizzle-orm/pglite';
@@ -40,6 +41,18 @@ export interface Connection {
  * until all of it was done.
  */
 export const othersTurn = (): Promise<void> => new Promise(setImmediate);
+
+/**
+ * Lets new rows take the room of those that were changed or deleted. A server does so by itself; the embedded database would
+ * grow with every write.
+ */
+export async function reuseRoom(db: Database): Promise<void> {
+  const { rows } = await db.execute<{ name: string }>(sql`SELECT relname AS name FROM pg_stat_user_tables`);
+  for (const { name } of rows) {
+    await db.execute(sql`VACUUM ${sql.identifier(name)}`);
+    await othersTurn();
+  }
+}
 
 /** Codes of PostgreSQL: two waited for each other, a row that was named has gone, a time was just taken. */
 const OVERTAKEN = ['40P01', '23503', '23P01'];
