@@ -99,8 +99,12 @@ export const Thread = Type.Object({
 });
 export type Thread = Static<typeof Thread>;
 
-/** The id of the oldest item held: the answer holds those just before it. */
-export const ThreadQuery = Type.Object({ before: Type.Optional(Uuid) });
+export const ThreadQuery = Type.Object({
+  /** The id of the oldest item held: the answer holds those just before it. */
+  before: Type.Optional(Uuid),
+  /** The page was left open, and perhaps alone: nothing counts as read. */
+  unattended: Type.Optional(Type.Boolean()),
+});
 export type ThreadQuery = Static<typeof ThreadQuery>;
 
 export const ThreadMessageBody = Body({

@@ -22,7 +22,7 @@ export const threadRoutes: Family = async (app, { db }) => {
     { onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...READ } },
     async ({ params, query, caller }) => {
       const project = await openProject(db, params.token, caller);
-      return readClientThread(db, project, params.artist, query.before);
+      return readClientThread(db, project, params.artist, query);
     },
   );
 
@@ -38,8 +38,7 @@ export const threadRoutes: Family = async (app, { db }) => {
   app.get(
     '/studio/requests/:id/thread',
     { onRequest: allow.artist, schema: { params: IdParams, ...READ } },
-    async ({ params, query, artist }) =>
-      readThread(db, requestOf(artist.id, params.id), 'ARTIST', query.before),
+    async ({ params, query, artist }) => readThread(db, requestOf(artist.id, params.id), 'ARTIST', query),
   );
 
   app.post(

@@ -58,9 +58,13 @@ describe('a mail about messages', () => {
     await postMessage(db, which, 'ARTIST', { text: 'Ciao', clientMessageId: 'a', attachments: [] });
     const [written] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
     expect(written.sendAfter > fromNow()).toBe(true);
+    const isDropped = async () =>
+      (await db.select().from(outbox).where(eq(outbox.template, 'message')))[0].droppedAt !== null;
+    // A page that was left open shows the message to nobody.
+    await readThread(db, which, 'CLIENT', { unattended: true });
+    expect(await isDropped()).toBe(false);
     await readThread(db, which, 'CLIENT');
-    const [read] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
-    expect(read.droppedAt).not.toBeNull();
+    expect(await isDropped()).toBe(true);
   });
 });
 

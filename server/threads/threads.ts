@@ -1,5 +1,5 @@
 import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
-import type { Thread, ThreadItem, ThreadMessageBody } from '../../contract/threads.ts';
+import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../contract/threads.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { fromNow, instantOf, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -47,9 +47,9 @@ export async function readThread(
   db: Database,
   which: SQL | undefined,
   side: Side,
-  before?: string,
+  query: ThreadQuery = {},
 ): Promise<Thread> {
-  const thread = await openThread(db, which, side, before);
+  const thread = await openThread(db, which, side, query);
   if (!thread) throw new Refusal('NOT_FOUND');
   return thread;
 }
@@ -59,9 +59,9 @@ export async function readClientThread(
   db: Database,
   project: ProjectRow,
   artistSlug: string,
-  before?: string,
+  query: ThreadQuery,
 ): Promise<Thread> {
-  const thread = await openThread(db, replyOf(project.id, artistSlug), 'CLIENT', before);
+  const thread = await openThread(db, replyOf(project.id, artistSlug), 'CLIENT', query);
   if (thread) return thread;
   const { projectId } = keptReplies;
   const [kept] = await db
@@ -79,12 +79,12 @@ export async function readClientThread(
   };
 }
 
-/** Marks what it shows as read. */
+/** Marks what it shows as read, if anybody is there. */
 async function openThread(
   db: Database,
   which: SQL | undefined,
   side: Side,
-  before: string | undefined,
+  { before, unattended }: ThreadQuery,
 ): Promise<Thread | null> {
   const { id, seq, kind, text, attachments, data, createdAt, clientMessageId, submissionId } = threadItems;
   const older = before
@@ -125,7 +125,7 @@ async function openThread(
   const isOver = await isClosed(db, thread.id, stageOf(state, []));
   if (thread.hasEnded && isOver) return null;
   const newest = newestFirst[0]?.seq ?? 0;
-  if (!before && newest > thread.lastRead) await markRead(db, thread.id, side, newest);
+  if (!before && !unattended && newest > thread.lastRead) await markRead(db, thread.id, side, newest);
   const readerGone = side === 'ARTIST' && clientOf(thread) === null;
   return {
     items: newestFirst

@@ -1,6 +1,15 @@
-import { DestroyRef, type WritableSignal, computed, effect, inject, signal, untracked } from '@angular/core';
+import {
+  DOCUMENT,
+  DestroyRef,
+  type WritableSignal,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { type Observable, filter, firstValueFrom, tap } from 'rxjs';
+import { type Observable, filter, firstValueFrom, fromEvent, merge, tap } from 'rxjs';
 import type { Thread, ThreadItem, ThreadQuery } from '../../../../contract/threads.ts';
 import { givenUpAfter } from '../../core/http.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
@@ -24,6 +33,9 @@ export interface ConversationSource {
 
 export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
 const POLL_MS = 15_000;
+/** Whoever hasn't touched the page for so long may have left it open. */
+const ATTENTION_MS = 2 * 60_000;
+const SIGNS_OF_LIFE = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'visibilitychange'];
 /** Else one question without an answer would hold up all that come after it. */
 const ANSWER_MS = 30_000;
 const LOAD_FAILED_TEXT = msg(
@@ -37,6 +49,7 @@ export class Conversation {
   private readonly queue = inject(MessageQueue);
   private readonly scroll = inject(ConversationScroll);
 
+  private touchedAt = Date.now();
   private readonly place = computed(() => this.source().place);
   /** What is being written. */
   readonly draft: WritableSignal<string> = keptWords(
@@ -51,7 +64,7 @@ export class Conversation {
   readonly reading = new Reading(
     () =>
       this.source()
-        .thread({})
+        .thread(this.isUnattended() ? { unattended: true } : {})
         .pipe(
           givenUpAfter(ANSWER_MS),
           tap((thread) => this.take(thread)),
@@ -78,6 +91,14 @@ export class Conversation {
     effect(() => {
       if (hasFailed() && untracked(this.thread) && this.scroll.nearEnd()) this.scroll.toEnd();
     });
+    merge(...SIGNS_OF_LIFE.map((sign) => fromEvent(inject(DOCUMENT), sign, { passive: true })))
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => {
+        const isBack = this.isUnattended();
+        this.touchedAt = Date.now();
+        // What came meanwhile is in sight, and read from now on.
+        if (isBack) this.refresh();
+      });
     keepFresh(() => {
       this.refresh();
       this.queue.resume();
@@ -103,6 +124,10 @@ export class Conversation {
       const delivery = deliveries.get(entry.id);
       return delivery ? { ...entry, delivery } : entry;
     });
+  }
+
+  private isUnattended(): boolean {
+    return Date.now() - this.touchedAt > ATTENTION_MS;
   }
 
   /** Asks for what is new; never twice at once. */

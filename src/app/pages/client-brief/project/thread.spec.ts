@@ -137,6 +137,19 @@ it('asks for news while a message is on its way, and finds it there when its ans
   expect([calls(POST), page.count(NOT_SENT)]).toEqual([1, 0]);
 });
 
+it('takes nothing for read on a page that was left open', async () => {
+  const page = await open();
+  const isRead = async () => {
+    await page.wait(15_000);
+    return server.queries.at(-1) === '';
+  };
+  expect(await isRead()).toBe(true);
+  await page.wait(120_000);
+  expect(await isRead()).toBe(false);
+  document.dispatchEvent(new Event('keydown'));
+  expect(await isRead()).toBe(true);
+});
+
 it('gives up a question that gets no answer, so that the next can be asked', async () => {
   const page = await open();
   server.on(READ, new Promise(() => undefined), thread('Noa', ['1', '2', '3']));
