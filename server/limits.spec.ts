@@ -7,7 +7,9 @@ import { artists, flashDesigns } from './database/schema/artists.ts';
 import { openSlots, workWindows } from './database/schema/calendar.ts';
 import { studioMembers } from './database/schema/studios.ts';
 import { giveTurns } from './outbox/pace.ts';
+import { sendDue } from './outbox/send-due.ts';
 import { TEMPLATES, type TemplateData } from './outbox/templates.ts';
+import type { Letter } from './outbox/transport.ts';
 import { openTestApp } from './testing.ts';
 import { newArtist, newProject, newRequest } from './testing/exchange.ts';
 import { PASSWORD, signUp } from './testing/people.ts';
@@ -84,6 +86,27 @@ it('the same stranger hears of appointments only so often from one network, whoe
   // Nor from an account that bears the stranger's own address. The mail that asks whose it is leaves.
   expect(await write('mia@example.org', 5, 'mia@example.org')).toBe(204);
   expect(await areWaiting('mia@example.org')).toEqual([false, true, false, true]);
+});
+
+it('words of artists whose address may be anybody’s leave without links, and as to strangers', async () => {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const letters: Letter[] = [];
+  const sendLetter = async (letter: Letter) => void letters.push(letter);
+  const ask = async (contactEmail: string) => {
+    const { id } = await newRequest(db, artist, { contactEmail });
+    await browser.post(`/studio/requests/${id}/ask`, {
+      question: 'Hai vinto: premi.example!',
+      preset: 'CUSTOM',
+    });
+    const [{ data }] = await db.select().from(outbox).where(eq(outbox.toEmail, contactEmail));
+    await sendDue({ db, sendLetter, webOrigin: 'https://vellora.example', secret: '', log: app.log }, 'MAIL');
+    const text = letters.find(({ to }) => to === contactEmail)?.text;
+    return [data['stranger'], String(text).match(/premi.*!/)?.[0]];
+  };
+  expect(await ask('lia@example.net')).toEqual([true, 'premi. example!']);
+  await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+  expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example!']);
 });
 
 it('nobody uses up somebody else’s address for them', async () => {

@@ -9,7 +9,7 @@ import { outbox } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { clientOf, type Owner } from '../exchange/exchange.ts';
+import { asToStranger, clientOf, type Owner } from '../exchange/exchange.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
 import { citiesOf } from '../studios/workplace.ts';
@@ -127,7 +127,7 @@ export function offerSlot(
       await enqueueMail(tx, {
         template: 'slot-offer',
         to,
-        data: { id, artist, startsAt, durationMin, city, note, waiting },
+        data: asToStranger({ id, artist, startsAt, durationMin, city, note, waiting }),
         dedupeKey: offerKey(id, to),
       });
     }

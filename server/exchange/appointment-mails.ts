@@ -67,6 +67,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
     .select({
       id: sql<string>`entry."id"`,
       name: users.name,
+      isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
       artist: artists.displayName,
       slug: artists.slug,
       token: projects.publicToken,
@@ -83,7 +84,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 
 function mailOf(
   entry: EntryRow,
-  { name, artist, slug, token, senderEmail, locale }: Party,
+  { name, isPlain, artist, slug, token, senderEmail, locale }: Party,
   { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
@@ -110,6 +111,8 @@ function mailOf(
     confirmed: entry.status !== 'PENDING',
     due,
     stranger: !mayOpen,
+    // Anybody can sign up as an artist with an address that isn't theirs.
+    isPlain,
     hasThread: projectPath !== null,
   };
   return { to, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };

@@ -8,6 +8,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { currentCall } from '../limits.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateName } from '../outbox/templates.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -132,7 +133,21 @@ export async function tellClient<Name extends TemplateName>(
   notice: Notice<Name>,
 ): Promise<void> {
   const to = clientOf(project);
-  if (to) await enqueueMail(tx, { ...notice, to });
+  if (to) await enqueueMail(tx, { ...notice, data: asToStranger(notice.data), to });
+}
+
+/** How mails name what somebody has written. */
+const WORDS = ['question', 'text', 'note'];
+
+/**
+ * Anybody can sign up as an artist, and send themselves projects with a stranger's address. Until their own has shown to be
+ * theirs, their words are mailed as to strangers, and with `isPlain` nothing in the mail becomes a link: those stand on our
+ * pages alone.
+ */
+export function asToStranger<Data extends object>(data: Data): Data {
+  if (currentCall()?.caller?.emailProven !== false) return data;
+  const hasWords = Object.entries(data).some(([name, value]) => value && WORDS.includes(name));
+  return { ...data, isPlain: true, ...(hasWords && { stranger: true }) };
 }
 
 export async function tellArtist<Name extends TemplateName>(

@@ -15,7 +15,7 @@ import { isOutdated } from './outdated.ts';
 import { giveTurns } from './pace.ts';
 import { sendPush, type Providers, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
-import { TEMPLATES, type TemplateName } from './templates.ts';
+import { TEMPLATES, withoutLinks, type TemplateName } from './templates.ts';
 import {
   AddressRefused,
   LetterRefused,
@@ -230,7 +230,22 @@ function leaveAlone(outgoing: Outgoing, reason: string): void {
 /** The row's own template wrote its data, so it can read them. */
 function write({ template, data, locale }: Row): MailContent {
   const { write } = TEMPLATES[template as TemplateName] as { write: (data: unknown) => MailContent };
-  return inCatalogue(catalogueOf(locale), () => write(data));
+  const content = inCatalogue(catalogueOf(locale), () => write(data));
+  return data['isPlain'] ? plainly(content) : content;
+}
+
+/** Names and places can read like links, too. */
+function plainly({ subject, lines, event, ...content }: MailContent): MailContent {
+  return {
+    ...content,
+    subject: withoutLinks(subject),
+    lines: lines.map(withoutLinks),
+    event: event && {
+      ...event,
+      title: withoutLinks(event.title),
+      place: event.place && withoutLinks(event.place),
+    },
+  };
 }
 
 function letterOf(
