@@ -523,7 +523,7 @@ export const EXCHANGE_TEMPLATES = {
     ) => ({
       subject:
         data.reason === 'DEPOSIT_EXPIRED'
-          ? translate('La tua data con {artist} è tornata libera', { artist: data.artist })
+          ? translate('Il tuo appuntamento con {artist} è annullato', { artist: data.artist })
           : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
       lines: [
         ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),

@@ -141,7 +141,7 @@ export const TEMPLATES = {
           )
         : translate('Google non ci fa più entrare nel tuo calendario.'),
       translate(
-        'Da allora i tuoi nuovi impegni non bloccano gli slot, e i nuovi appuntamenti non finiscono lì. Collegalo di nuovo dalle impostazioni.',
+        'Da allora quello che ci segni non blocca gli slot, e i nuovi appuntamenti non ci arrivano. Collegalo di nuovo dalle impostazioni.',
       ),
     ],
     action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni/disponibilita' },
@@ -164,7 +164,7 @@ export const TEMPLATES = {
     lines: [
       translate('Qualcuno ha chiesto di usare {email} per il tuo account Vellora.', { email }),
       translate(
-        'Se sei stato tu, non devi fare niente. Se no, scegli subito una nuova password: annulla la richiesta.',
+        'Se sei stato tu, non devi fare niente. Se no, scegli subito una nuova password: così la richiesta non vale più.',
       ),
     ],
     action: { label: translate('Scegli una nuova password'), path: '/accedi/recupera' },

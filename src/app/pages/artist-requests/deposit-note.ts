@@ -90,7 +90,7 @@ export class DepositNoteWidget {
 
 const TEXTS = {
   true: msg(
-    'Hai ricevuto la sua caparra di {amount}. Se non è così, se la restituisci o se il cliente l’ha persa, di’ che non vale più.',
+    'Hai la sua caparra di {amount}. Se non è mai arrivata, se l’hai restituita o se il cliente l’ha persa, segna che non vale più.',
   ),
   null: msg('Non hai confermato la caparra di {amount}: il cliente può averla già versata.'),
   false: msg('La caparra di {amount} non vale più.'),

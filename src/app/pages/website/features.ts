@@ -90,7 +90,7 @@ const BLOCKS = [
     points: [
       msg('Books aperti o chiusi con un interruttore, visibili subito ai clienti'),
       msg('Richieste con la compatibilità in evidenza'),
-      msg('I contatti del cliente restano nascosti finché non accetti'),
+      msg('I contatti del cliente restano nascosti finché non sceglie una data'),
       msg('Studio mode: agenda condivisa, postazioni e guest del negozio'),
     ],
   },

@@ -38,7 +38,7 @@ export class ForArtistsPage {
       {
         q: translate('I miei contatti sono pubblici?'),
         a: translate(
-          'No. Il profilo pubblico ha un solo pulsante, «invia il tuo progetto». I contatti del cliente li vedi dopo aver accettato la richiesta.',
+          'No. Il profilo pubblico ha un solo pulsante, «invia il tuo progetto». I contatti del cliente li vedi quando sceglie una delle tue date.',
         ),
       },
       {

@@ -36,9 +36,7 @@ export function homeFaqs(): Question[] {
     {
       id: DEFAULT_OPEN_FAQ,
       q: translate('Serve un account per scrivere il brief?'),
-      a: translate(
-        'No. Il brief funziona per intero senza account: l’accesso si chiede solo quando lo invii.',
-      ),
+      a: translate('No. Il brief funziona per intero senza account: per inviarlo bastano nome ed email.'),
     },
     {
       id: 'costo',

@@ -68,7 +68,7 @@ export function ruleDescription(rule: AlertRule): string {
     case 'GUEST_SPOT_CITY':
       return city
         ? translate('Ti scrivo quando un tatuatore annuncia un guest spot a {city}.', { city })
-        : translate('Ti scrivo quando un tatuatore annuncia un guest spot a una città vicina.');
+        : translate('Ti scrivo quando un tatuatore annuncia un guest spot in una città vicina.');
     case 'FLASH_AVAILABLE': {
       const title = flash?.title ?? translate('il flash');
       return artist
