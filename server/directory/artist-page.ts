@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, ne, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, ne, sql } from 'drizzle-orm';
 import type {
   BooksState,
   ClaimedArtist,
@@ -121,8 +121,11 @@ function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: To
   };
 }
 
-/** The house that the artist belongs to, when it has a page. Guests have theirs elsewhere. */
-async function studioOf(db: Database, { userId, citySlug }: ArtistRow): Promise<ClaimedArtist['studio']> {
+/** The house where clients find the artist, when it has a page. Guests have theirs elsewhere. */
+async function studioOf(
+  db: Database,
+  { userId, studioId, citySlug }: ArtistRow,
+): Promise<ClaimedArtist['studio']> {
   const isElsewhere = sql`${studios.citySlug} IS DISTINCT FROM ${citySlug}`;
   const city = sql<string | null>`CASE WHEN ${isElsewhere} THEN ${studios.city} END`;
   const [studio] = await db
@@ -130,7 +133,7 @@ async function studioOf(db: Database, { userId, citySlug }: ArtistRow): Promise<
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .where(and(belongsTo(userId), ne(studioMembers.role, 'GUEST'), isPublicStudio))
-    .orderBy(asc(studioMembers.joinedAt), studios.id)
+    .orderBy(sql`${studios.id} IS DISTINCT FROM ${studioId}`, isElsewhere, studioMembers.joinedAt, studios.id)
     .limit(1);
   return studio ?? null;
 }

@@ -244,8 +244,11 @@ describe('an artist’s page', () => {
     const artist = await openPage({ name: 'Tina', city: 'Torino', studioName: name });
     const [{ userId }] = await db.select().from(artists).where(eq(artists.id, artist.id));
     const studio = await newStudio(db, { name, city: 'Milano', citySlug: 'milano' });
-    const member = { studioId: studio.id, userId, name: 'Tina', email: 'tina@example.org' };
-    await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+    const earlier = await newStudio(db, { city: 'Torino', citySlug: 'torino' });
+    for (const { id: studioId } of [earlier, studio]) {
+      const member = { studioId, userId, name: 'Tina', email: 'tina@example.org', joinedAt: fromNow() };
+      await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+    }
     await db.update(artists).set({ studioId: studio.id }).where(eq(artists.id, artist.id));
 
     const page = await read<ClaimedArtist>(`/artists/${artist.slug}`);
