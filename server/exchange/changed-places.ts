@@ -75,7 +75,10 @@ export async function placeElsewhere(db: Database, entry: EntryRow): Promise<str
   const { startsAt, submissionId, studioId: movedFrom, journeyId } = entry;
   const anew = { personId: entry.personId, startsAt, submissionId, movedFrom, journeyId };
   const [agreed, current] = await workplacesOf(db, [entry, anew]);
-  const isThere = wayTo(agreed.place) === wayTo(current.place) || saysLess(current.place, agreed.place);
+  const isThere =
+    wayTo(agreed.place) === wayTo(current.place) ||
+    saysLess(current.place, agreed.place) ||
+    saysLess(agreed.place, current.place);
   return isThere ? undefined : (placeLine(agreed.place) ?? undefined);
 }
 

@@ -69,7 +69,7 @@ it('is where somebody is that day, whoever has announced it', async () => {
 it('is of several studios the one that gave the request, or whose city was announced', async () => {
   const { home, other, artist, member, announce, worksOn } = await traveller('ARTIST');
   await announce('Torino', [3, 5]);
-  expect(await worksOn(2)).toEqual(['Milano', undefined]);
+  expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
   expect(await worksOn(4)).toEqual(['Po, Torino', 'Po']);
 
   const { id: submissionId, project } = await newRequest(db, artist);
@@ -255,9 +255,10 @@ describe('an appointment that is agreed on', () => {
   it('isn’t handed to a studio that its artist names later, which has all that follow', async () => {
     const nina = await traveller('ARTIST');
     const { home, artist } = nina;
+    await changeProfile(db, artist.id, { studioName: 'Da Nina' });
     const { read } = await agree(nina, 4);
     await changeProfile(db, artist.id, { studioName: 'Casa' });
-    expect(await read()).toEqual(['Milano']);
+    expect(await read()).toEqual(['Da Nina, Milano']);
     const next = await agree(nina, 5);
     expect([await next.read(), (await next.stored()).studioId]).toEqual([['Casa, Milano'], home.id]);
   });

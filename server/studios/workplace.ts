@@ -1,5 +1,5 @@
 /** Where somebody works on a day, and for which studio. Whoever decides or tells it asks here. */
-import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { findCity } from '../../src/app/domain/cities.ts';
@@ -185,8 +185,8 @@ export async function workplacesOf(
 
 /**
  * Where to agree on each of these sessions: where the artist works away that day, else in the studio that gave the
- * request, or in the one that they chose for their page, or in the only one to which they belong, else where that page
- * says.
+ * request, or in the one that they chose for their page, or in the only one to which they belong, or the only one in their
+ * city if the page names no place, else where that page says.
  */
 export async function agreeOnPlaces(
   db: Database,
@@ -203,12 +203,13 @@ export async function agreeOnPlaces(
     WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
   const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
     AND session."startsAt" BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt})`;
+  const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
   const house = db
     .select({
       id: studios.id,
       known: sql<number | null>`CASE WHEN ${studios.id} = session."movedFrom" THEN 1 WHEN ${gave} THEN 2
         WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`.as('known'),
-      count: sql<number>`count(*) OVER ()`.as('count'),
+      count: sql<number>`count(*) OVER (PARTITION BY ${isHome})`.as('count'),
     })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
@@ -220,7 +221,7 @@ export async function agreeOnPlaces(
         or(ne(studioMembers.role, 'GUEST'), isStaying),
       ),
     )
-    .orderBy(sql`known`)
+    .orderBy(sql`known`, desc(isHome))
     .limit(1)
     .as('house');
   const found = await db
