@@ -316,7 +316,7 @@ export function moveAppointment(
     if (from && !isShownAt(entry, from)) throw new Refusal('STATE_CHANGED');
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
     await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
-    const place = await placeOnMove(tx, entry, startsAt);
+    const place = hasNewStart ? await placeOnMove(tx, entry, startsAt) : entry;
     const moved = await moveEntry(tx, id, {
       startsAt,
       endsAt,

@@ -205,10 +205,10 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Ferrara']);
   });
 
-  it('keeps its place within the day, and tells the client of every new one', async () => {
-    const nina = await traveller('GUEST');
+  it('keeps its place within the day as long as the journey for it stands, and tells the client of every new one', async () => {
+    const nina = await traveller('ARTIST');
     const { id, read } = await agree(nina, 4);
-    await nina.announce('Bologna', [4, 5]);
+    await nina.announce('Torino', [4, 5]);
     const move = async (startsAt: string) => {
       const path = `/studio/calendar/bookings/${id}/reschedule`;
       const answer = await nina.browser.post(path, { startsAt, durationMin: 120, notify: false });
@@ -217,11 +217,12 @@ describe('an appointment that is agreed on', () => {
     await move(inDays(4, 11));
     expect(await read()).toEqual(['Casa, Milano']);
     await move(inDays(5, 11));
-    expect(await read()).toEqual(['Bologna', ['Casa, Milano', 'Bologna']]);
-    // Also when the journey for which it was agreed on is called off.
-    await db.delete(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
     await move(inDays(5, 12));
-    expect(await read()).toEqual(['Bologna']);
+    expect(await read()).toEqual(['Po, Torino']);
+    await db.delete(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    await move(inDays(5, 13));
+    expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
 
   it('goes along with an artist who leaves the studio, to a chair of the next one', async () => {

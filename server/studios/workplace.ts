@@ -203,11 +203,14 @@ export async function agreeOnPlaces(
     WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
   const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
     AND session."startsAt" BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt})`;
+  // Where they came only on a journey, nobody expects them without one.
+  const wasThere = sql`(${studios.id} = session."movedFrom"
+    AND (session."journeyId" IS NULL OR ${away.id} IS NOT NULL))`;
   const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
   const house = db
     .select({
       id: studios.id,
-      known: sql<number | null>`CASE WHEN ${studios.id} = session."movedFrom" THEN 1 WHEN ${gave} THEN 2
+      known: sql<number | null>`CASE WHEN ${wasThere} THEN 1 WHEN ${gave} THEN 2
         WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`.as('known'),
       count: sql<number>`count(*) OVER (PARTITION BY ${isHome})`.as('count'),
     })
@@ -242,7 +245,10 @@ export async function agreeOnPlaces(
   });
 }
 
-/** Where an appointment goes that is moved. Within its day it stays where it was agreed on. */
+/**
+ * Where an appointment goes that is moved. Within its day it stays where it was agreed on, unless that was for a journey
+ * that has been called off, or has other days by now.
+ */
 export async function placeOnMove(
   tx: Database,
   entry: PlannedSession & AgreedPlace,
@@ -254,9 +260,9 @@ export async function placeOnMove(
     .from(artists)
     .where(eq(artists.userId, personId));
   const [before, after] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.zone, time));
-  if (before === after) return entry;
   const [place] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom, journeyId }]);
-  return place;
+  const isStillAgreed = before === after && (!journeyId || place.journeyId === journeyId);
+  return isStillAgreed ? entry : place;
 }
 
 /** In which cities dates on offer would take place. */
