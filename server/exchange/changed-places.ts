@@ -72,14 +72,26 @@ export async function formerPlace(
 /** Where the client of an appointment will come, if its artist works elsewhere by now on that day. */
 export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
   if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
-  const { startsAt, submissionId, studioId: movedFrom, journeyId } = entry;
-  const anew = { personId: entry.personId, startsAt, submissionId, movedFrom, journeyId };
-  const [agreed, current] = await workplacesOf(db, [entry, anew]);
-  const isThere =
-    wayTo(agreed.place) === wayTo(current.place) ||
-    saysLess(current.place, agreed.place) ||
-    saysLess(agreed.place, current.place);
-  return isThere ? undefined : (placeLine(agreed.place) ?? undefined);
+  return (await placesElsewhere(db, [entry])).get(entry.id);
+}
+
+/** The same of several that are to come, by their ids. */
+export async function placesElsewhere(
+  db: Database,
+  coming: readonly EntryRow[],
+): Promise<Map<string, string>> {
+  const anew = coming.map(({ personId, startsAt, submissionId, studioId: movedFrom, journeyId }) => {
+    return { personId, startsAt, submissionId, movedFrom, journeyId };
+  });
+  const places = (await workplacesOf(db, [...coming, ...anew])).map(({ place }) => place);
+  const elsewhere = coming.flatMap(({ id }, index): [string, string][] => {
+    const [agreed, current] = [places[index], places[coming.length + index]];
+    const isThere =
+      wayTo(agreed) === wayTo(current) || saysLess(current, agreed) || saysLess(agreed, current);
+    const line = placeLine(agreed);
+    return isThere || !line ? [] : [[id, line]];
+  });
+  return new Map(elsewhere);
 }
 
 /** What one needs to find a place: another name over the same door takes nobody elsewhere. */

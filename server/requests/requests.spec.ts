@@ -521,14 +521,15 @@ it('names the clients who come on days on which their artist won’t be there, a
   };
   await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
   const [ill, away] = [5, 8].map((day) => inDays(day, 10).slice(0, 10));
-  const book = (clientName: string, endsAt: string, studioId: string | null = null) => {
-    const session = { clientName, studioId, personId: artist.userId, kind: 'BOOKING' } as const;
+  const book = (clientName: string, endsAt: string, place: { studioId?: string; city?: string } = {}) => {
+    const session = { clientName, personId: artist.userId, kind: 'BOOKING', ...place } as const;
     const startsAt = new Date(Date.parse(endsAt) - 2 * HOUR).toISOString();
     return db.insert(calendarEntries).values({ ...session, startsAt, endsAt });
   };
   await book('Ada', dateKeyToInstant(artist.timezone, ill).toISOString());
   await book('Bea', inDays(5, 12));
-  await book('Zoe', inDays(8, 12), studio.id);
+  await book('Zoe', inDays(8, 12), { studioId: studio.id });
+  await book('Eva', inDays(8, 15), { city: 'Monza' });
   const named = async () =>
     (await browser.get('/studio/today'))
       .json<ArtistToday>()
@@ -539,10 +540,16 @@ it('names the clients who come on days on which their artist won’t be there, a
   const there = { kind: 'GUEST_SPOT', title: 'Berlino', city: 'Berlino', venue: 'Nadel' };
   const days = { startsAt: `${away}T08:00:00.000Z`, endsAt: `${away}T18:00:00.000Z` };
   await browser.post('/studio/settings/windows', { ...there, ...days });
-  expect(await named()).toEqual([
-    ['CLIENT_WHILE_AWAY', 'Bea'],
-    ['CLIENT_WHILE_AWAY', 'Zoe'],
-  ]);
+  const ofKind = (...names: string[]) => names.map((name) => ['CLIENT_WHILE_AWAY', name]);
+  expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
+
+  // Nobody tells the client who was to come on that journey that it is called off.
+  const ida = { clientName: 'Ida', clientEmail: 'ida@example.org', status: 'CONFIRMED' };
+  const time = { startsAt: inDays(8, 17), durationMin: 60 };
+  expect((await browser.post('/studio/calendar/bookings', { ...ida, ...time })).statusCode).toBe(204);
+  expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
+  await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+  expect(await named()).toEqual(ofKind('Bea', 'Ida'));
 });
 
 it('ends a wish to move without a conversation once both have agreed to leave the date', async () => {
