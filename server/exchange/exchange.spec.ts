@@ -388,6 +388,19 @@ describe('a chosen date', () => {
     expect(await db.$count(outbox, eq(outbox.cause, newsCause(nextId)))).toBe(1);
   });
 
+  it('is confirmed once the deposit of an earlier one has come after all', async () => {
+    const { artist, id, which } = await requestAt('date-chosen');
+    await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+    const { proposal } = await readReply(db, id);
+    await chooseDate(db, which, proposal?.slots.find(({ status }) => status === 'OFFERED')?.id ?? '');
+    await noteDeposit(db, artist, id, true);
+    expect(await readReply(db, id)).toMatchObject({
+      state: 'BOOKED',
+      appointment: { deposit: { state: 'PAID_VERIFIED' } },
+    });
+    expect((await kindsOf(id)).slice(-2)).toEqual(['DEPOSIT_PAID', 'BOOKED']);
+  });
+
   it('leaves the client a way to whoever has been paid, when a colleague goes on with the request', async () => {
     const { artist, colleague, id } = await requestAt('date-chosen');
     const { id: entryId } = await appointmentOf(id);

@@ -1,6 +1,5 @@
-import { and, eq, gt, or, type SQL } from 'drizzle-orm';
+import { and, eq, gt, or, sql, type SQL } from 'drizzle-orm';
 import { lockCalendar } from '../calendar/taking-time.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -11,7 +10,7 @@ import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Own
 import { READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
-const { submissionId, status, depositState, depositCents } = calendarEntries;
+const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
 
 const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
 
@@ -26,21 +25,27 @@ export function noteDeposit(db: Database, artist: Owner, id: string, received: b
   });
 }
 
-/** It counts for all dates, also for one that still waits for it. */
+/** It counts for all dates, and confirms the one that waits for it. */
 async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDeposit): Promise<void> {
   if (deposit.paidCents) return;
   const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
   if (!amountCents) throw new Refusal('STATE_CHANGED');
   const { id } = exchange.submission;
-  const paid = await tx
+  const ofRequest = eq(submissionId, id);
+  const isWaiting = and(eq(depositState, 'DUE'), eq(status, 'PENDING'), gt(startsAt, sql`now()`));
+  const booked = await tx
+    .update(calendarEntries)
+    .set({ status: 'CONFIRMED' })
+    .where(and(ofRequest, isWaiting))
+    .returning();
+  await tx
     .update(calendarEntries)
     .set({ depositState: 'PAID_VERIFIED', depositCents: amountCents })
-    .where(and(eq(submissionId, id), gt(depositCents, 0)))
-    .returning();
+    .where(and(ofRequest, gt(depositCents, 0)));
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DEPOSIT_PAID', data: { amountCents } });
-  // The mail that asked for it may still be waiting.
-  for (const entry of paid) {
-    if (entry.status === 'PENDING' && !isPast(entry.startsAt)) await announceAppointment(tx, entry);
+  for (const entry of booked) {
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt: entry.startsAt } });
+    await announceAppointment(tx, entry);
   }
 }
 
