@@ -376,8 +376,12 @@ it('offers hours on a journey only to clients who would go there', async () => {
   const matches = (await browser.get(`/studio/open-slots/${id}/matches`)).json<OpenSlotMatch[]>();
   expect(matches.map(({ submissionId }) => submissionId)).toEqual([roman]);
 
-  const entry = await enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
-  await setAppointmentStatus(db, artist, entry.id, 'CANCELLED');
+  const book = () => enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
+  await setAppointmentStatus(db, artist, (await book()).id, 'CANCELLED');
+  // On days off nobody can be invited to what comes free.
+  const ill = await book();
+  await browser.post('/studio/unavailable', { startsOn: dayIn(4), endsOn: dayIn(4) });
+  await setAppointmentStatus(db, artist, ill.id, 'CANCELLED');
   const told = and(
     eq(outbox.template, 'slot-match'),
     eq(outbox.channel, 'MAIL'),

@@ -1,6 +1,7 @@
 import { and, eq, gt, inArray, ne, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { clashes } from '../calendar/availability.ts';
 import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../calendar/needed-time.ts';
 import { readWeek } from '../calendar/working-week.ts';
@@ -310,10 +311,14 @@ export async function tellOfFreedTime(
   }
 }
 
-/** The artist's other open requests that need no more time than the appointment did, and whose clients would come. */
+/**
+ * The artist's other open requests that need no more time than the appointment did, and whose clients would come. On days
+ * off, or where something else stands, its time can't be offered.
+ */
 export async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
-  const { personId, startsAt, endsAt, submissionId } = entry;
+  const { id, personId, startsAt, endsAt, submissionId } = entry;
   if (isPast(startsAt)) return 0;
+  if ((await clashes(tx, { personId, startsAt, endsAt, ignoreEntryId: id })).length) return 0;
   const newest = sql`(
     SELECT json_build_object('estimatedHours', ${proposals.estimatedHours}, 'sessions', ${proposals.sessions})
     FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}
