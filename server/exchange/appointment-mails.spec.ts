@@ -77,8 +77,8 @@ describe('news of an appointment', () => {
     const { webOrigin, sessionSecret: secret } = settings;
     await sendDue({ db, webOrigin, secret, sendLetter, log: app.log }, 'MAIL');
   };
-  const moveTo = (day: number, notify = true) =>
-    moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120, notify });
+  const moveTo = (day: number, notify = true, durationMin = 120) =>
+    moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin, notify });
   const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
   const work = (studioName: string) =>
     db.transaction((tx) => moveHome(tx, artist.userId, { studioName, city: 'Milano' }));
@@ -132,6 +132,12 @@ describe('news of an appointment', () => {
       [leave, () => work(''), () => work('B')],
       [entered, elsewhere],
       'scritto: Ago Nero',
+    ],
+    ['moved and back', [leave, () => moveTo(5), () => moveTo(4)], [entered]],
+    [
+      'moved and back, but longer',
+      [leave, () => moveTo(5, true, 180), () => moveTo(4, true, 180)],
+      [entered, moved],
     ],
     ['at its place again', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
     ['moved and elsewhere', [leave, () => moveTo(5), () => work('B')], [entered, moved], 'Dove: B'],

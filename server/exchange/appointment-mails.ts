@@ -165,6 +165,7 @@ interface Move {
   readonly entry: EntryRow;
   /** When the client was to come. */
   readonly startBefore?: Instant;
+  readonly endBefore?: Instant;
   /** Where the client was to go, when the place has changed. */
   readonly placeBefore?: string | null;
   /** Where the client is to go now, if that is known. */
@@ -199,7 +200,7 @@ type AppointmentMail = ReturnType<typeof mailOf>;
 /** Null when the client needn't hear of the move, or is told of the appointment itself. */
 async function newsOfMove(
   tx: Database,
-  { entry, startBefore, placeBefore, silent }: Move,
+  { entry, startBefore, endBefore, placeBefore, silent }: Move,
   { to, data: appointment }: AppointmentMail,
   untold: readonly Untold[] = [],
 ): Promise<Mail<'moved'> | null> {
@@ -216,8 +217,15 @@ async function newsOfMove(
   // The client still knows it from before the earlier move, and perhaps is right again.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
   const isPlaceRight = formerPlace === appointment.place;
-  if (isPlaceRight && (!known || known === entry.startsAt)) return null;
-  const data = { ...appointment, startBefore: known, placeBefore: isPlaceRight ? undefined : formerPlace };
+  const knownEnd = earlier?.data.endBefore ?? endBefore;
+  const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
+  if (isTimeRight && (isPlaceRight || formerPlace === undefined)) return null;
+  const data = {
+    ...appointment,
+    startBefore: known,
+    endBefore: knownEnd,
+    placeBefore: isPlaceRight ? undefined : formerPlace,
+  };
   return { template: 'moved', to, cause: newsCause(entry.id), data };
 }
 

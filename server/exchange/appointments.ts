@@ -339,7 +339,8 @@ export function moveAppointment(
     // Who sits there already, or has gone home, needn't hear how long it takes. Nobody may go to the wrong place.
     const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
     const startBefore = hasNewStart ? entry.startsAt : undefined;
-    await announceMoves(tx, [{ entry: moved, startBefore, placeBefore, silent: !isNews }]);
+    const before = { startBefore, endBefore: entry.endsAt, placeBefore };
+    await announceMoves(tx, [{ entry: moved, ...before, silent: !isNews }]);
   });
 }
 

@@ -51,6 +51,7 @@ type AppointmentData = ToWhomever & {
   readonly endsAt: Instant;
   /** The date that the client had in mind, if it was another. */
   readonly startBefore?: Instant;
+  readonly endBefore?: Instant;
   readonly place: string | null;
   readonly path: string;
   /** There is a conversation where the mail leads to. */
