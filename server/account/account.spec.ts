@@ -413,6 +413,8 @@ describe('a deleted account', () => {
     // Where a date stood, it ends with that: nobody is left to choose another one.
     await setAppointmentStatus(db, { id: artist.id, userId: artistUser.id }, coming.id, 'CANCELLED');
     expect(await db.select().from(submissions).where(ofBooked)).toMatchObject([{ state: 'WITHDRAWN' }]);
+    const told = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'cancelled'));
+    expect(await db.select().from(outbox).where(told)).toMatchObject([{ replyTo: artistUser.email }]);
     const mails = await db
       .select({ template: outbox.template })
       .from(outbox)

@@ -289,6 +289,7 @@ export async function announceCancellation(
     path,
     stranger,
     threadPath: hasMoney ? mail.threadPath : null,
+    byMail: replyTo !== undefined,
     entry: { id, endsAt, place },
   };
   await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });

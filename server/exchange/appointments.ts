@@ -10,6 +10,7 @@ import { spanOf } from '../calendar/spans.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -263,10 +264,13 @@ export async function cancelAppointment(
     }
   }
   const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));
-  await announceCancellation(tx, entry, {
-    reason,
-    ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }),
-  });
+  const why = { reason, ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }) };
+  // Without an account nobody can write to the artist here.
+  const [artist] =
+    held && entry.clientGone
+      ? await tx.select({ email: users.email }).from(users).where(eq(users.id, entry.personId))
+      : [];
+  await announceCancellation(tx, entry, why, artist?.email);
   if (exchange && entry.clientGone) await endWithoutClient(tx, exchange, entry);
   await tellOfFreedTime(tx, entry, reason, couldCome);
 }

@@ -160,16 +160,15 @@ const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
 });
 
 /** The answer to such a mail reaches the artist. */
+const askForDeposit = (amountCents: number, artist: string) =>
+  translate(
+    'Se hai versato la caparra di {amount} e la vuoi indietro, rispondi a questa email: arriva a {artist}.',
+    { amount: formatMoney(amountCents), artist },
+  );
+
 const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents?: number }) => [
   translate('{artist} ha chiuso il suo account.', { artist }),
-  ...(depositCents
-    ? [
-        translate(
-          'Se hai versato la caparra di {amount} e la vuoi indietro, rispondi a questa email: arriva a {artist}.',
-          { amount: formatMoney(depositCents), artist },
-        ),
-      ]
-    : []),
+  ...(depositCents ? [askForDeposit(depositCents, artist)] : []),
 ];
 
 const whenAndWhere = ({
@@ -211,12 +210,15 @@ function moneyOfCancelled({
   reason,
   isPaid = false,
   depositCents: amountCents,
+  byMail,
 }: {
   artist: string;
   reason?: string;
   isPaid?: boolean;
   depositCents?: number;
+  byMail?: boolean;
 }): string[] {
+  if (amountCents && byMail) return [askForDeposit(amountCents, artist)];
   if (amountCents) return heldDepositLines({ amountCents, isPaid }, artist);
   // Mails that an earlier version has written know no amount.
   if (isPaid) return [keptDepositText(artist)];
@@ -518,6 +520,8 @@ export const EXCHANGE_TEMPLATES = {
         depositCents?: number;
         /** To talk about that. */
         threadPath?: string | null;
+        /** The same without a conversation: an answer to the mail reaches the artist. */
+        byMail?: boolean;
         /** Missing in mails that an earlier version has written. */
         entry?: Pick<EventData, 'id' | 'endsAt' | 'place'>;
       },
