@@ -1,5 +1,5 @@
 /** The artist says no: declines, hands the request to a colleague, or takes either back. */
-import { and, desc, eq, inArray, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, ne, notInArray, or, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
 import { isOneOf } from '../../src/app/domain/cases.ts';
@@ -27,7 +27,7 @@ import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { refuseOfFormerStudio } from './former-studios.ts';
 import { askingCause, lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
-import { checkMove, isOpenStage, READINGS } from './stages.ts';
+import { checkMove, isOpenStage, READINGS, REFUSED_STATES } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
@@ -206,6 +206,7 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
   refuseUnread(exchange.project);
   if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
+  await refuseOfHolder(tx, exchange);
   await refuseOfColleague(tx, exchange);
   await openAgain(tx, exchange);
 }
@@ -287,6 +288,21 @@ async function refuseOfGiver(tx: Database, { id, passedFrom }: Exchange['submiss
   const holder = giver?.stage === 'passed' ? await lockContinued(tx, passedFrom) : giver;
   const isOver = !holder || isOneOf(holder.stage, 'declined', 'withdrawn');
   if (!isOver && holder.submission.id !== id) throw new Refusal('COLLEAGUE_HAS_IT');
+}
+
+/**
+ * What was sent to one artist is with one at a time, however often colleagues have handed it to and fro. The client may have
+ * withdrawn it from somebody before this one got it.
+ */
+async function refuseOfHolder(tx: Database, { submission, project }: Exchange): Promise<void> {
+  if (project.entryMode === 'DISCOVERY') return;
+  const { id, projectId, state, closedAt } = submissions;
+  const isHeld = or(ne(state, 'WITHDRAWN'), gt(closedAt, submission.closedAt ?? fromNow()));
+  const [holder] = await tx
+    .select({ state })
+    .from(submissions)
+    .where(and(eq(projectId, project.id), ne(id, submission.id), notInArray(state, REFUSED_STATES), isHeld));
+  if (holder) throw new Refusal(holder.state === 'WITHDRAWN' ? 'STATE_CHANGED' : 'COLLEAGUE_HAS_IT');
 }
 
 /** What was undone at once never happened. */

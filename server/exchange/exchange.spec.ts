@@ -6,7 +6,7 @@ import { DAY } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
-import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
+import { offeredDates, projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
@@ -903,7 +903,7 @@ it('goes back to the colleague who passed it on, who can be spared it again', as
 });
 
 it('stays with whoever took it back, also when the one between has passed it on', async () => {
-  const { artist, colleague, id } = await requestAt('passed');
+  const { artist, colleague, id, which } = await requestAt('passed');
   const [{ studioId }] = await db.select().from(studioMembers).where(eq(studioMembers.userId, artist.userId));
   const third = await newArtist(db);
   const member = { name: 'Zoe', email: 'zoe@example.org', role: 'ARTIST', status: 'ACTIVE' } as const;
@@ -925,6 +925,14 @@ it('stays with whoever took it back, also when the one between has passed it on'
   await reopenRequest(db, artist, id);
   await expect(reopenRequest(db, colleague, taken)).rejects.toThrow('COLLEAGUE_HAS_IT');
   expect([await stageOfRequest(db, id), await stageOfRequest(db, taken)]).toEqual(['new', 'passed']);
+
+  // Sent to one artist, it is with one of them, also when the others have handed it to and fro.
+  const project = db.select({ id: submissions.projectId }).from(submissions).where(which);
+  await db.update(projects).set({ entryMode: 'DIRECT' }).where(inArray(projects.id, project));
+  await passToColleague(db, artist, id, { toArtistId: colleague.id });
+  await passToColleague(db, colleague, taken, { toArtistId: third.id });
+  await passToColleague(db, third, await givenBy(taken), { toArtistId: colleague.id });
+  await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
 });
 
 it('names the colleague who took over, also once that one has put the request away for good', async () => {

@@ -212,6 +212,11 @@ it('is announced at no other artist once the client has withdrawn it', async () 
   expect(await db.$count(outbox, news)).toBe(1);
   await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
   expect(await db.$count(outbox, news)).toBe(0);
+  // Whoever gets it after all can take back a refusal.
+  await assign(id, nina);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  await nina.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(200);
   await db.delete(projects);
   await db.delete(outbox);
 });
