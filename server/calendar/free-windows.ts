@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, isNotNull } from 'drizzle-orm';
 import type { FreeWindow } from '../../contract/calendar.ts';
 import { TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
 import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../src/app/domain/day-keys.ts';
@@ -6,11 +6,13 @@ import type { ArtistRef } from '../auth/person.ts';
 import { DAY, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
-import { projects, submissions } from '../database/schema/projects.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { wouldGoTo } from '../matching/reach.ts';
 import { citiesOf } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
-import type { Span } from './spans.ts';
+import { daysOf, openTimes } from './days.ts';
+import { common, type Span } from './spans.ts';
+import { readStudio } from './studio-times.ts';
 
 const AHEAD = 28 * DAY;
 const AFTERNOON = 13 * 60;
@@ -35,11 +37,18 @@ export async function freeWindows(
   { durationMin, take = 5, submissionId }: WindowsQuery,
 ): Promise<FreeWindow[]> {
   const now = Date.now();
+  const ahead = { start: now, end: now + AHEAD };
   const [free, [client]] = await Promise.all([
-    freeTime(db, [userId], { start: now, end: now + AHEAD }, { minutes: durationMin }),
+    freeTime(db, [userId], ahead, { minutes: durationMin }),
     submissionId ? readClient(db, id, submissionId) : [],
   ]);
-  const stretches = free.get(userId) ?? [];
+  const own = free.get(userId) ?? [];
+  const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
+  const stretches = studio
+    ? common(own, openTimes(studio.zone, daysOf(studio.zone, ahead), studio.hours)).filter(
+        ({ start, end }) => end - start >= durationMin * MINUTE,
+      )
+    : own;
   const context = { durationMin, timezone, preference: client, now };
   const all = stretches.map((stretch) => toWindow(stretch, context));
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
@@ -67,14 +76,16 @@ async function withinReach(
   });
 }
 
-/** When the client of a request would like to come, and how far. */
+/** When the client of a request would like to come, and how far. What a studio gave takes place while it is open. */
 function readClient(db: Database, artistId: string, submissionId: string) {
   const { prefDays, prefTime, timeWindow, originCitySlug, radiusKm } = projects;
+  const { studioId, assigneeId } = studioRequests;
   return db
-    .select({ prefDays, prefTime, timeWindow, originCitySlug, radiusKm, home: artists.city })
+    .select({ prefDays, prefTime, timeWindow, originCitySlug, radiusKm, home: artists.city, studioId })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(studioRequests, and(eq(studioRequests.submissionId, submissions.id), isNotNull(assigneeId)))
     .where(and(eq(submissions.id, submissionId), eq(submissions.artistId, artistId)));
 }
 

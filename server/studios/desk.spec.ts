@@ -1,9 +1,10 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { expect, it, vi } from 'vitest';
-import type { KnownClient } from '../../contract/calendar.ts';
+import type { FreeWindow, KnownClient } from '../../contract/calendar.ts';
 import type { ArtistRequestDetail, ColleagueList } from '../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../contract/studios.ts';
+import { DEFAULT_TIME_ZONE, minutesOfDay } from '../../src/app/domain/day-keys.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -221,10 +222,16 @@ it('is announced at no other artist once the client has withdrawn it', async () 
   await db.delete(outbox);
 });
 
-it('stays in the studio that gave it, wherever else its artist works', async () => {
+it('stays in the studio that gave it and its hours, wherever and whenever else its artist works', async () => {
   const id = await arrive();
   await assign(id, nina);
   const { submissionId } = await read(id);
+  await db.update(studioHours).set({ startMin: 900 });
+  const times = await nina.browser.get(`/studio/calendar/times?durationMin=120&submissionId=${submissionId}`);
+  const last = times.json<FreeWindow[]>().at(-1)?.startsAt ?? '';
+  expect(minutesOfDay(DEFAULT_TIME_ZONE, last)).toBe(900);
+  await db.update(studioHours).set({ startMin: 600 });
+
   const elsewhere = await newStudio(db);
   const dora = await joinStudio(app, db, elsewhere.id, 'ARTIST', { name: 'Dora Blu', intent: 'ARTIST' });
   const { email, name } = nina.user;
