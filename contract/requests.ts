@@ -275,6 +275,7 @@ export const ArtistAttentionKind = OneOf(
   'CHANGE_ASKED',
   'MOVE_ASKED',
   'CLIENT_WHILE_AWAY',
+  'DEPOSIT_DUE',
   'REQUEST_NEW',
   'BOOKS_CLOSED',
   'BOOKS_AUTOCLOSED',

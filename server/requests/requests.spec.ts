@@ -437,6 +437,12 @@ it('tells the artist what needs them today', async () => {
   await db.delete(workingHours).where(and(eq(workingHours.personId, artist.userId), isClosedThen));
   const done = { personId: artist.userId, kind: 'BOOKING', status: 'COMPLETED' } as const;
   await db.insert(calendarEntries).values({ ...done, startsAt: inDays(0, 1), endsAt: inDays(0, 2) });
+  const unpaid = { ...done, status: 'PENDING', depositState: 'DUE' } as const;
+  const lostTomorrow = { depositDueAt: inDays(1, 0), depositRelease: true };
+  await db.insert(calendarEntries).values([
+    { ...unpaid, clientName: 'Ada', startsAt: inDays(9, 10), endsAt: inDays(9, 12) },
+    { ...unpaid, ...lostTomorrow, clientName: 'Bea', startsAt: inDays(10, 10), endsAt: inDays(10, 12) },
+  ]);
 
   const { counters, attention, keepsNoHours } = (await browser.get('/studio/today')).json<ArtistToday>();
   expect(keepsNoHours).toBe(false);
@@ -444,19 +450,21 @@ it('tells the artist what needs them today', async () => {
   expect(
     attention.map(({ kind, data }) => [
       kind,
-      data.submissionId ?? data.claimCount ?? data.city ?? data.flashTitle,
+      data.submissionId ?? data.claimCount ?? data.city ?? data.flashTitle ?? data.client?.firstName,
     ]),
   ).toEqual([
     ['REQUEST_STALE', asked[1]],
     ['REQUEST_STALE', stale.id],
     ['DATES_NEEDED', stuck.id],
     ['CHANGE_ASKED', asked[0]],
+    ['DEPOSIT_DUE', 'Bea'],
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],
     ['REQUEST_NEW', poor.id],
     ['BOOKS_AUTOCLOSED', undefined],
     ['GUEST_SPOT_EMPTY', 'Bologna'],
     ['FLASH_HOLD_EXPIRED', 'Rosa'],
+    ['DEPOSIT_DUE', 'Ada'],
   ]);
 });
 

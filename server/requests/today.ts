@@ -63,6 +63,7 @@ export async function readToday(
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
+  const deposits = await depositsDue(db, artist);
   const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
       requestCards(db, artist, tabs, settings.respondsInDays),
@@ -83,11 +84,13 @@ export async function readToday(
     ...stale,
     ...stuck,
     ...asked,
+    ...deposits.urgent,
     ...claims,
     ...fresh,
     ...books,
     ...guestDays.map(guestDayCard),
     ...holds,
+    ...deposits.patient,
   ];
   return {
     date: today.key,
@@ -255,6 +258,31 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
     const hasThread = submissionId && !clientGone;
     return { ...sessionCard(artist, session, 'MOVE_ASKED', 'amber'), alt: hasThread ? null : 'KEEP_DATE' };
   });
+}
+
+/** Dates that hold once the artist says that the deposit has come. Those that wait for it without end stand last. */
+async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urgent' | 'patient', Card[]>> {
+  const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
+    calendarEntries;
+  const hasEnd = sql<boolean>`${depositRelease} AND ${depositDueAt} IS NOT NULL`;
+  const dates = await db
+    .select({ id, startsAt, clientName, hasEnd })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(personId, artist.userId),
+        isLiveBooking,
+        eq(status, 'PENDING'),
+        eq(depositState, 'DUE'),
+        beginsWithin({ start: Date.now() }),
+      ),
+    )
+    .orderBy(depositDueAt, startsAt);
+  const cardOf = (date: (typeof dates)[number]) => sessionCard(artist, date, 'DEPOSIT_DUE', 'amber');
+  return {
+    urgent: dates.filter(({ hasEnd }) => hasEnd).map(cardOf),
+    patient: dates.filter(({ hasEnd }) => !hasEnd).map(cardOf),
+  };
 }
 
 function sessionCard(

@@ -120,6 +120,12 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
         title: sessionTitle(data),
         sub: translate('Il cliente conta ancora su di te: sposta o annulla l’appuntamento.'),
       };
+    case 'DEPOSIT_DUE':
+      return {
+        tag: translate('ATTESA CAPARRA'),
+        title: sessionTitle(data),
+        sub: translate('Confermi tu l’appuntamento quando ricevi la caparra.'),
+      };
     case 'REQUEST_NEW':
       return {
         tag:

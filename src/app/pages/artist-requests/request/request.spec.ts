@@ -107,11 +107,14 @@ it('says why no answer arrives once the client has withdrawn the request', async
   expect(page.text().match(/Il cliente l’ha ritirata/g)).toHaveLength(2);
 });
 
-it('leads to the appointment in the calendar', async () => {
-  const chosen = { state: 'ACCEPTED', tab: 'prenotate', firstSessionAt: '2026-05-12T22:30:00.000Z' } as const;
+it.each([
+  ['Conferma appuntamento', { tab: 'in-corso', micro: 'DATE_CHOSEN' }],
+  ['Apri il calendario', { tab: 'prenotate', micro: null }],
+] as const)('leads to the appointment in the calendar: %s', async (name, stage) => {
+  const chosen = { ...stage, state: 'ACCEPTED', firstSessionAt: '2026-05-12T22:30:00.000Z' } as const;
   server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
   const page = await open();
-  expect(page.linkOf('Apri il calendario')).toBe('/artista/calendario?giorno=2026-05-13&appuntamento=r1');
+  expect(page.linkOf(name)).toBe('/artista/calendario?giorno=2026-05-13&appuntamento=r1');
 });
 
 it('keeps showing a declined request that can’t be read just now, and reopens it', async () => {

@@ -137,6 +137,7 @@ export class ArtistRequestPage {
       unread: unreadBadgeText(request.thread.unread),
       contacts: requestContactLinks(request),
       actions: requestActions(request),
+      toConfirm: request.micro === 'DATE_CHOSEN',
       day: firstSessionAt && toDateKey(this.tz, firstSessionAt),
     };
   });
