@@ -98,6 +98,13 @@ export function deadlineLine(dueAt: Instant): string {
   return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
 }
 
+/** No payment page tells us that it has come: the artist does. */
+export const awaitedDepositText = (artist: string, { amountCents }: Deposit): string =>
+  translate('{name} conferma la data quando riceve la caparra di {amount}.', {
+    name: artist,
+    amount: formatMoney(amountCents),
+  });
+
 /** Until when and how a deposit is to be paid. Nothing once it is. */
 export function dueLines(deposit: Deposit | null): string[] {
   if (deposit?.state !== 'DUE') return [];

@@ -4,8 +4,8 @@ import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
-import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
+import { awaitedDepositText } from '../../../domain/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
 import { formatTimeRange } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -40,10 +40,7 @@ export function appointmentPendingLine({ status, artist, deposit }: Appointment)
   if (status !== 'PENDING') return '';
   const name = artist.displayName;
   return isDue(deposit)
-    ? translate('{name} conferma la data quando riceve la caparra di {amount}.', {
-        name,
-        amount: formatMoney(deposit.amountCents),
-      })
+    ? awaitedDepositText(name, deposit)
     : translate('{name} deve ancora confermare la data.', { name });
 }
 

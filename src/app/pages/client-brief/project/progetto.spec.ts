@@ -260,6 +260,7 @@ it('says until when and how to pay a deposit, and what to write to the artist', 
   const appointment = { startsAt: slot.startsAt, place: null, deposit };
   server.on('GET /me/projects/t1', detail(fakeReply('DATE_CHOSEN', { appointment })));
   const page = await open();
+  expect(page.text()).toContain('Noa Riva conferma la data quando riceve la caparra di 100 €.');
   expect(page.text()).toContain('Da versare entro: Ven 8 mag · 10:00');
   expect(page.text()).toContain('Come versarla: Bonifico. Causale: il tuo nome.');
 });

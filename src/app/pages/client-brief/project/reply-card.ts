@@ -20,6 +20,7 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AnswerBox } from './answer-box.ts';
 import {
+  awaitedDepositText,
   depositRows,
   dueLines,
   offeredSlots,
@@ -116,7 +117,7 @@ export class ReplyCard {
   );
   protected readonly change = computed(() => (isChangePending(this.reply()) ? changeLine(this.reply()) : ''));
   protected readonly booked = computed(() => {
-    const { appointment, proposal } = this.reply();
+    const { appointment, proposal, artist } = this.reply();
     if (!appointment) return null;
     const { startsAt, place, deposit } = appointment;
     return {
@@ -124,7 +125,10 @@ export class ReplyCard {
       place: placeLine(place),
       money: depositRows(proposal?.quoteCents ?? null, deposit),
       payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
-      due: dueLines(deposit),
+      due:
+        deposit?.state === 'DUE'
+          ? [awaitedDepositText(artist.displayName, deposit), ...dueLines(deposit)]
+          : [],
     };
   });
   protected readonly gone = computed(() => goneLines(this.reply()));
