@@ -52,8 +52,11 @@ test('a guest leaves a name on a waiting list', async ({ page, server: { db } })
   ]);
   await page.goto(`/artisti/${artist.slug}`);
   // This part of the page has no script before it is touched.
+  await page.getByRole('button', { name: 'Volpe' }).click();
+  await expect(page.getByRole('dialog').getByRole('img', { name: 'Volpe' })).toBeVisible();
+  await tap(page, 'Chiudi');
   await page.getByRole('radio', { name: 'Guarito' }).click();
-  await expect(page.getByRole('img', { name: 'Volpe guarita' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Volpe guarita' })).toBeVisible();
 
   await tap(page, 'Lista d’attesa');
   await tap(page, 'Mettimi in lista');

@@ -26,7 +26,14 @@ export interface PhotoGridItem {
           [attr.aria-label]="item.alt || ('Foto {n}' | tr: { n: $index + 1 })"
           (click)="open.emit($index)"
         >
-          <vl-photo [src]="item.src" [fallbackSeed]="item.seed" [fallback]="fallback()" [sizes]="sizes()" />
+          <!-- The button has said it already: this is for search engines. -->
+          <vl-photo
+            [src]="item.src"
+            [fallbackSeed]="item.seed"
+            [fallback]="fallback()"
+            [sizes]="sizes()"
+            [alt]="item.alt ?? ''"
+          />
         </button>
       } @else {
         <div class="tile" [style.border-radius.px]="radius()" [style.aspect-ratio]="ratio()">

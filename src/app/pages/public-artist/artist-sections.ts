@@ -7,6 +7,7 @@ import { translate } from '../../domain/translate.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { FlashCardWidget } from '../../ui/flash-card.ts';
 import { PhotoGrid } from '../../ui/photo-grid.ts';
+import { PhotoViewerSheet } from '../../ui/photo-viewer-sheet.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { Seg } from '../../ui/seg.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -21,7 +22,7 @@ import {
 /** What an artist shows: work, designs, dates and contacts. */
 @Component({
   selector: 'vl-artist-sections',
-  imports: [ContactList, EmptyState, FlashCardWidget, PhotoGrid, SectionTitle, Seg, Tr],
+  imports: [ContactList, EmptyState, FlashCardWidget, PhotoGrid, PhotoViewerSheet, SectionTitle, Seg, Tr],
   templateUrl: './artist-sections.html',
   styles: `
     .head {
@@ -59,6 +60,9 @@ export class ArtistSections {
       alt: photoText(what, photo),
     }));
   });
+  protected readonly photoUrls = computed(() => this.tiles().map(({ src }) => src));
+  /** The photo that is looked at, by its place. */
+  protected readonly viewing = signal<number | null>(null);
   protected readonly tilesEmpty = computed(() => portfolioEmptyText(this.healed()));
   protected readonly flash = computed(() => {
     const artist = this.claimed();
