@@ -9,6 +9,7 @@ import { addDaysToKey, dateKeyToInstant, toDateKey } from '../../../domain/day-k
 import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioAgendaPage } from './agenda.ts';
+import { slotDayLabel } from './slots.ts';
 
 const ROME = 'Europe/Rome';
 /** A day of next week, so that today never matters. */
@@ -61,7 +62,8 @@ it('books a client once nothing is in the way', async () => {
   expect(page.textsOf('tbody th')).toEqual(['10:00', '12:00', '14:00', '16:00', '18:00', '20:00']);
 
   await page.tap('+ Prenota');
-  expect(page.find('Quando: Postazione 1 · 14:00 – 17:00')).toBeDefined();
+  const when = slotDayLabel(day, toDateKey(ROME, Date.now()));
+  expect(page.find(`Quando: ${when} · Postazione 1 · 14:00 – 17:00`)).toBeDefined();
   await page.fill('Nome del cliente', 'M');
   expect(page.find('Prenota')?.getAttribute('aria-disabled')).toBe('true');
   await page.fill('Nome del cliente', ' Marta Rossi ');

@@ -107,13 +107,9 @@ export class StudioBookingSheet {
     () => this.members().find(({ memberId }) => memberId === this.memberId())?.name ?? '',
   );
   protected readonly slotLabel = computed(() => {
-    const [slot, today] = [this.slot(), this.today()];
+    const slot = this.slot();
     const station = this.stations().find(({ id }) => id === this.stationId());
-    return slotText(
-      station?.name ?? null,
-      slot,
-      slot.day === this.day() ? null : slotDayLabel(slot.day, today),
-    );
+    return slotText(station?.name ?? null, slot, slotDayLabel(slot.day, this.today()));
   });
   protected readonly cards = computed(() =>
     conflictCards(this.conflicts(), this.artistName(), this.slot().day, this.tz()),
