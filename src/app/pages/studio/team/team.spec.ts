@@ -130,6 +130,9 @@ it('shows a new role at once, and the old one again when it wasn’t stored', as
   expect(chosen(page)[0]).toBe('Artist');
   await page.tap('Manager');
   expect(chosen(page)[0]).toBe('Manager');
+  // Nobody is tattooed at the desk: there is no work to divide.
+  await page.tap('Reception');
+  expect(chosen(page)).toEqual(['Reception']);
 });
 
 it('takes an owner’s chips away from whoever is no longer one', async () => {
