@@ -44,6 +44,17 @@ it('sends a write once more under its key when nobody answers, but nothing that 
   expect(failed).toHaveBeenCalledTimes(2);
 });
 
+it('asks once more when nobody answers, but no server that has enough to do', () => {
+  const [answered, failed] = [vi.fn(), vi.fn()];
+  api().get('/api/a').subscribe(answered);
+  lose();
+  next().flush('a');
+  expect(answered).toHaveBeenCalledWith('a');
+  api().get('/api/a').subscribe({ error: failed });
+  next().flush(null, { status: 502, statusText: 'Bad Gateway' });
+  expect(failed).toHaveBeenCalledOnce();
+});
+
 it('keeps the key of what is sent again without an answer, also from a new sheet, until something else is', () => {
   const send = (request: Observable<unknown>) =>
     TestBed.runInInjectionContext(() => new Sending()).send(request, { task: null, fallback: '' });

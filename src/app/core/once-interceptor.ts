@@ -12,7 +12,7 @@ import {
   throwError,
 } from 'rxjs';
 import { makeClientMessageId } from './client-message-id.ts';
-import { HAS_KEY, IS_DEED, isUnansweredError } from './http.ts';
+import { HAS_KEY, IS_DEED, httpStatus, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
 interface Writer {
@@ -49,11 +49,15 @@ export let written = 0;
 
 /**
  * Gives every write a key, under which the server does it once, however often it arrives. So it is sent once more when
- * nobody answers: often only the answer was lost, and what is done would be told as a failure.
+ * nobody answers, as whatever only reads is: often only the answer was lost, and what is done would be told as a failure.
  */
 export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const isWrite = !['GET', 'HEAD'].includes(request.method) && isApiUrl(request.url, inject(API_BASE));
-  if (!isWrite || !request.context.get(IS_DEED)) return next(request);
+  if (!isWrite || !request.context.get(IS_DEED)) {
+    // A proxy that answers in the server's place tells of one that has enough to do.
+    const isLost = (error: unknown) => (httpStatus(error) === 0 ? of(null) : throwError(() => error));
+    return defer(() => next(request)).pipe(retry({ count: 1, delay: isLost }));
+  }
   written++;
   const count = finalize<HttpEvent<unknown>>(() => written++);
   if (!request.context.get(HAS_KEY)) return next(request).pipe(count);

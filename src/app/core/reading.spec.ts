@@ -98,6 +98,29 @@ it('keeps what is shown when a quiet refresh fails, and says why there is nothin
   expect(text()).toContain('Check your connection and try again.');
 });
 
+it('asks again for what nobody has answered, less and less often, while somebody looks', () => {
+  vi.useFakeTimers();
+  const { record, text } = open();
+  asked[0].answer.next('Anna');
+  record.refresh();
+  asked[1].answer.error(refused(0));
+  vi.advanceTimersByTime(3000);
+  expect(asked).toHaveLength(3);
+  asked[2].answer.error(refused(502));
+  vi.advanceTimersByTime(3900);
+  expect(asked).toHaveLength(3);
+  const look = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  vi.advanceTimersByTime(60_000);
+  expect(asked).toHaveLength(3);
+  look.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  asked[3].answer.next('Anna B.');
+  expect(text()).toBe('ready Anna B.');
+  vi.advanceTimersByTime(600_000);
+  expect(asked).toHaveLength(4);
+  vi.useRealTimers();
+});
+
 it('gives no connection the blame for a fault of the page', () => {
   const { text } = open();
   const fault = new TypeError('undefined is not an object');

@@ -1,7 +1,8 @@
 import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type ObservableInput, type Subscription, from } from 'rxjs';
-import { isMissingError, wordedFailure } from './http.ts';
+import { isMissingError, isUnansweredError, wordedFailure } from './http.ts';
+import { timeToAskAgain } from './keep-fresh.ts';
 import { Outdated } from './outdated.ts';
 
 /** What was read on an earlier visit (`LastShown`). */
@@ -28,6 +29,8 @@ export class Reading<T> {
   private readonly life = inject(DestroyRef);
   private readonly remembered?: Remembered<T>;
   private running?: Subscription;
+  /** Since somebody last answered. */
+  private repeats = 0;
 
   /** Null until it is there. */
   readonly value = this.held.asReadonly();
@@ -66,7 +69,10 @@ export class Reading<T> {
     this.ask(untracked(this.request));
   }
 
-  /** Asks again while what is shown stays, also when that fails: only what is gone goes. */
+  /**
+   * Asks again while what is shown stays, also when that fails: only what is gone goes. When nobody answers, it asks until
+   * somebody does.
+   */
   refresh(): void {
     this.ask(untracked(this.request), this.stage() === 'ready');
   }
@@ -74,6 +80,7 @@ export class Reading<T> {
   /** Takes a newer record than any that was asked for: the answer to what the page has just sent. */
   set(value: T): void {
     this.running?.unsubscribe();
+    this.repeats = 0;
     this.asking.set(false);
     this.held.set(value);
     this.stage.set('ready');
@@ -105,7 +112,12 @@ export class Reading<T> {
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);
         const isGone = isMissingError(error);
-        if (quiet && !isGone) return;
+        if (quiet && !isGone) {
+          // What is shown may be from before the person's own change.
+          if (isUnansweredError(error))
+            this.running = timeToAskAgain(this.repeats++).subscribe(() => this.refresh());
+          return;
+        }
         if (isGone) this.held.set(null);
         this.failure.set(words);
         this.stage.set(isGone ? 'missing' : 'error');

@@ -3,6 +3,8 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject, type Subscription } from 'rxjs';
 import type { CalendarAppointment, CalendarDay, CalendarRange } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { isUnansweredError } from '../../core/http.ts';
+import { timeToAskAgain } from '../../core/keep-fresh.ts';
 import { LastShown } from '../../core/last-shown.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { daysInMonth, weekOf } from '../../domain/calendar-days.ts';
@@ -36,6 +38,9 @@ export class CalendarData {
   private readonly failed = signal<ReadonlySet<RangeKey>>(new Set());
   private readonly loaded = new Set<RangeKey>();
   private readonly inflight = new Map<RangeKey, Subscription>();
+  private later?: Subscription;
+  /** Since somebody last answered. */
+  private repeats = 0;
   /** Nothing has been answered yet. From then on an earlier visit would take appointments away from where they are by now. */
   private isNew = true;
 
@@ -85,12 +90,14 @@ export class CalendarData {
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.reload());
     effect(() => {
-      const wanted = this.wanted();
-      untracked(() => {
-        for (const range of wanted)
-          if (!this.loaded.has(range) && !this.inflight.has(range)) this.read(range);
-      });
+      this.wanted();
+      untracked(() => this.readMissing());
     });
+  }
+
+  private readMissing(): void {
+    for (const range of this.wanted())
+      if (!this.loaded.has(range) && !this.inflight.has(range)) this.read(range);
   }
 
   /** After every change: an answer that was on its way may be older than it. */
@@ -134,13 +141,22 @@ export class CalendarData {
       next: (answer) => {
         keep(answer);
         this.isNew = false;
+        this.repeats = 0;
         this.inflight.delete(range);
         this.loaded.add(range);
         this.take(range, answer);
       },
-      error: () => {
+      error: (error: unknown) => {
         this.inflight.delete(range);
         this.failed.update((failed) => new Set(failed).add(range));
+        if (!isUnansweredError(error)) return;
+        this.later?.unsubscribe();
+        // What is shown may be from before the artist's own change. Where nothing is, a button asks again.
+        if (this.calState() === 'error') return;
+        this.later = timeToAskAgain(this.repeats).subscribe(() => {
+          this.repeats++;
+          this.readMissing();
+        });
       },
     });
     if (!request.closed) this.inflight.set(range, request);
@@ -168,6 +184,7 @@ export class CalendarData {
   private stop(): void {
     for (const request of this.inflight.values()) request.unsubscribe();
     this.inflight.clear();
+    this.later?.unsubscribe();
   }
 }
 

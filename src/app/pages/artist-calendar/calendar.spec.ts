@@ -10,6 +10,7 @@ import type {
 } from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { LastShown } from '../../core/last-shown.ts';
+import { Outdated } from '../../core/outdated.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { openPage } from '../../core/fake-page.ts';
@@ -141,6 +142,16 @@ it('shows an error only where there is nothing to show, and then tries again', a
   expect(page.text()).toContain('Calendario non caricato');
   await page.tap('Riprova');
   expect(page.find('Anna, ')).toBeDefined();
+});
+
+it('asks again for what nobody has answered after a change', async () => {
+  const moved = { ...ANNA, startsAt: `${MONDAY}T12:00:00.000Z` };
+  const weeks = [week(MONDAY, ANNA), week(NEXT), 0, 0, week(MONDAY, moved), week(NEXT)];
+  const page = await open(new FakeServer().on('GET /studio/calendar', ...weeks));
+  vi.useFakeTimers();
+  TestBed.inject(Outdated).next();
+  await vi.advanceTimersByTimeAsync(3100);
+  expect(page.find('Anna, Lunedì 4 maggio, 14:00')).toBeDefined();
 });
 
 it('leads on from a month that can’t be read', async () => {
