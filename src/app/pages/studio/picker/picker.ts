@@ -4,7 +4,7 @@ import { firstValueFrom } from 'rxjs';
 import type { StudioMembership } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { wordedFailure } from '../../../core/http.ts';
+import { isUnansweredError, wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -87,6 +87,11 @@ export class StudioPickerPage {
       this.open(studioId, true);
       return true;
     } catch (error) {
+      // It may have been accepted: only the server's answer tells, when it is asked again.
+      if (isUnansweredError(error)) {
+        this.hasTried = false;
+        throw error;
+      }
       const fallback = msg('Non siamo riusciti ad aprire l’invito. Riprova dal link dell’email.');
       this.refusal.set(wordedFailure(error, fallback, this.errors));
       return false;
