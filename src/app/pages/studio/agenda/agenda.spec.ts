@@ -116,6 +116,12 @@ it('asks about the newest time only, and lets a studio book over a clash', async
   expect(asked).toMatchObject([{ memberId: 'leo' }, { memberId: 'nina', stationId: chair.id }]);
   expect(page.text()).toContain('Conflitto di persona');
   expect(page.find('Prenota')?.getAttribute('aria-disabled')).toBeNull();
+
+  // What was found out about another time doesn't stay for as long as a slow answer takes.
+  desk.on(CHECK, new Promise(() => undefined));
+  await page.press('Quando');
+  await page.press('15:00');
+  await vi.waitFor(() => expect(page.text()).not.toContain('Conflitto di persona'));
 });
 
 it('shows the week that the address asks for, and says when it can’t', async () => {

@@ -38,6 +38,8 @@ import { isAgendaDay } from './days.ts';
 import { initialSlot, slotChoices, slotDayLabel, slotText } from './slots.ts';
 
 const CHECK_AFTER_MS = 250;
+/** A quick answer takes the place of the one before without a flicker. */
+const CHECK_IS_SLOW_MS = 700;
 const SHORTEST_NAME = 2;
 
 /** Books a client with somebody of the studio, and says beforehand what is in the way. */
@@ -87,6 +89,8 @@ export class StudioBookingSheet {
   protected readonly pickerOpen = signal(false);
   private readonly conflicts = signal<readonly BookingConflict[]>([]);
   private check?: Subscription;
+  /** Since the last answer without a clash. */
+  private hasSeenClash = false;
   protected readonly saving = new Sending();
 
   /** The time stands still while the sheet is open, until the next day begins. */
@@ -147,12 +151,20 @@ export class StudioBookingSheet {
           switchMap(() => this.api.checkBooking(untracked(this.studioId), planned)),
           catchError(() => of({ conflicts: [] })),
         )
-        .subscribe(({ conflicts }) => this.conflicts.set(conflicts));
+        .subscribe(({ conflicts }) => {
+          this.hasSeenClash &&= conflicts.length > 0;
+          this.conflicts.set(conflicts);
+        });
+      // They speak of what was planned before.
+      const outdated = setTimeout(() => this.conflicts.set([]), CHECK_IS_SLOW_MS);
+      this.check.add(() => clearTimeout(outdated));
       onCleanup(() => this.check?.unsubscribe());
     });
     // The button may cover it. As long as every other time clashes too, the person stays where they choose.
     afterRenderEffect(() => {
-      if (this.isClashing()) this.clashes()?.nativeElement.scrollIntoView({ block: 'nearest' });
+      if (!this.isClashing()) return;
+      if (!this.hasSeenClash) this.clashes()?.nativeElement.scrollIntoView({ block: 'nearest' });
+      this.hasSeenClash = true;
     });
   }
 
@@ -197,6 +209,7 @@ export class StudioBookingSheet {
         if (!refused) return;
         // A check that is still on its way may have found the time free.
         this.check?.unsubscribe();
+        this.hasSeenClash &&= this.isClashing();
         this.conflicts.set(refused.conflicts);
         this.saving.forgive();
       },
