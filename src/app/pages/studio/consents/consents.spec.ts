@@ -102,6 +102,22 @@ it('prints the sheet for a minor only once that is saved, without a tab through 
   frame?.remove();
 });
 
+it('counts a form as printed in a tab once the server has printed it', async () => {
+  const form = fakeConsent({ state: 'SENT' });
+  const printed = { ...form, printedAt: SENT_AT };
+  const server = studio().on('GET /studios/s1/consents', { items: [form] }, { items: [printed] });
+  vi.spyOn(window, 'open').mockReturnValue(window);
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  await page.tap('Stampa il modulo');
+  vi.useFakeTimers();
+  page.all('vl-sheet [vl-button]')[0].click();
+  await vi.advanceTimersByTimeAsync(1000);
+  const before = page.textsOf('vl-badge');
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  expect([before, page.textsOf('vl-badge')]).toEqual([['INVIATO · DA STAMPARE'], ['STAMPATO · DA FIRMARE']]);
+});
+
 it('prints in the browser of a phone, and counts the form as printed only once that has opened', async () => {
   const url = 'https://vellora.example/api/print?key=k';
   const server = studio(fakeConsent({ state: 'SENT' })).on('POST /studios/s1/consents/c1/print/link', 500, {

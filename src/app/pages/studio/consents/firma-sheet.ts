@@ -1,7 +1,8 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
-import { tap } from 'rxjs';
+import { fromEvent, merge, take, tap } from 'rxjs';
 import type { Consent } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { timeToAskAgain } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { Wishes } from '../../../core/wishes.ts';
@@ -89,7 +90,15 @@ export class FirmaSheet {
       task: msg('aprire il consenso di {name}'),
       values: { name: this.name() },
       fallback: msg('Non riusciamo ad aprire il modulo. Controlla la connessione e riprova.'),
-      stored: () => this.forms().patchRow(id, { printedAt: printedAt ?? new Date().toISOString() }),
+      stored: (isThere) => {
+        const forms = this.forms();
+        if (isThere) forms.patchRow(id, { printedAt: printedAt ?? new Date().toISOString() });
+        // The server knows, once the person is back from the tab, or from a window that doesn't hide this one.
+        else
+          merge(timeToAskAgain(0), fromEvent(window, 'focus').pipe(take(1))).subscribe(() =>
+            forms.reading.refresh(),
+          );
+      },
       done: () => this.closed.emit(),
     });
   }

@@ -37,12 +37,13 @@ export class FormWindows {
 
   /**
    * In a tab that prints itself, or else through a frame that nobody sees. The web view of a phone prints nothing: there
-   * the phone's browser does, behind a link of its own.
+   * the phone's browser does, behind a link of its own. False when nobody here knows whether the tab has got its sheet.
    */
-  async print(address: string, sheet: Observable<string>, link: Observable<UrlAnswer>): Promise<void> {
-    if (this.isNative()) return this.follow(link);
-    if (open(address, '_blank')) return;
-    this.printInFrame(await firstValueFrom(sheet));
+  async print(address: string, sheet: Observable<string>, link: Observable<UrlAnswer>): Promise<boolean> {
+    if (this.isNative()) await this.follow(link);
+    else if (open(address, '_blank')) return false;
+    else this.printInFrame(await firstValueFrom(sheet));
+    return true;
   }
 
   /** The studio may have come by another name of the site than the one in its links. */
