@@ -4,6 +4,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { type Observable, firstValueFrom, switchMap } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { StudiosApi } from './api/studios-api.ts';
 import { WITHOUT_KEY } from './http.ts';
 import { onceInterceptor } from './once-interceptor.ts';
 import { Sending } from './sending.ts';
@@ -69,6 +70,9 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   );
   next().flush(null);
   const key = loseBoth();
+  const plan = { memberId: 'm', startsAt: '2026-05-04T08:00:00.000Z', durationMin: 60 };
+  TestBed.inject(StudiosApi).checkBooking('s', plan).subscribe();
+  next().flush({ conflicts: [] });
   send(add('a'));
   expect(loseBoth()).toBe(key);
 

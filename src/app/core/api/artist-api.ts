@@ -73,7 +73,7 @@ import type {
   WorkWindowPatch,
 } from '../../../../contract/settings.ts';
 import type { Piece, UrlAnswer } from '../../../../contract/shared.ts';
-import { path } from '../http.ts';
+import { BY_ITSELF, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** The signed-in artist's own workspace. */
@@ -221,7 +221,7 @@ export class ArtistApi extends ApiClient {
   }
 
   checkSchedule(body: ScheduleBody): Observable<ScheduleCheck> {
-    return this.post('/studio/calendar/schedule/check-week', body);
+    return this.post('/studio/calendar/schedule/check-week', body, BY_ITSELF);
   }
 
   addUnavailableDays(body: UnavailableBody): Observable<UnavailablePeriod> {

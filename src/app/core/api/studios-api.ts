@@ -53,7 +53,7 @@ import type {
   StudioPreferencesPatch,
   StudioProfilePatch,
 } from '../../../../contract/studios.ts';
-import { path, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
+import { BY_ITSELF, path, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 import { membershipCheck } from './membership-check.ts';
 
@@ -159,7 +159,7 @@ export class StudiosApi extends ApiClient {
 
   /** The clashes that a booking would meet; nothing is written. */
   checkBooking(studioId: string, body: BookingCheckBody): Observable<BookingCheck> {
-    return this.post(path`/studios/${studioId}/calendar/bookings/check`, body);
+    return this.post(path`/studios/${studioId}/calendar/bookings/check`, body, BY_ITSELF);
   }
 
   createBooking(studioId: string, body: StudioBookingBody): Observable<AgendaEntry> {
