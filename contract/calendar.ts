@@ -210,7 +210,11 @@ export type RescheduleBody = Static<typeof RescheduleBody>;
 export const BookingStatusBody = Body({ status: OneOf('CONFIRMED', 'COMPLETED', 'CANCELLED') });
 export type BookingStatusBody = Static<typeof BookingStatusBody>;
 
-export const BookingNotesBody = Body({ notes: Nullable(Text(0, CALENDAR_NOTE_MAX)) });
+export const BookingNotesBody = Body({
+  notes: Nullable(Text(0, CALENDAR_NOTE_MAX)),
+  /** What was shown when this was written: if it says something else by now, that stays. */
+  from: Type.Optional(Text(0, CALENDAR_NOTE_MAX)),
+});
 export type BookingNotesBody = Static<typeof BookingNotesBody>;
 
 export const BlockTimeBody = Body({

@@ -1,5 +1,5 @@
 import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
-import type { Booking } from '../../contract/calendar.ts';
+import type { Booking, BookingNotesBody } from '../../contract/calendar.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -65,10 +65,19 @@ export async function setNotes(
   db: Database,
   personId: string,
   id: string,
-  notes: string | null,
+  { notes, from }: BookingNotesBody,
 ): Promise<Booking> {
-  await db.update(calendarEntries).set({ notes }).where(ownBooking(personId, id));
-  return readBooking(db, personId, id);
+  const stored = sql`coalesce(${calendarEntries.notes}, '')`;
+  // After a lost answer it may be there already.
+  const isAsShown = from === undefined ? undefined : inArray(stored, [from, notes ?? '']);
+  const written = await db
+    .update(calendarEntries)
+    .set({ notes: notes || null })
+    .where(and(ownBooking(personId, id), isAsShown))
+    .returning({ id: calendarEntries.id });
+  const booking = await readBooking(db, personId, id);
+  if (!written.length) throw new Refusal('STATE_CHANGED');
+  return booking;
 }
 
 /** Puts away what is over or was called off: the client and the request keep it. */

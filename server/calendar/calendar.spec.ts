@@ -140,10 +140,15 @@ describe('an appointment', () => {
     await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
     const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
     const path = `/studio/calendar/bookings/${id}`;
-    const write = async (notes: string | null) =>
-      (await browser.call('PUT', `${path}/notes`, { notes })).json<Booking>().notes;
+    const write = async (notes: string | null, from?: string) =>
+      (await browser.call('PUT', `${path}/notes`, { notes, from })).json<Booking>().notes;
     expect(await write('Pelle sensibile')).toBe('Pelle sensibile');
-    expect(await write('')).toBeNull();
+    // On another device it still says nothing: only what is there already may arrive again.
+    expect(codeOf(await browser.call('PUT', `${path}/notes`, { notes: 'x', from: '' }))).toBe(
+      'STATE_CHANGED',
+    );
+    expect(await write('Pelle sensibile', '')).toBe('Pelle sensibile');
+    expect(await write('', 'Pelle sensibile')).toBeNull();
 
     const stranger = await openCalendar();
     expect((await stranger.browser.call('PUT', `${path}/notes`, { notes: 'x' })).statusCode).toBe(404);

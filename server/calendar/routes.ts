@@ -104,7 +104,7 @@ export const calendarRoutes: Family = async (app, { db }) => {
   app.put(
     '/studio/calendar/bookings/:id/notes',
     { config: ONCE, schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
-    async ({ artist, params, body }) => setNotes(db, artist.userId, params.id, body.notes || null),
+    async ({ artist, params, body }) => setNotes(db, artist.userId, params.id, body),
   );
 
   app.delete(

@@ -18,6 +18,7 @@ import type {
   ArtistBookingBody,
   BlockTimeBody,
   Booking,
+  BookingNotesBody,
   BookingStatusBody,
   CalendarGaps,
   CalendarLink,
@@ -188,8 +189,8 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/calendar/bookings/${id}/status`, { status });
   }
 
-  setBookingNotes(id: string, notes: string | null): Observable<Booking> {
-    return this.put(path`/studio/calendar/bookings/${id}/notes`, { notes });
+  setBookingNotes(id: string, body: BookingNotesBody): Observable<Booking> {
+    return this.put(path`/studio/calendar/bookings/${id}/notes`, body);
   }
 
   deleteBooking(id: string): Observable<void> {

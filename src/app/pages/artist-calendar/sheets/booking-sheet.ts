@@ -14,8 +14,10 @@ import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
 import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
+import { errorCode } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { quoted } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -91,6 +93,12 @@ export class BookingSheet {
   /** What the next tap does for good. */
   protected readonly armed = signal<BookingAction | null>(null);
   protected readonly editedNote = signal<string | null>(null);
+  private readonly noteBefore = signal('');
+  /** What somebody has made of it on another device, while it is written here. */
+  protected readonly newerNote = computed(() => {
+    const { note } = this.bookingVm();
+    return note && ![this.noteBefore(), this.editedNote()?.trim()].includes(note) ? quoted(note) : null;
+  });
   private readonly noteField = viewChild<ElementRef<HTMLElement>>('note');
 
   protected readonly noteId = uniqueId('cal-note');
@@ -125,7 +133,8 @@ export class BookingSheet {
     } else if (action === 'duration') {
       this.move('resize');
     } else {
-      this.editedNote.set(this.bookingVm().note);
+      this.noteBefore.set(this.bookingVm().note);
+      this.editedNote.set(this.noteBefore());
       this.openMenu.set(null);
     }
   }
@@ -151,10 +160,14 @@ export class BookingSheet {
   }
 
   protected onSaveNote(text: string): void {
-    this.writing.send(this.api.setBookingNotes(this.item().id, text.trim() || null), {
+    const body = { notes: text.trim() || null, from: this.bookingVm().note };
+    const fallback = msg('La nota non è stata salvata. Riprova: quello che hai scritto resta qui.');
+    this.writing.send(this.api.setBookingNotes(this.item().id, body), {
       task: msg('salvare la nota di {name}'),
       values: { name: this.item().label },
-      fallback: msg('La nota non è stata salvata. Riprova: quello che hai scritto resta qui.'),
+      fallback,
+      // The newer note is read by itself: whoever reloaded the page would lose what they have written.
+      failed: (error) => (errorCode(error) === 'STATE_CHANGED' ? () => translate(fallback) : undefined),
       done: (booking) => {
         this.bookingDetail.set(booking);
         this.editedNote.set(null);
