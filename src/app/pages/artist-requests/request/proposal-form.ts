@@ -245,7 +245,7 @@ export class ProposalForm {
 
   protected typePrice(text: string): void {
     this.price.set(text);
-    if (this.problem() === 'PRICE') this.problem.set(null);
+    this.forget('PRICE');
   }
 
   protected typeHours(text: string): void {
@@ -279,7 +279,7 @@ export class ProposalForm {
     this.selected.set(
       this.touchedSlots ? picked : preselectWindows(this.visible(), picked, Date.now(), this.tz()),
     );
-    if (this.selected().length) this.forgetMissingDates();
+    if (this.selected().length) this.forget('SLOTS');
     // Whoever is still typing the hours goes on doing so.
     if (!this.visible().length) this.openManual(false);
   }
@@ -287,7 +287,7 @@ export class ProposalForm {
   protected pick(start: string): void {
     this.touchedSlots = true;
     this.selected.update((starts) => toggleCapped(starts, start));
-    this.forgetMissingDates();
+    this.forget('SLOTS');
   }
 
   protected openManual(focused = true): void {
@@ -313,11 +313,11 @@ export class ProposalForm {
     this.selected.set(selected);
     this.closeManual();
     this.mDay.set('');
-    this.forgetMissingDates();
+    this.forget('SLOTS');
   }
 
-  private forgetMissingDates(): void {
-    if (this.problem() !== 'SLOTS') return;
+  private forget(problem: ProposalProblem): void {
+    if (this.problem() !== problem) return;
     this.problem.set(null);
     this.sending.forgive();
   }

@@ -202,7 +202,10 @@ it('asks for no date any more once the calendar has brought some', async () => {
 it('sends nothing that has become too short for the hours', async () => {
   server.on(SEND, fakeRequestDetail());
   const sheet = await open();
+  await sheet.tap('Manda la proposta');
+  expect(sheet.text()).toContain('Scrivi un prezzo in euro');
   await sheet.type('Prezzo in euro', '350');
+  expect(sheet.text()).not.toContain('Scrivi un prezzo in euro');
   await sheet.type('Ore di lavoro', '11');
   await sheet.tap('Manda la proposta');
   expect(server.calls).not.toContain(SEND);
