@@ -3,6 +3,7 @@ import { provideRouter } from '@angular/router';
 import { expect, it } from 'vitest';
 import { FakeServer } from '../../core/fake-server.ts';
 import { type DeclineOutcome, DeclineSheet } from './decline-sheet.ts';
+import { DECLINE, fakeRequestDetail } from './fake-request.ts';
 
 async function open(server: FakeServer, requestIds: string[]) {
   server.on('GET /studio/colleagues', { items: [{ artistId: 'n', name: 'Nadia' }] });
@@ -87,6 +88,18 @@ it('declines until a colleague is chosen, who then gets the reason as a note', a
   expect(sheet.outcomes).toEqual([
     { kind: 'passed', ids: ['a'], left: [], reason: 'BOOKS_FULL', note: null, passedTo: 'Nadia' },
   ]);
+});
+
+it('says who has it when it had been passed on before', async () => {
+  const decline = { ...DECLINE, passedTo: 'Leo', at: new Date().toISOString() };
+  const server = new FakeServer()
+    .on('POST /studio/requests/a/pass', { code: 'STATE_CHANGED', statusCode: 409, message: 'È cambiato.' })
+    .on('GET /studio/requests/a', fakeRequestDetail({ state: 'PASSED', tab: 'declinate', decline }));
+  const sheet = await open(server, ['a']);
+  for (const name of ['Passala a un collega', 'Nadia', 'Passala a Nadia']) await sheet.tap(name);
+  await sheet.settle();
+  expect(sheet.text()).toContain('L’hai passata a Leo oggi.');
+  expect(sheet.text()).not.toContain('Non è partita');
 });
 
 it('can’t be dismissed while it sends', async () => {

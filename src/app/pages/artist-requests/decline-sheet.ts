@@ -14,10 +14,12 @@ import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { ArtistRequest, Colleague, LeftRequests } from '../../../../contract/requests.ts';
 import type { DeclineReason, ShortClient } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { errorCode } from '../../core/http.ts';
 import { KeptWords, type WordsName, keptWords } from '../../core/kept-words.ts';
+import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
 import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
-import { msg } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -31,6 +33,7 @@ import { Tr } from '../../ui/tr.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
 import { without } from './bulk-actions.ts';
 import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-rules.ts';
+import { answerRefusal } from './request-status.ts';
 
 /** A request as the artist sees it while saying no. */
 export type AskedRequest = Pick<ArtistRequest, 'id' | 'state'> & { readonly client: ShortClient };
@@ -94,6 +97,20 @@ export class DeclineSheet implements OnInit {
   protected readonly passTo = signal<string | null>(null);
   protected readonly colleagues = signal<readonly Colleague[]>([]);
   protected readonly sending = new Sending();
+  private readonly hasMoved = signal(false);
+  /** The one that can't be answered like this any more, as it stands by now. */
+  private readonly moved = new Reading(
+    () => (this.hasMoved() ? this.api.request(this.ids()[0]) : null),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly error = computed(() => {
+    const [request, error] = [this.moved.value(), this.sending.error()];
+    return request ? answerRefusal(request, error) : error;
+  });
+  /** None over what has been done with it. */
+  protected readonly failure = computed(() =>
+    this.moved.value()?.decline ? '' : this.sending.heading(translate('Non è partita')),
+  );
 
   private readonly single = computed(() => this.ids().length === 1);
   protected readonly showPass = computed(
@@ -135,6 +152,7 @@ export class DeclineSheet implements OnInit {
       fallback: colleague
         ? msg('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
         : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),
+      failed: (error) => this.hasMoved.set(this.single() && errorCode(error) === 'STATE_CHANGED'),
       stored: ({ left }) => {
         this.words.forget(this.draftName());
         this.store.moved(without(ids, left), 'declinate');

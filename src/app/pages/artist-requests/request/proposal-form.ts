@@ -18,11 +18,17 @@ import { PROPOSAL_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { type CalendarConflictError, calendarConflictError, errorCode } from '../../../core/http.ts';
+import {
+  type CalendarConflictError,
+  calendarConflictError,
+  errorCode,
+  errorText,
+} from '../../../core/http.ts';
 import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { formatMoney } from '../../../domain/money.ts';
 import { paidToColleagueText } from '../../../domain/proposal-texts.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -361,10 +367,21 @@ export class ProposalForm {
       },
       done: (detail) => this.sent.emit(detail),
       failed: (error) => {
-        if (errorCode(error) === 'STATE_CHANGED') this.from.set(undefined);
         const clash = calendarConflictError(error);
-        return clash ? this.takeClash(clash, body.slots) : undefined;
+        if (clash) return this.takeClash(clash, body.slots);
+        if (errorCode(error) !== 'STATE_CHANGED') return;
+        this.from.set(undefined);
+        return () => this.arrivedText(body.from) ?? errorText(error);
       },
+    });
+  }
+
+  /** One has reached the client that the artist didn't know of: no answer had come, or it left from another device. */
+  private arrivedText(known: ProposalBody['from']): string | null {
+    const { priceCents, sentAt } = this.request().proposal ?? {};
+    if (!priceCents || !sentAt || sentAt === known) return null;
+    return translate('Una tua proposta di {price} è già arrivata al cliente.', {
+      price: formatMoney(priceCents),
     });
   }
 

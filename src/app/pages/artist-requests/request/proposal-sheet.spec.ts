@@ -55,6 +55,8 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
     sent,
     closed,
     wait,
+    hear: (changes: Partial<ArtistRequestDetail>) =>
+      sheet.componentRef.setInput('request', fakeRequestDetail(changes)),
     text: () => (element.textContent ?? '').replaceAll('\u00A0', ' '),
     value: (name: string) => field(name).value,
     /** The days of the picked dates. */
@@ -106,6 +108,9 @@ it('takes the place of a proposal from another device only once the artist has h
   await sheet.tap('Manda la proposta');
   expect(sentBody()).toMatchObject({ from: PROPOSAL.sentAt });
   expect(sheet.text()).toContain('Nel frattempo è cambiato qualcosa.');
+  sheet.hear({ proposal: { ...PROPOSAL, priceCents: 30_000, sentAt: '2026-05-04T09:59:00.000Z' } });
+  await sheet.wait();
+  expect(sheet.text()).toContain('Una tua proposta di 300 € è già arrivata al cliente');
   server.on(SEND, fakeRequestDetail());
   await sheet.tap('Manda la proposta');
   expect(sentBody()).toMatchObject({ from: undefined });
