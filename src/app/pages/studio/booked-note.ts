@@ -1,5 +1,5 @@
 import { type Signal, computed, effect, signal } from '@angular/core';
-import { translate } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 
 const SHOWN_MS = 10_000;
 
@@ -9,8 +9,8 @@ export interface BookedNote {
   readonly show: (client: string, artist: string) => void;
 }
 
-/** Says for a while who has just been booked with whom. For a page being created. */
-export function bookedNote(): BookedNote {
+/** Says for a while who has just been booked with whom, or given to whom. For a page being created. */
+export function bookedNote(words: string = msg('{client} è in agenda con {name}.')): BookedNote {
   const booked = signal<{ client: string; name: string } | null>(null);
   effect((onCleanup) => {
     if (!booked()) return;
@@ -20,7 +20,7 @@ export function bookedNote(): BookedNote {
   return {
     text: computed(() => {
       const names = booked();
-      return names && translate('{client} è in agenda con {name}.', names);
+      return names && translate(words, names);
     }),
     show: (client, name) => booked.set({ client, name }),
   };

@@ -50,7 +50,7 @@ it('says who has got a request, and goes on with the next one', async () => {
     .on('POST /studios/s1/requests/r1/assign', taken);
   const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', assegna: 'r1' } });
   await page.tap('Assegna a Nina Ferri');
-  expect(page.textsOf('[aria-live]')).toContain('Assegnata a Nina Ferri.');
+  expect(page.textsOf('[role=alert]')).toEqual(['Assegnata a Nina Ferri.']);
   expect(document.activeElement?.getAttribute('href')).toContain('/richieste/r2');
 });
 

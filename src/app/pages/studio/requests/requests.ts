@@ -29,7 +29,9 @@ import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { bookedNote } from '../booked-note.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import { AssignSheet } from './assign-sheet.ts';
@@ -56,6 +58,7 @@ import { studioRequestCard } from './request-texts.ts';
     LoadingRow,
     NextPiece,
     RowsInReach,
+    StickyBar,
     StudioLoadError,
     StudioRequestCardView,
     Tr,
@@ -120,8 +123,7 @@ export class StudioRequestsPage {
   protected readonly origin = computed(() => this.back.from());
 
   protected readonly assigning = signal<StudioRequest | null>(null);
-  /** Read aloud. */
-  protected readonly announce = signal('');
+  protected readonly given = bookedNote(msg('Assegnata a {name}.'));
   /** Names the request that is being reopened from its card. */
   protected readonly reopening = new Sending<string>();
 
@@ -187,8 +189,7 @@ export class StudioRequestsPage {
     if (before) {
       this.focusNextTo(before);
       this.take(before, updated);
-      const name = updated.assignee?.name;
-      this.announce.set(name ? translate('Assegnata a {name}.', { name }) : '');
+      if (updated.assignee) this.given.show(before.clientName, updated.assignee.name);
     }
     this.store.refreshQuietly();
   }
