@@ -80,7 +80,7 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
     const index = sql`SELECT indisvalid AS valid FROM pg_index WHERE indexrelid = to_regclass('outbox_news')`;
     const found = async () => (await db.execute(index)).rows;
     const backup = async (tx: Database) => {
-      await tx.execute(sql`SELECT FROM outbox`);
+      await tx.execute(sql`SELECT FROM outbox, migrations`);
       const updated = await start(shared);
       const workers = updated.work();
       await vi.waitFor(async () => expect(await found()).toEqual([{ valid: false }]));

@@ -235,7 +235,8 @@ async function whenReady(place: string, work: () => Promise<void>): Promise<void
       }
       if (isRefusal || error instanceof UnfitDatabase) throw error;
       const reason = databaseCode(error) ?? String(error);
-      if (reason !== told) console.log(`Waiting for ${place} (${reason})`);
+      const advice = reason === '40P01' ? ': other servers hold up its update, stop them' : '';
+      if (reason !== told) console.log(`Waiting for ${place} (${reason})${advice}`);
       told = reason;
     }
   }

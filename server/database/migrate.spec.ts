@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import { PGlite } from '@electric-sql/pglite';
 import { btree_gist } from '@electric-sql/pglite/contrib/btree_gist';
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { buildIndexes, migrate, migrations } from './migrate.ts';
+
+const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
 
 /** An empty database. What it is told is answered as `migrate` expects it. */
 function newDatabase() {
@@ -97,7 +99,10 @@ it(
     const changed = migrate(run, [two, file(one.name, 'CREATE TABLE one (id bigint)')]);
     await expect(changed).rejects.toThrow('0001_one.sql has changed');
     expect(await run('SELECT name FROM migrations')).toEqual([{ name: one.name }]);
+    log.mockClear();
     await migrate(run, [one, two]);
+    await migrate(run, [one, two]);
+    expect(log).toHaveBeenCalledTimes(1);
     await expect(migrate(run, [one])).rejects.toThrow(
       'A newer version has changed this database (0002_two.sql)',
     );

@@ -45,7 +45,12 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
         name text PRIMARY KEY,
         applied_at timestamptz(3) NOT NULL DEFAULT now()
       );
-      ALTER TABLE migrations ADD COLUMN IF NOT EXISTS fingerprint text;
+      -- Any ALTER TABLE waits for the end of a backup, also when there is nothing to change.
+      DO $$ BEGIN
+        IF NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = 'migrations'::regclass AND attname = 'fingerprint') THEN
+          ALTER TABLE migrations ADD COLUMN fingerprint text;
+        END IF;
+      END $$;
       SELECT name, fingerprint FROM migrations`);
     const applied = new Map(rows.map(({ name, fingerprint }) => [name, fingerprint]));
     // This version would run on it, and delete the pictures that only newer columns name.
@@ -53,6 +58,11 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
     if (unknown) {
       throw new UnfitDatabase(
         `A newer version has changed this database (${unknown}). Start that one, or bring back the backup from before the update.`,
+      );
+    }
+    if (applied.size && files.some((file) => !applied.has(file.name) && !comesLater(file))) {
+      console.log(
+        'Updating the database: after years this takes minutes, and it waits for the end of a backup.',
       );
     }
     for (const file of files) {
