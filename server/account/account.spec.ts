@@ -200,7 +200,7 @@ describe('the account', () => {
       startsAt: days(1),
       endsAt: days(2),
     });
-    const photo = { url: '/media/0a-720.webp', kind: 'REFERENCE' } as const;
+    const photo = { url: '/media/117/media/0a-720.webp', kind: 'REFERENCE' } as const;
     await db.insert(projectReferences).values({ ...photo, projectId: project.id });
     const answer = await browser.get('/me/export');
     expect(answer.headers['content-disposition']).toBe('attachment; filename="vellora-dati.json"');

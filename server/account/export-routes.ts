@@ -22,7 +22,8 @@ export const exportRoutes: Family = async (app, services) => {
 
 /** Pictures are stored as paths, which lead nowhere from a file. */
 function withAddresses(record: object, webOrigin: string): unknown {
-  const isPath = (value: unknown) => typeof value === 'string' && /^\/(media|img)\/[\w-]+\.webp$/.test(value);
+  const isPath = (value: unknown) =>
+    typeof value === 'string' && /^\/(media|img)\/[\w/-]+\.webp$/.test(value);
   return JSON.parse(JSON.stringify(record), (_key, value) =>
     isPath(value) ? new URL(pictureUrl(value), webOrigin).href : value,
   );

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomInt } from 'node:crypto';
 import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
@@ -16,6 +16,9 @@ const MAX_SIDE = 2560;
 
 /** All sizes of a sharp photo take less. What goes beyond is noise, which nobody misses. */
 const HEAVY = 4_000_000;
+
+/** A single one is full at some million names. Installed apps find the sizes of a picture by the last `media` in its path. */
+export const PICTURE_FOLDERS = Array.from({ length: 256 }, (_, index) => `/media/${index}/media`);
 
 const PAPER = '#fff';
 /** What our pages have under a picture. */
@@ -61,7 +64,8 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
 
   const { width, height, channels } = info;
   const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
-  const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
+  const folder = PICTURE_FOLDERS[randomInt(PICTURE_FOLDERS.length)];
+  const path = `${folder}/${randomBytes(16).toString('hex')}-${width}.webp`;
   // Apart from the reading: a full disk is no fault of the picture's.
   const writeSizes = async (quality: number) => {
     const writing = pictureSizes(path).map((size) =>

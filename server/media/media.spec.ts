@@ -69,7 +69,7 @@ describe('an uploaded picture', () => {
       .toBuffer();
     expect(photo.includes('Exif')).toBe(true);
     const { url } = (await upload(guest, photo, 'reference', 'text/plain')).json();
-    expect(url).toMatch(new RegExp(`^${settings.apiOrigin}/api/media/[0-9a-f]{32}-853\\.webp$`));
+    expect(url).toMatch(new RegExp(`^${settings.apiOrigin}/api/media/\\d+/media/[0-9a-f]{32}-853\\.webp$`));
 
     const served = await app.inject(new URL(url).pathname);
     expect(served.headers).toMatchObject({
@@ -142,7 +142,7 @@ describe('an uploaded picture', () => {
   });
 
   it('leaves nothing behind on a disk that becomes full', async () => {
-    const files = () => readdirSync(join(settings.dataDir, 'media'));
+    const files = () => readdirSync(join(settings.dataDir, 'media'), { recursive: true });
     const before = files();
     vi.spyOn(sharp.prototype, 'toFile').mockRejectedValueOnce(new Error('No space left on device'));
     const file = await picture(1000, 500).png().toBuffer();

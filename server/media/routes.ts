@@ -11,6 +11,7 @@ import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shar
 import { allow } from '../auth/access.ts';
 import { Refusal } from '../errors.ts';
 import { EACH_TIME, type Family } from '../services.ts';
+import { PICTURE_FOLDERS } from './convert.ts';
 import { pictureUrl, storePicture } from './pictures.ts';
 
 /** People describe their idea before they have an account. */
@@ -18,7 +19,7 @@ const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
 
 export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
   const folder = join(settings.dataDir, 'media');
-  await mkdir(folder, { recursive: true });
+  await Promise.all(PICTURE_FOLDERS.map((each) => mkdir(join(settings.dataDir, each), { recursive: true })));
 
   await app.register(multipart, {
     throwFileSizeLimit: false,

@@ -121,7 +121,10 @@ export const answers = pgTable('answers', {
 
 /** Uploaded pictures. The bytes lie in the data folder. */
 export const mediaFiles = pgTable('media_files', {
-  /** "/media/<32 random hex digits>-<width>.webp", which also leads to its smaller sizes */
+  /**
+   * "/media/<folder>/media/<32 random hex digits>-<width>.webp", which also leads to its smaller sizes. Old ones lie in
+   * "/media" itself.
+   */
   path: text().primaryKey(),
   kind: oneOf(MediaKind.enum).notNull(),
   userId: uuid(),
