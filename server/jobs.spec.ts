@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { eq, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
@@ -141,6 +142,22 @@ describe('the jobs', () => {
       { key: 'refused long ago', data: {} },
       { key: 'waiting', data: {} },
     ]);
+  });
+
+  it('write what has changed, not whatever they look at', async () => {
+    const picture = { path: '/media/logo.webp', kind: 'logo', contentType: 'image/webp' } as const;
+    await db.insert(mediaFiles).values({ ...picture, bytes: 0, width: 1, height: 1, shownAs: picture.path });
+    const { id } = await newArtist(db);
+    await db.update(artists).set({ logoUrl: picture.path }).where(eq(artists.id, id));
+    const rowsAt = async (time: string) => {
+      vi.setSystemTime(time);
+      for (const jobs of [JOBS, THOROUGH_JOBS]) await jobRunner(connection, settings, log, jobs)();
+      return (await db.execute(sql`SELECT ctid FROM artists UNION ALL SELECT ctid FROM media_files`)).rows;
+    };
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const rows = await rowsAt('2027-07-01T10:05:00.000Z');
+    expect(await rowsAt('2027-07-02T11:05:00.000Z')).toEqual(rows);
+    vi.useRealTimers();
   });
 
   it('delete what people left without an account and never came back for', async () => {

@@ -5,7 +5,7 @@ import { fireAlerts } from './alerts/firing.ts';
 import { deleteOldAnswers } from './answers.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
-import { fromNow, HOUR, MINUTE } from './clock.ts';
+import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
@@ -94,7 +94,7 @@ export const THOROUGH_JOBS: readonly Job[] = [
   ...ABANDONED,
   {
     name: 'unused pictures',
-    every: HOUR,
+    every: DAY,
     run: ({ db, settings }) => deleteUnusedPictures(db, settings.dataDir),
   },
   { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },

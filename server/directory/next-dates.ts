@@ -12,13 +12,18 @@ import { artists } from '../database/schema/artists.ts';
 /** Who has time now and who has time in some minutes are equals. */
 const STEP = 30 * MINUTE;
 
+/** Stands for the next start, which would have to be written anew at each step. */
+const NOW = '2000-01-01T00:00:00.000Z';
+
 /** After every date, and before those who take nobody. */
 const TO_BE_AGREED = '9000-01-01T00:00:00.000Z';
 
 /** The place in the order. Who takes clients but has no day to name stands behind all who have one. */
 export function dateToSit({ hint, from }: NextAvailability): Instant | null {
   if (!from) return null;
-  return hint?.startsAt ? instantOf(Math.floor(Date.parse(from) / STEP) * STEP) : TO_BE_AGREED;
+  if (!hint?.startsAt) return TO_BE_AGREED;
+  const date = Math.floor(Date.parse(from) / STEP) * STEP;
+  return date < Date.now() + STEP ? NOW : instantOf(date);
 }
 
 const AT_ONCE = 100;

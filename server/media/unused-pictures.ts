@@ -1,7 +1,7 @@
-import { and, eq, inArray, is, lt, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, is, lt, sql, type SQL } from 'drizzle-orm';
 import { PgArray, type PgColumn } from 'drizzle-orm/pg-core';
 import { DAY, fromNow } from '../clock.ts';
-import type { Database } from '../database/connect.ts';
+import { othersTurn, type Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { artists, conventions, flashDesigns, portfolioItems } from '../database/schema/artists.ts';
 import { keptReplies, projectReferences, submissions, threadItems } from '../database/schema/projects.ts';
@@ -24,20 +24,20 @@ export const PICTURE_COLUMNS: readonly PgColumn[] = [
   keptReplies.attachments,
 ];
 
-/** So many are looked up together, and at most so many times in one run: whoever comes later has its turn next time. */
+/** So many are looked up together. */
 const AT_ONCE = 1000;
-const MOST_TURNS = 50;
 
 /** Copies of a record share a picture, so a file goes only when nothing names it any more. */
 export async function deleteUnusedPictures(db: Database, dataDir: string): Promise<void> {
-  for (let turn = 0; turn < MOST_TURNS; turn++) {
+  for (let last = ''; ; await othersTurn()) {
     const due = await db
       .select({ path: mediaFiles.path, shownAs: mediaFiles.shownAs })
       .from(mediaFiles)
-      .where(lt(mediaFiles.checkedAt, fromNow(-DAY)))
-      .orderBy(mediaFiles.checkedAt)
+      .where(and(gt(mediaFiles.path, last), lt(mediaFiles.checkedAt, fromNow(-DAY))))
+      .orderBy(mediaFiles.path)
       .limit(AT_ONCE);
     if (!due.length) return;
+    last = due[due.length - 1].path;
     // A record may have been copied just while its picture was replaced.
     for (const { path, shownAs } of due) {
       if (shownAs && shownAs !== path) await renamePicture(db, path, shownAs);
@@ -47,7 +47,6 @@ export async function deleteUnusedPictures(db: Database, dataDir: string): Promi
       .delete(mediaFiles)
       .where(and(inArray(mediaFiles.path, paths), sql`${mediaFiles.path} NOT IN (${namedAmong(paths)})`))
       .returning({ path: mediaFiles.path });
-    await db.update(mediaFiles).set({ checkedAt: fromNow() }).where(inArray(mediaFiles.path, paths));
     await Promise.all(unused.map(({ path }) => removePicture(path, dataDir)));
   }
 }

@@ -133,7 +133,7 @@ export const mediaFiles = pgTable('media_files', {
   width: integer().notNull(),
   height: integer().notNull(),
   createdAt: stamp(),
-  /** When something was last seen to name it. */
+  /** For a day from then on nothing has to name it. */
   checkedAt: stamp(),
   /** The picture that stands for it: itself, or the same with a ground. Null until somebody has looked. */
   shownAs: text(),
