@@ -21,7 +21,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
 import { DAY, fromNow, HOUR } from './clock.ts';
 import { othersTurn, type Database } from './database/connect.ts';
 import { addressKeys, mailLinks, outbox, rateCounters, sessions, users } from './database/schema/accounts.ts';
-import { alertRules, preregistrations } from './database/schema/alerts.ts';
+import { alertEvents, alertRules, preregistrations } from './database/schema/alerts.ts';
 import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from './database/schema/projects.ts';
@@ -55,6 +55,10 @@ export const EXPIRED: readonly Forgetting[] = [
   ),
   // Until then their keys keep the same news from going out twice. What couldn't be sent is no news any more.
   hourly('old mails', (db) => deleteInPieces(db, outbox, lt(outbox.createdAt, ago(3 * MONTH)))),
+  // Their owners look back on them, and a day of them keeps anybody from hearing the same twice.
+  hourly('old news of alerts', (db) =>
+    deleteInPieces(db, alertEvents, lt(alertEvents.occurredAt, ago(YEAR))),
+  ),
 ];
 
 /** What people leave without an account, and invitations that were never accepted: nobody comes back to delete it. */

@@ -5,7 +5,7 @@ import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
-import { alertRules, preregistrations } from './database/schema/alerts.ts';
+import { alertEvents, alertRules, preregistrations } from './database/schema/alerts.ts';
 import {
   artists,
   pageSlugs,
@@ -110,6 +110,11 @@ describe('the jobs', () => {
       { key: 'old', windowStart: fromNow(-2 * DAY) },
       { key: 'new', windowStart: fromNow() },
     ]);
+    const news = { userId: user.id, kind: 'NEW_FLASH' } as const;
+    await db.insert(alertEvents).values([
+      { ...news, cause: 'old', occurredAt: fromNow(-366 * DAY) },
+      { ...news, cause: 'new', occurredAt: fromNow(-364 * DAY) },
+    ]);
     const mail = { channel: 'MAIL', template: 'reset', toEmail: 'ada@example.org' } as const;
     const longAgo = fromNow(-100 * DAY);
     await db.insert(outbox).values([
@@ -132,6 +137,7 @@ describe('the jobs', () => {
     expect(left).toEqual([true, true, true]);
     expect(existsSync(join(settings.dataDir, 'media/unused.webp'))).toBe(false);
     expect(await db.select({ key: rateCounters.key }).from(rateCounters)).toEqual([{ key: 'new' }]);
+    expect(await db.select({ cause: alertEvents.cause }).from(alertEvents)).toEqual([{ cause: 'new' }]);
     const mails = await db
       .select({ key: outbox.dedupeKey, data: outbox.data })
       .from(outbox)
