@@ -39,8 +39,8 @@ async function openDesk(name = 'Ago Nero') {
         .returning();
       return id;
     },
-    list: async (tab: ConsentTab) =>
-      (await browser.get(`${at()}?tab=${tab}`)).json<ConsentList>().items.map(({ id }) => id),
+    list: async (tab: ConsentTab, piece = '') =>
+      (await browser.get(`${at()}?tab=${tab}${piece}`)).json<ConsentList>().items.map(({ id }) => id),
     read: async (id: string) => (await browser.get(at(id))).json<Consent>(),
     move: async (id: string, action: string) => (await browser.post(at(id, action))).statusCode,
     async counts() {
@@ -159,6 +159,7 @@ it('goes from the mailed questionnaire to the signature on paper', async () => {
     [],
     [id],
   ]);
+  expect(await desk.list('archivio', '&skip=1&take=1')).toEqual([]);
 
   const move = (days: number) =>
     db

@@ -1,6 +1,6 @@
 /** The consent forms of a studio: one for each of its appointments, for as long as that isn't called off. */
 import { and, asc, desc, eq, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
-import type { Consent, ConsentTab } from '../../contract/consents.ts';
+import type { Consent, ConsentsQuery } from '../../contract/consents.ts';
 import type { StudioCounts } from '../../contract/studios.ts';
 import { CONSENT_QUESTION_KEYS } from '../../src/app/domain/consent-texts.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
@@ -108,7 +108,11 @@ function toForm({ entry, form, artistName, project, studio }: Reading): ConsentF
   };
 }
 
-export async function listForms(db: Database, studioId: string, tab: ConsentTab): Promise<ConsentForm[]> {
+export async function listForms(
+  db: Database,
+  studioId: string,
+  { tab = 'oggi', skip = 0, take }: ConsentsQuery,
+): Promise<ConsentForm[]> {
   const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
   const today = todayIn(studio);
   const rows = {
@@ -116,7 +120,8 @@ export async function listForms(db: Database, studioId: string, tab: ConsentTab)
     'da-stampare': () => readForms(db, and(formsOf(studioId), unsignedSince(today))),
     archivio: () => readForms(db, and(formsOf(studioId), isSigned), desc(startsAt)),
   };
-  return (await rows[tab]()).map(toForm);
+  const found = rows[tab]().offset(skip);
+  return (await (take ? found.limit(take) : found)).map(toForm);
 }
 
 export async function readForm(db: Database, studioId: string, formId: string): Promise<ConsentForm> {

@@ -32,7 +32,7 @@ export const consentRoutes: Family = async (app, services) => {
       onRequest,
       schema: { params: StudioParams, querystring: ConsentsQuery, response: { 200: ConsentList } },
     },
-    async ({ member, query }) => ({ items: await listForms(db, member.studioId, query.tab ?? 'oggi') }),
+    async ({ member, query }) => ({ items: await listForms(db, member.studioId, query) }),
   );
 
   app.get('/studios/:studioId/consents/:consentId', { onRequest, schema: FORM }, async ({ member, params }) =>

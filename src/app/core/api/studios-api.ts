@@ -232,8 +232,8 @@ export class StudiosApi extends ApiClient {
 
   // Consent forms
 
-  consents(studioId: string, tab: ConsentTab = 'oggi'): Observable<ConsentList> {
-    return this.get(path`/studios/${studioId}/consents`, { tab });
+  consents(studioId: string, tab: ConsentTab = 'oggi', piece: Piece = {}): Observable<ConsentList> {
+    return this.get(path`/studios/${studioId}/consents`, { tab, ...piece });
   }
 
   consent(studioId: string, consentId: string): Observable<Consent> {

@@ -52,6 +52,14 @@ it('shows what colleagues have signed meanwhile, however long it was left open',
   expect(page.textsOf('vl-badge')).toEqual(['FIRMATO IN STUDIO']);
 });
 
+it('reads the archive as far as somebody scrolls', async () => {
+  const server = studio(fakeConsent({ state: 'SIGNED' }));
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  await page.tap('Archivio');
+  expect(server.queries.at(-1)).toBe('tab=archivio&take=100');
+  expect(page.textsOf('vl-badge')).toEqual(['FIRMATO IN STUDIO']);
+});
+
 it('opens the questionnaire at the counter in a tab that was there with the tap', async () => {
   const tab = { location: { href: '' }, close: vi.fn() };
   const open = vi.spyOn(window, 'open').mockReturnValue(tab as unknown as Window);

@@ -3,6 +3,7 @@ import { from, map, type Observable } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { NextPiece } from '../../../core/list-pieces.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
@@ -37,6 +38,7 @@ const TASKS = {
     EmptyState,
     FirmaSheet,
     LoadingRow,
+    NextPiece,
     RowsInReach,
     StudioLoadError,
     Tr,

@@ -2,6 +2,7 @@ import { type Signal, inject, signal } from '@angular/core';
 import { map } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { ListPieces } from '../../../core/list-pieces.ts';
 import { Reading } from '../../../core/reading.ts';
 import { msg } from '../../../domain/translate.ts';
 import { tabAdmitsConsent } from './form-texts.ts';
@@ -11,13 +12,22 @@ export class FormList {
   private readonly api = inject(StudiosApi);
   readonly tab;
   readonly reading;
+  readonly pieces: ListPieces<Consent[], Consent>;
 
   constructor(studioId: Signal<string>) {
     this.tab = signal<ConsentTab>('oggi');
     this.reading = new Reading<Consent[]>(
-      () => this.api.consents(studioId(), this.tab()).pipe(map(({ items }) => items)),
+      () => this.pieces.first(),
       msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),
     );
+    this.pieces = new ListPieces({
+      // Only what is signed grows with the years.
+      name: () => (this.tab() === 'archivio' ? `${studioId()}/consensi` : null),
+      read: (piece) => this.api.consents(studioId(), this.tab(), piece).pipe(map(({ items }) => items)),
+      itemsOf: (forms) => forms,
+      held: this.reading.value,
+      hold: (forms) => this.reading.update(() => forms),
+    });
   }
 
   find(id: string | null): Consent | null {
