@@ -230,6 +230,10 @@ export class AuthService {
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
     forgetWritten(this.storage);
+    const registered = this.storage.getJson<{ email?: string }>(STORAGE_KEYS.preregistration);
+    if (registered?.email?.toLowerCase() === this.user()?.email) {
+      this.storage.remove(STORAGE_KEYS.preregistration);
+    }
     this.endedMark.set(false);
     if (!this.platform.isNative()) {
       this.storage.set(SIGNING_OUT, '1');

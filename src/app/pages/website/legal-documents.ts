@@ -25,7 +25,7 @@ export interface LegalDoc {
 }
 
 /** The day on which either document last changed. */
-export const LEGAL_UPDATED = '2026-12-24';
+export const LEGAL_UPDATED = '2026-12-25';
 
 /** Who answers for the site, first in both documents. */
 export function operatorSection({ name, address, email } = Environment.operator): LegalSection[] {
@@ -80,7 +80,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
         id: 'cookie',
         h: 'Cookie e sessione',
         p: [
-          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Sul dispositivo restano anche la lingua, la città, le chiavi dei progetti scritti senza account, l’email che hai dato inviandoli e quello che stai ancora compilando. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
+          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Sul dispositivo restano anche la lingua, la città, le chiavi dei progetti scritti senza account, l’email che hai dato inviandoli, la tua pre-registrazione e quello che stai ancora compilando. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
           'Non usiamo cookie di profilazione né pixel pubblicitari, e non vendiamo i tuoi dati.',
         ],
       },

@@ -157,6 +157,7 @@ it('says what a file leaves out, and what deleting leaves behind, while nobody k
 describe('deleting the account', () => {
   it('takes a password, and leaves for good however the sheet is closed', async () => {
     server.on('DELETE /me', wrongPassword, null);
+    localStorage.setItem('vellora.prereg', '{"email":"Marta@example.org"}');
     const page = await open();
     await page.tap('Cancella account');
     await page.tap('Voglio cancellarmi');
@@ -170,6 +171,7 @@ describe('deleting the account', () => {
     await page.tap('Chiudi');
     expect(TestBed.inject(Router).url).toBe('/');
     expect(server.calls.at(-1)).toBe('POST /auth/logout');
+    expect(localStorage.getItem('vellora.prereg')).toBeNull();
   });
 
   it('leaves for good also when the sheet was closed before the answer', async () => {
