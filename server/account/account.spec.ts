@@ -753,6 +753,7 @@ describe('a deleted account', () => {
         state: 'ASSIGNED' as const,
         assigneeId: assignee.id,
         assignedAt: days(0),
+        assignedByName: 'Vera Neve',
       })),
     );
     // The second one is tattooed, though nobody has ticked it off.
@@ -766,12 +767,11 @@ describe('a deleted account', () => {
     expect((await remove(owner.browser)).json()).toMatchObject({ code: 'LAST_OWNER', statusCode: 409 });
     expect((await remove(artist.browser)).statusCode).toBe(204);
     const atDesk = await db.select().from(studioRequests).where(eq(studioRequests.studioId, studio.id));
-    expect(new Map(atDesk.map(({ projectId, state }) => [projectId, state]))).toEqual(
-      new Map([
-        [sent[0].project.id, 'UNASSIGNED'],
-        [sent[1].project.id, 'ARCHIVED'],
-      ]),
-    );
+    const left = atDesk.map(({ projectId, state, assignedByName }) => [projectId, [state, assignedByName]]);
+    expect(Object.fromEntries(left)).toEqual({
+      [sent[0].project.id]: ['UNASSIGNED', null],
+      [sent[1].project.id]: ['ARCHIVED', 'Ago'],
+    });
     const isReturned = and(eq(outbox.template, 'returned'), eq(outbox.channel, 'MAIL'));
     const told = await db.select().from(outbox).where(isReturned);
     expect(told).toMatchObject([{ data: { studio: 'Ago', artist: 'Vera Neve' } }]);

@@ -30,7 +30,7 @@ import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
-import { belongsTo, isActiveMember } from '../studios/members.ts';
+import { belongsTo, isActiveMember, memberName } from '../studios/members.ts';
 import { partFromClients } from './parting.ts';
 
 /** So long somebody waits for the answer. What takes longer goes on without them. */
@@ -142,10 +142,12 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
       studioId: studios.id,
       name: studios.name,
       memberId: studioMembers.id,
+      memberName,
       role: studioMembers.role,
     })
     .from(studios)
     .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(belongsTo(userId))
     .orderBy(studios.id)
     .for('no key update', { of: studios });
@@ -162,6 +164,14 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   // What the person was to answer waits for somebody else, and so do the clients.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
+  // To the others it was the studio that gave them their requests.
+  for (const { studioId, name, memberName } of mine) {
+    const isGiver = eq(studioRequests.assignedByName, memberName);
+    await tx
+      .update(studioRequests)
+      .set({ assignedByName: name })
+      .where(and(eq(studioRequests.studioId, studioId), isGiver));
+  }
   const { id, assigneeId, state, submissionId } = studioRequests;
   const own = tx
     .select({ id: submissions.id })
