@@ -20,7 +20,15 @@ import {
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
 import { DAY, fromNow, HOUR } from './clock.ts';
 import { othersTurn, type Database } from './database/connect.ts';
-import { addressKeys, mailLinks, outbox, rateCounters, sessions, users } from './database/schema/accounts.ts';
+import {
+  addressKeys,
+  EMPTIED,
+  mailLinks,
+  outbox,
+  rateCounters,
+  sessions,
+  users,
+} from './database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from './database/schema/alerts.ts';
 import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
@@ -50,7 +58,7 @@ export const EXPIRED: readonly Forgetting[] = [
   hourly('words of undelivered mails', (db) =>
     db
       .update(outbox)
-      .set({ data: {} })
+      .set(EMPTIED)
       .where(and(lt(outbox.droppedAt, ago(MONTH)), ne(outbox.data, {}))),
   ),
   // Until then their keys keep the same news from going out twice. What couldn't be sent is no news any more.

@@ -3,7 +3,7 @@ import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { isOpenAccount } from '../auth/person.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { outbox, users } from '../database/schema/accounts.ts';
+import { EMPTIED, outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
 import { piecesOf } from '../pieces.ts';
@@ -148,7 +148,7 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
     'template', ${waiting.template}, 'data', ${waiting.data}, 'cause', ${waiting.cause})`;
   const dropped = await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), data: {}, dedupeKey: null })
+    .set({ droppedAt: fromNow(), ...EMPTIED, dedupeKey: null })
     .from(waiting)
     .where(eq(outbox.id, waiting.id))
     .returning({ channel: outbox.channel, mail });
@@ -167,7 +167,7 @@ export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise
   const leadsThere = named.map((project) => sql`strpos(${outbox.data}::text, ${project.publicToken}) > 0`);
   await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), data: {} })
+    .set({ droppedAt: fromNow(), ...EMPTIED })
     .where(and(isWaiting, isClients, or(...leadsThere)));
 }
 
@@ -210,7 +210,7 @@ export async function dropWaitingFor(
   if (!over.length) return;
   await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), data: {}, dedupeKey: null })
+    .set({ droppedAt: fromNow(), ...EMPTIED, dedupeKey: null })
     .where(and(inArray(outbox.id, over), isWaiting));
 }
 

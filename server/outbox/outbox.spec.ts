@@ -37,7 +37,7 @@ const question = { token: 'abc', artist: 'Nina & <Co>', question: 'Quanto è gra
 describe('a mail', () => {
   it('goes out once, in the language of its reader, with every value escaped', async () => {
     const mail = { template: 'question', to: { ...guest, locale: 'en' }, data: question } as const;
-    await enqueueMail(db, { ...mail, dedupeKey: 'question:1' });
+    await enqueueMail(db, { ...mail, replyTo: 'nina@example.org', dedupeKey: 'question:1' });
     await enqueueMail(db, { ...mail, dedupeKey: 'question:1' });
     await Promise.all([sendDue(outgoing), sendDue(outgoing)]);
     await sendDue(outgoing);
@@ -56,7 +56,7 @@ describe('a mail', () => {
     const page = String(html).split('<body')[1];
     expect(page.replace(/^[^>]*>|<[^>]+>/g, '').trim()).toMatch(/^Quanto è grande\?/);
     const [row] = await db.select().from(outbox);
-    expect(row).toMatchObject({ data: {}, attempts: 1, sentAt: expect.any(String) });
+    expect(row).toMatchObject({ data: {}, replyTo: null, attempts: 1, sentAt: expect.any(String) });
   });
 
   it('reaches an account by mail and push, unless the account has switched it off', async () => {

@@ -6,7 +6,7 @@ import { and, asc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm'
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import { countEach, countersOf, type Limit } from '../counters.ts';
 import type { Database } from '../database/connect.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { EMPTIED, outbox } from '../database/schema/accounts.ts';
 import { callerOf, currentCall } from '../limits.ts';
 import { isOutdated } from './outdated.ts';
 
@@ -73,7 +73,7 @@ async function giveSome(tx: Database, channel: Row['channel']): Promise<number> 
   const { late = [], due = [] } = Object.groupBy(rows, (row) =>
     isPast(row.createdAt, LATEST) || isOutdated(row) ? 'late' : 'due',
   );
-  await change(late, { droppedAt: fromNow(), data: {}, lastError: 'Its turn came too late' });
+  await change(late, { droppedAt: fromNow(), ...EMPTIED, lastError: 'Its turn came too late' });
   const turns = await countEach(tx, due.map(countersFor));
   for (const [turn, alike] of Map.groupBy(due, (_, index) => turns[index])) {
     await change(alike, turn ? { sendAfter: turn } : { sender: null });

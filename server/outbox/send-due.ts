@@ -8,7 +8,7 @@ import { alertsPath } from '../alerts/links.ts';
 import { attachedFile } from '../calendar/calendar-file.ts';
 import { fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { EMPTIED, outbox } from '../database/schema/accounts.ts';
 import { catalogueOf } from '../translations.ts';
 import { layOut } from './layout.ts';
 import { isOutdated } from './outdated.ts';
@@ -170,7 +170,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
 
   if (isOutdated(row)) {
     log.warn(`${template} ${id} dropped: it is no longer true`);
-    await note({ droppedAt: fromNow(), data: {} });
+    await note({ droppedAt: fromNow(), ...EMPTIED });
     return false;
   }
   try {
@@ -184,7 +184,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       if (outgoing.away) log.info('The mail server takes mails again');
       outgoing.away = undefined;
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
-    await note({ sentAt: fromNow(), data: {}, lastError: null });
+    await note({ sentAt: fromNow(), ...EMPTIED, lastError: null });
   } catch (error) {
     const lastError = error instanceof Error ? error.message : String(error);
     if (error instanceof ServerAway) {

@@ -98,6 +98,9 @@ export const outbox = pgTable('outbox', {
   reached: texts(),
 });
 
+/** What is taken out of a mail or push that has left, or never will. */
+export const EMPTIED = { data: {}, replyTo: null };
+
 /** Counts of limited calls, one row per window of time. */
 export const rateCounters = pgTable(
   'rate_counters',
