@@ -18,6 +18,7 @@ import {
   keptReplies,
   projectReferences,
   projects,
+  proposals,
   studioRequests,
   submissions,
   threadItems,
@@ -186,13 +187,15 @@ describe('the account', () => {
   });
 
   it('can be taken away as a file that opens no door and tells nothing of the artists', async () => {
-    const { artist, user: leo } = await signUpArtist('Leo Luna');
+    const { artist, user: leo, browser: artistBrowser } = await signUpArtist('Leo Luna');
     await db.update(artists).set({ displayName: 'Ago Nero' }).where(eq(artists.id, artist.id));
     const { browser, user } = await signUp(app);
     const { project, submission } = await sendProject(user.id, artist.id);
-    await db
-      .insert(threadItems)
-      .values({ submissionId: submission.id, kind: 'PASSED', side: 'ARTIST', text: 'Paga tardi' });
+    await db.insert(threadItems).values([
+      { submissionId: submission.id, kind: 'PASSED', side: 'ARTIST', text: 'Paga tardi' },
+      { submissionId: submission.id, kind: 'TEXT', side: 'CLIENT', text: 'Sono allergica' },
+    ]);
+    await db.insert(proposals).values({ submissionId: submission.id, priceCents: 9000 });
     await db.insert(calendarEntries).values({
       personId: leo.id,
       kind: 'BOOKING',
@@ -207,11 +210,20 @@ describe('the account', () => {
     const { projects: sent, appointments } = answer.json();
     const shown = (await browser.get(`/me/projects/${project.publicToken}`)).json<ProjectDetail>();
     expect(sent[0].references).toMatchObject([{ url: shown.project.references[0].url }]);
-    const messages = [{ text: 'Ciao!' }, { kind: 'PASSED' }];
+    const messages = [{ text: 'Ciao!' }, { kind: 'PASSED' }, { text: 'Sono allergica' }];
     expect(sent[0].replies[0]).toMatchObject({ artist: 'Ago Nero', messages });
     expect(appointments).toMatchObject([{ artist: 'Ago Nero' }]);
     for (const secret of [project.publicToken, 'scrypt', 'Paga tardi', 'Leo Luna']) {
       expect(answer.body).not.toContain(secret);
+    }
+
+    const ofArtist = await artistBrowser.get('/me/export');
+    expect(ofArtist.json().artist).toMatchObject({
+      messages: [{ text: 'Ciao!' }],
+      proposals: [{ priceCents: 9000 }],
+    });
+    for (const secret of [project.publicToken, 'Sono allergica', 'Anna Neri', user.email]) {
+      expect(ofArtist.body).not.toContain(secret);
     }
   });
 });
@@ -298,6 +310,7 @@ describe('an address that is proven', () => {
         'pageClaims',
         'preregistrations',
         'studios',
+        'stays',
       ],
     ]);
     expect(record.alerts.rules).toHaveLength(1);

@@ -1,9 +1,9 @@
-import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, not, or, sql } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import { isFormThere } from '../consents/forms.ts';
 import type { Database } from '../database/connect.ts';
-import { sessions, users } from '../database/schema/accounts.ts';
+import { pushDevices, sessions, users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
   artists,
@@ -15,7 +15,9 @@ import {
   wantedPosts,
 } from '../database/schema/artists.ts';
 import {
+  busyTimes,
   calendarEntries,
+  calendarLinks,
   consents,
   openSlotClaims,
   openSlots,
@@ -33,8 +35,9 @@ import {
   threadItems,
   type StoredItem,
 } from '../database/schema/projects.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { depositsByDate } from '../exchange/deposits.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../exchange/former-studios.ts';
 import { isSender } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';
@@ -57,14 +60,20 @@ export async function exportAccount(db: Database, person: Person) {
     pageClaims: await exportPageClaims(db, person),
     preregistrations: await exportPreregistrations(db, person),
     studios: await exportStudios(db, person),
+    stays: await exportStays(db, person),
     devices: await exportDevices(db, person.id),
+    phones: await exportPhones(db, person.id),
     artist: person.artist && (await exportArtist(db, person.id, person.artist.id)),
   };
 }
 
 async function exportProjects(db: Database, person: Person) {
   const { publicToken, ownerId, ...columns } = getTableColumns(projects);
-  const own = await db.select(columns).from(projects).where(projectsOf(person));
+  const own = await db
+    .select({ ...columns, studio: studios.name })
+    .from(projects)
+    .leftJoin(studios, eq(studios.id, projects.targetStudioId))
+    .where(projectsOf(person));
   const projectIds = own.map(({ id }) => id);
   const references = await db
     .select()
@@ -232,12 +241,29 @@ function exportStudios(db: Database, person: Person) {
     .where(or(eq(userId, person.id), ownAddress(person, email)));
 }
 
+/** As a guest of studios. */
+function exportStays(db: Database, person: Person) {
+  const { name, email, city, startsAt, endsAt, works } = studioGuests;
+  return db
+    .select({ studio: studios.name, name, email, city, startsAt, endsAt, works })
+    .from(studioGuests)
+    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .where(or(eq(studioMembers.userId, person.id), ownAddress(person, email)));
+}
+
 function exportDevices(db: Database, userId: string) {
   const { userAgent, ip, createdAt, lastUsedAt } = sessions;
   return db
     .select({ userAgent, ip, createdAt, lastUsedAt })
     .from(sessions)
     .where(eq(sessions.userId, userId));
+}
+
+/** Those that show what is new. */
+function exportPhones(db: Database, userId: string) {
+  const { platform, createdAt } = pushDevices;
+  return db.select({ platform, createdAt }).from(pushDevices).where(eq(pushDevices.userId, userId));
 }
 
 async function exportArtist(db: Database, userId: string, artistId: string) {
@@ -254,6 +280,45 @@ async function exportArtist(db: Database, userId: string, artistId: string) {
     calendar: await exportCalendar(db, userId),
     workingHours: await db.select().from(workingHours).where(eq(workingHours.personId, userId)),
     daysOff: await db.select().from(unavailablePeriods).where(eq(unavailablePeriods.personId, userId)),
+    linkedCalendar: await exportLinkedCalendar(db, userId, artistId),
+    ...(await exportWords(db, artistId)),
+  };
+}
+
+async function exportLinkedCalendar(db: Database, userId: string, artistId: string) {
+  const { accountEmail } = calendarLinks;
+  const [link] = await db
+    .select({ accountEmail })
+    .from(calendarLinks)
+    .where(eq(calendarLinks.artistId, artistId));
+  const { startsAt, endsAt, allDay, title } = busyTimes;
+  const busy = await db
+    .select({ startsAt, endsAt, allDay, title })
+    .from(busyTimes)
+    .where(eq(busyTimes.personId, userId))
+    .orderBy(startsAt);
+  return { ...link, busy };
+}
+
+/** What the artist has written to clients, without their words and names. */
+async function exportWords(db: Database, artistId: string) {
+  const isOwn = and(eq(submissions.artistId, artistId), not(ENDED_AT_FORMER_STUDIO));
+  const { submissionId, text, attachments, createdAt, seq, kind, side } = threadItems;
+  // Other texts on this side may be a colleague's or a studio's.
+  const isMessage = and(eq(side, 'ARTIST'), inArray(kind, ['TEXT', 'INFO_REQUESTED']));
+  return {
+    messages: await db
+      .select({ submissionId, text, attachments, createdAt })
+      .from(threadItems)
+      .innerJoin(submissions, eq(submissions.id, submissionId))
+      .where(and(isOwn, isMessage))
+      .orderBy(seq),
+    proposals: await db
+      .select(getTableColumns(proposals))
+      .from(proposals)
+      .innerJoin(submissions, eq(submissions.id, proposals.submissionId))
+      .where(isOwn)
+      .orderBy(proposals.sentAt),
   };
 }
 
