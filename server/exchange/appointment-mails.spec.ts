@@ -28,9 +28,14 @@ it('mails about appointments go to typed addresses without the writer’s words 
   expect(await enter(3, 'leo@example.org')).toBe(204);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
   expect(data).toMatchObject({ path: '/app/appuntamenti?verifica=1' });
-  const { subject, lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
+  const { subject, lines, endPath } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
   expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
   expect(lines[0]).toContain('Vinci un premio');
+  // Nor do they leave anybody wondering how we came by the address.
+  expect([lines.at(-1), endPath]).toEqual([
+    expect.stringContaining('ci ha dato il tuo indirizzo'),
+    '/privacy',
+  ]);
 });
 
 it('leads to the appointment in the account with the typed address, once that has shown to be its owner’s', async () => {

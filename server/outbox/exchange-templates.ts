@@ -245,7 +245,16 @@ const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Paramet
     const content = write(data);
     if (!data.stranger) return content;
     const subject = translate('Il tuo appuntamento per un tatuaggio');
-    return { ...content, subject, lines: [content.subject, ...content.lines] };
+    const source = translate(
+      'Ti scriviamo perché chi ha segnato l’appuntamento ci ha dato il tuo indirizzo.',
+    );
+    return {
+      ...content,
+      subject,
+      lines: [content.subject, ...content.lines, source],
+      endLabel: translate('Come trattiamo i tuoi dati'),
+      endPath: '/privacy',
+    };
   }, offBy);
 
 /** What artist and client hear of each other on the way from a project to an appointment. */

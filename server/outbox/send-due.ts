@@ -254,8 +254,8 @@ function letterOf(
   content: MailContent,
   { webOrigin, secret }: Outgoing,
 ): Letter {
-  const { endLabel, targets } = content;
-  const end = endLabel ? { label: endLabel, path: alertsPath(secret, to) } : undefined;
+  const { endLabel, endPath, targets } = content;
+  const end = endLabel ? { label: endLabel, path: endPath ?? alertsPath(secret, to) } : undefined;
   return {
     messageId: `<${id}@${new URL(webOrigin).hostname}>`,
     to,

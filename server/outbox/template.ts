@@ -16,6 +16,8 @@ export interface MailContent {
   readonly action: { readonly label: string; readonly path: string };
   /** In a mail that an alert sends: the words that lead to where its reader can end such mails. */
   readonly endLabel?: string;
+  /** Where such words lead in any other mail. */
+  readonly endPath?: string;
   /** The targets of the rules that it came from. */
   readonly targets?: readonly string[];
   /** Goes along as a file for the reader's own calendar. */
