@@ -245,9 +245,7 @@ const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Paramet
     const content = write(data);
     if (!data.stranger) return content;
     const subject = translate('Il tuo appuntamento per un tatuaggio');
-    const source = translate(
-      'Ti scriviamo perché chi ha segnato l’appuntamento ci ha dato il tuo indirizzo.',
-    );
+    const source = translate('Abbiamo il tuo indirizzo da te o da chi ha segnato l’appuntamento.');
     return {
       ...content,
       subject,
