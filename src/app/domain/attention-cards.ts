@@ -12,7 +12,7 @@ import {
 } from './dates.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
 import { formatFitTag } from './fit.ts';
-import { capitalizeFirst, formatShortName, joinParts, sentence } from './short-texts.ts';
+import { capitalizeFirst, formatShortName, joinParts, joinWithAnd, sentence } from './short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
 import { formatTime } from './times.ts';
 import { isItalianLocale, msg, translate } from './translate.ts';
@@ -301,7 +301,7 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
         title: data.stationName
           ? translate('{station} prenotata due volte', { station: data.stationName })
           : translate('Una postazione prenotata due volte'),
-        sub: data.names ? namePairLine(data.names, when) : sentence(when),
+        sub: data.names ? namesLine(data.names, when) : sentence(when),
       };
     case 'ARTIST_CONFLICT':
       return { tag: translate('CONFLITTO'), ...artistConflictTexts(data, when) };
@@ -330,21 +330,19 @@ function artistConflictTexts(
       title: away
         ? translate('{artist} non c’è, ma ha un cliente', { artist: guestName })
         : translate('{guest} ha un cliente fuori dalle sue date', { guest: guestName }),
-      sub: client
-        ? `${[client, when].filter(Boolean).join(' ')}.`
-        : sentence(when || translate('fuori dalle date del guest')),
+      sub: client ? namesLine([client], when) : sentence(when || translate('fuori dalle date del guest')),
     };
   }
   return {
     title: artistName
       ? translate('{artist} ha due clienti alla stessa ora', { artist: artistName })
       : translate('Un artista ha due clienti alla stessa ora'),
-    sub: names ? namePairLine(names, when) : sentence(when || translate('due appuntamenti insieme')),
+    sub: names ? namesLine(names, when) : sentence(when || translate('due appuntamenti insieme')),
   };
 }
 
-export function namePairLine([a, b]: readonly string[], when: string): string {
-  return when ? translate('{a} e {b} {when}.', { a, b, when }) : translate('{a} e {b}.', { a, b });
+function namesLine(names: readonly string[], when: string): string {
+  return `${[joinWithAnd(names), when].filter(Boolean).join(' ')}.`;
 }
 
 /** In words where Italian would write them. */

@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest';
-import { capitalizeFirst, formatShortName, joinNames, splitAtPlaceholder, truncate } from './short-texts.ts';
+import {
+  capitalizeFirst,
+  formatShortName,
+  joinNames,
+  joinWithAnd,
+  splitAtPlaceholder,
+  truncate,
+} from './short-texts.ts';
+import { inCatalogue } from './translate.ts';
 
 it('short texts', () => {
   expect(formatShortName({ firstName: ' Anna ', lastInitial: 'r' })).toBe('Anna R.');
@@ -8,6 +16,10 @@ it('short texts', () => {
   expect([truncate('parola', 3), truncate('parola', 6)]).toEqual(['par…', 'parola']);
   expect(truncate('volpe 🦊 rossa', 7)).toBe('volpe …');
   expect(joinNames(['Blackwork', ' ', { name: 'Lettering' }, 'Realismo'])).toBe('Blackwork · Lettering');
+  expect([joinWithAnd(['A']), joinWithAnd(['A', 'B', 'C'])]).toEqual(['A', 'A, B e C']);
+  const inSpanish = (...names: string[]) =>
+    inCatalogue({ locale: 'es', messages: new Map() }, () => joinWithAnd(names));
+  expect([inSpanish('Ana', 'Bea'), inSpanish('Ana', 'Inés')]).toEqual(['Ana y Bea', 'Ana e Inés']);
   expect(splitAtPlaceholder('Da {a} a {a}', 'a')).toEqual(['Da ', ' a {a}']);
   expect(splitAtPlaceholder('Da {a}', 'b')).toEqual(['Da {a}', '']);
 });

@@ -73,10 +73,9 @@ export function joinParts(...parts: (string | null | undefined)[]): string {
   return parts.filter((part) => part?.trim()).join(DOT_SEPARATOR);
 }
 
-/** "foto, titolo e prezzo" */
+/** "foto, titolo e prezzo". In Spanish the word depends on what follows. */
 export function joinWithAnd(items: readonly string[]): string {
-  if (items.length < 2) return items.join('');
-  return translate('{list} e {last}', { list: items.slice(0, -1).join(', '), last: items[items.length - 1] });
+  return new Intl.ListFormat(currentLocaleTag()).format(items);
 }
 
 /** "Manca ancora la foto.", "Mancano ancora la foto e il titolo." A single label may be a plural: "gli stili". */

@@ -16,7 +16,7 @@ import {
 import { daysBetweenInstants, formatDaysAgo } from './days-ago.ts';
 import type { LocaleCode } from './locales.ts';
 import { upperCase } from './platform-formats.ts';
-import { capitalizeFirst, joinParts } from './short-texts.ts';
+import { capitalizeFirst, joinParts, joinWithAnd } from './short-texts.ts';
 import { ROLE_LABELS } from './studio-options.ts';
 import { formatTimeRange } from './times.ts';
 import { currentLocale, isItalianLocale, translate } from './translate.ts';
@@ -33,13 +33,6 @@ const COUNT_WORDS: Readonly<Record<LocaleCode, readonly string[]>> = {
 
 export function countWord(count: number): string {
   return COUNT_WORDS[currentLocale()][count] ?? String(count);
-}
-
-/** "A, B e C" */
-export function nameListText(names: readonly string[]): string {
-  const [last, ...others] = names.toReversed();
-  if (!others.length) return last ?? '';
-  return translate('{a} e {b}', { a: others.toReversed().join(', '), b: last });
 }
 
 // People
@@ -114,7 +107,7 @@ export function freeChairHeading(
 }
 
 export function freeChairText({ candidates, obviousRequests }: FreeChair): string {
-  const who = nameListText(candidates.map(({ name }) => name.trim()).filter(Boolean));
+  const who = joinWithAnd(candidates.map(({ name }) => name.trim()).filter(Boolean));
   const count = Math.max(0, Math.round(obviousRequests));
   const sentences = [
     !who

@@ -26,8 +26,7 @@ import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { formatShortName } from '../../../domain/short-texts.ts';
-import { nameListText } from '../../../domain/studio-texts.ts';
+import { formatShortName, joinWithAnd } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -318,7 +317,7 @@ export class ArtistRequestsPage {
     // Of very many, the others are the next to go.
     if (this.toDecline().every(({ id }) => left.some((request) => request.id === id))) this.endSelection();
     if (left.length) {
-      const names = nameListText(left.map(({ client }) => formatShortName(client)));
+      const names = joinWithAnd(left.map(({ client }) => formatShortName(client)));
       this.bulkTurn.set(this.selection.turn());
       this.bulk.refuse(left.length === 1 ? MOVED_ON.one : MOVED_ON.many, { names });
     }

@@ -7,8 +7,8 @@ import { BackNavigationService } from '../../../core/navigation/back-navigation.
 import { isUnansweredError, wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { joinParts } from '../../../domain/short-texts.ts';
-import { nameListText, studioRoleLabel } from '../../../domain/studio-texts.ts';
+import { joinParts, joinWithAnd } from '../../../domain/short-texts.ts';
+import { studioRoleLabel } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -55,7 +55,7 @@ export class StudioPickerPage {
   protected readonly pending = computed(() => {
     const names = this.store.invitations().map(({ studioName }) => studioName);
     if (!names.length) return null;
-    const who = nameListText(names);
+    const who = joinWithAnd(names);
     return names.length === 1
       ? translate('{who} ti ha invitato nel team', { who })
       : translate('{who} ti hanno invitato nel team', { who });
