@@ -33,6 +33,6 @@ export class SiteSamples {
   protected readonly open = signal<Question['id'] | null>('costo');
   protected readonly questions: readonly Question[] = [
     { id: 'costo', q: 'Quanto costa?', a: 'Per chi si tatua è gratis.' },
-    { id: 'account', q: 'Serve un account?', a: 'No: l’accesso si chiede solo quando invii il brief.' },
+    { id: 'account', q: 'Serve un account?', a: 'No: per inviare il brief bastano nome ed email.' },
   ];
 }

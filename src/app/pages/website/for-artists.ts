@@ -38,7 +38,7 @@ export class ForArtistsPage {
       {
         q: translate('I miei contatti sono pubblici?'),
         a: translate(
-          'No. Il profilo pubblico ha un solo pulsante, «invia il tuo progetto». I contatti del cliente li vedi quando sceglie una delle tue date.',
+          'Solo quelli che scegli di mostrare sul profilo. I contatti del cliente li vedi quando sceglie una delle tue date.',
         ),
       },
       {
