@@ -90,7 +90,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
         p: [
           'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda: ai tuoi clienti resta, con il tuo nome, quello che hai scritto loro, e chi può averti versato una caparra può risponderti via mail. I progetti già inviati restano ai tatuatori senza i tuoi contatti, e il loro link non apre più niente; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato.',
           'Se non hai un account, spegni gli avvisi dal link in fondo alle loro mail. Per cancellare il resto crea un account con lo stesso indirizzo, confermalo con il link che ti mandiamo e poi eliminalo: va via tutto quello che avevi lasciato con quell’indirizzo, e anche dai progetti già inviati spariscono i tuoi contatti.',
-          'Puoi anche opporti a un trattamento, chiedere di limitarlo e ritirare quando vuoi il consenso che hai dato: scrivi a chi gestisce Vellora. Se pensi che i tuoi dati siano trattati male, puoi fare reclamo al Garante per la protezione dei dati personali.',
+          'Puoi anche opporti a un trattamento, chiedere di limitarlo e ritirare quando vuoi il consenso che hai dato: scrivi a chi gestisce Vellora. Se pensi che i tuoi dati siano trattati male, puoi fare reclamo al Garante per la protezione dei dati personali o all’autorità del paese in cui vivi.',
         ],
       },
     ],
