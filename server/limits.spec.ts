@@ -4,7 +4,7 @@ import type { CreatedStudio } from '../contract/studios.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import { outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists, flashDesigns } from './database/schema/artists.ts';
-import { openSlots, workWindows } from './database/schema/calendar.ts';
+import { calendarEntries, openSlotClaims, openSlots, workWindows } from './database/schema/calendar.ts';
 import { studioMembers } from './database/schema/studios.ts';
 import { giveTurns } from './outbox/pace.ts';
 import { sendDue } from './outbox/send-due.ts';
@@ -89,7 +89,7 @@ it('the same stranger hears of appointments only so often from one network, whoe
 });
 
 it('words of artists whose address may be anybody’s leave without links, and as to strangers', async () => {
-  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const { browser, user } = await signUp(app, { intent: 'ARTIST', name: 'Oro.example' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
   const letters: Letter[] = [];
   const sendLetter = async (letter: Letter) => void letters.push(letter);
@@ -104,7 +104,27 @@ it('words of artists whose address may be anybody’s leave without links, and a
     const text = letters.find(({ to }) => to === contactEmail)?.text;
     return [data['stranger'], String(text).match(/premi.*!/)?.[0]];
   };
+  const time = { startsAt: fromNow(DAY), durationMin: 60, status: 'CONFIRMED' };
+  await browser.post('/studio/calendar/bookings', {
+    ...time,
+    clientName: 'Eva',
+    clientEmail: 'eva@example.net',
+  });
   expect(await ask('lia@example.net')).toEqual([true, 'premi. example!']);
+
+  // Nor is their name one when they call something off.
+  const [{ id, startsAt, endsAt }] = await db
+    .select()
+    .from(calendarEntries)
+    .where(eq(calendarEntries.personId, user.id));
+  await browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' });
+  const [slot] = await db.insert(openSlots).values({ artistId: artist.id, startsAt, endsAt }).returning();
+  await db.insert(openSlotClaims).values({ openSlotId: slot.id, name: 'Noa', email: 'noa@example.net' });
+  await browser.call('DELETE', `/studio/open-slots/${slot.id}`);
+  await ask('tea@example.net');
+  const names = letters.flatMap(({ text }) => text.match(/Oro\. ?example/) ?? []);
+  expect(names).toEqual(Array(5).fill('Oro. example'));
+
   await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
   expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example!']);
 });

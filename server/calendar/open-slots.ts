@@ -4,6 +4,7 @@ import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
+import { asToStranger } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { stillFree } from './availability.ts';
 import { isKept } from './entries.ts';
@@ -57,7 +58,7 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
     await enqueueMail(tx, {
       template: 'slot-gone',
       to: userId ? { userId, email } : { email, locale },
-      data,
+      data: asToStranger(data),
       dedupeKey: `slot-gone:${data.id}:${email}`,
     });
   }

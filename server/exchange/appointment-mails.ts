@@ -276,7 +276,7 @@ export async function announceCancellation(
   if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
-  const { id, artist, place, stranger } = mail.data;
+  const { id, artist, place, stranger, isPlain } = mail.data;
   const startsAt = toldStart(untold) ?? entry.startsAt;
   const endsAt = endOf(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
   // The agenda no longer shows it. In the project stand the other dates.
@@ -288,6 +288,7 @@ export async function announceCancellation(
     startsAt,
     path,
     stranger,
+    isPlain,
     threadPath: hasMoney ? mail.threadPath : null,
     byMail: replyTo !== undefined,
     entry: { id, endsAt, place },

@@ -145,9 +145,10 @@ it('reminds of a proposal that waits, not of one that was answered or has no fre
   await remindOfProposals(db);
   await remindOfProposals(db);
   expect(await newMails()).toEqual(['proposal-reminder']);
-  const [{ dedupeKey }] = await db.select({ dedupeKey: outbox.dedupeKey }).from(outbox);
+  const [{ dedupeKey, data }] = await db.select().from(outbox);
   const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
-  expect(dedupeKey).toBe(`proposal:${id}`);
+  // The artist's address may be anybody's.
+  expect([dedupeKey, data['isPlain']]).toEqual([`proposal:${id}`, true]);
   await waiting.choose();
   const [{ droppedAt }] = await db.select().from(outbox).where(eq(outbox.template, 'proposal-reminder'));
   expect(droppedAt).not.toBeNull();

@@ -154,6 +154,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
       submissionId,
       project: projects,
       artist: artists.displayName,
+      isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
       isDue: sql<boolean>`${lastWord} + make_interval(hours => ${hours}) <= now()`,
     })
     .from(proposals)
@@ -161,6 +162,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
     .innerJoin(submissions, eq(submissions.id, submissionId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(users, eq(users.id, artists.userId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
@@ -176,12 +178,12 @@ export async function remindOfProposals(db: Database): Promise<void> {
     db,
     waiting.map((proposal) => proposal.submissionId),
   );
-  for (const { id, submissionId, project, artist, isDue } of waiting) {
+  for (const { id, submissionId, project, artist, isPlain, isDue } of waiting) {
     const last = dates.findLast(({ proposalId, status }) => proposalId === id && status === 'OFFERED');
     // Without a date to choose it is the artist's turn.
     if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
     const to = clientOf(project);
-    const data = { token: project.publicToken, artist };
+    const data = { token: project.publicToken, artist, isPlain };
     const [cause, dedupeKey] = [askingCause(submissionId), `proposal:${id}`];
     if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, cause, dedupeKey });
   }
