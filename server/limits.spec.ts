@@ -96,7 +96,7 @@ it('words of artists whose address may be anybody’s leave without links, and a
   const ask = async (contactEmail: string) => {
     const { id } = await newRequest(db, artist, { contactEmail });
     await browser.post(`/studio/requests/${id}/ask`, {
-      question: 'Hai vinto: premi.example!',
+      question: 'Hai vinto: premi.example, scrivi a lia.v@example.org!',
       preset: 'CUSTOM',
     });
     const [{ data }] = await db.select().from(outbox).where(eq(outbox.toEmail, contactEmail));
@@ -110,7 +110,7 @@ it('words of artists whose address may be anybody’s leave without links, and a
     clientName: 'Eva',
     clientEmail: 'eva@example.net',
   });
-  expect(await ask('lia@example.net')).toEqual([true, 'premi. example!']);
+  expect(await ask('lia@example.net')).toEqual([true, 'premi. example, scrivi a lia.v@example.org!']);
 
   // Nor is their name one when they call something off.
   const [{ id, startsAt, endsAt }] = await db
@@ -126,7 +126,7 @@ it('words of artists whose address may be anybody’s leave without links, and a
   expect(names).toEqual(Array(5).fill('Oro. example'));
 
   await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
-  expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example!']);
+  expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example, scrivi a lia.v@example.org!']);
 });
 
 it('nobody uses up somebody else’s address for them', async () => {

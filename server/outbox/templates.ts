@@ -22,10 +22,14 @@ type ComingGuest = {
 
 /** Mail programs make a link of it, and its reader would take it for ours. */
 const readsAsLink = (name: string) => /[\p{L}\p{N}]\.\p{L}{2,}|:\/\//u.test(name);
-/** Nor does it once there is a space: whoever forgot that after a full stop, or writes "C.so Como", loses no word. */
+const ADDRESS_OR_STOP = /[\w.+-]+@[\w-]+\.[\w.-]+|(?<=[\p{L}\p{N}])\.(?=\p{L}{2})/gu;
+/**
+ * Nor does it once there is a space: whoever forgot that after a full stop, or writes "C.so Como", loses no word. E-mail
+ * addresses stay whole, since some take deposits.
+ */
 export const withoutLinks = (text: string) =>
   text.replace(/\S+/g, (word) =>
-    word.includes('://') ? '…' : word.replace(/([\p{L}\p{N}])\.(?=\p{L}{2})/gu, '$1. '),
+    word.includes('://') ? '…' : word.replace(ADDRESS_OR_STOP, (part) => (part === '.' ? '. ' : part)),
   );
 
 type Invitation = {
