@@ -1,8 +1,8 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { afterAll, describe, expect, it } from 'vitest';
 import type { AuthResponse } from '../../contract/auth.ts';
 import { fromNow, MINUTE } from '../clock.ts';
-import { sessions, users } from '../database/schema/accounts.ts';
+import { mailLinks, outbox, sessions, users } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { GOOGLE_CLIENT, startGoogle, type GoogleUser } from '../testing/google.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
@@ -97,6 +97,11 @@ describe('signing in with Google', () => {
     // With an address that nobody has here they come in, as if they had typed it.
     expect((await former('ida@example.org')).user).toMatchObject({ emailProven: false });
     expect((await former('ida@example.org')).user).toMatchObject({ email: 'ida@example.org' });
+    const asked = and(eq(outbox.toEmail, 'ida@example.org'), eq(outbox.template, 'email-proof'));
+    expect(await db.$count(outbox, asked)).toBe(1);
+    await db.update(mailLinks).set({ expiresAt: fromNow(-MINUTE) });
+    await former('ida@example.org');
+    expect(await db.$count(outbox, asked)).toBe(2);
   });
 
   it('gives a phone’s app its session for its secret alone, once', async () => {

@@ -21,6 +21,7 @@ import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import type { GoogleSettings } from '../settings.ts';
 import { askForProof } from './accounts.ts';
+import { PERSON } from './person.ts';
 import { shutOutStrangers } from './strangers.ts';
 
 /** What ties the answer of Google to the browser that asked. It stays in that browser. */
@@ -109,8 +110,15 @@ export async function googleAccount(
   locale: LocaleCode,
 ): Promise<string> {
   const { subject, email, name, hasMailbox } = profile;
-  const [known] = await tx.select({ id: users.id }).from(users).where(eq(users.googleSubject, subject));
-  if (known) return known.id;
+  const [known] = await tx
+    .select({ id: users.id, email: users.email, emailProven: PERSON.emailProven, locale: users.locale })
+    .from(users)
+    .where(eq(users.googleSubject, subject));
+  if (known) {
+    // The link that asks for it may have run out.
+    await askForProof(tx, known, known.locale ?? locale);
+    return known.id;
+  }
 
   const [created] = await tx
     .insert(users)
