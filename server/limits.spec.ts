@@ -129,6 +129,21 @@ it('words of artists whose address may be anybody’s leave without links, and a
   expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example, scrivi a lia.v@example.org!']);
 });
 
+it('a chat reaches the client’s phone, however new its artist is', async () => {
+  const { user } = await signUp(app);
+  const sender = { network: '203.0.113.5', writes: 'toClient' } as const;
+  const push = {
+    channel: 'PUSH',
+    template: 'message',
+    data: { stranger: true },
+    userId: user.id,
+    sender,
+  } as const;
+  await db.insert(outbox).values(Array.from({ length: 50 }, () => push));
+  await giveTurns(db, 'PUSH');
+  expect(await db.$count(outbox, and(eq(outbox.userId, user.id), isNotNull(outbox.sender)))).toBe(0);
+});
+
 it('nobody uses up somebody else’s address for them', async () => {
   const { slug } = await newArtist(db);
   const join = async (remoteAddress: string) => {

@@ -84,6 +84,8 @@ async function giveSome(tx: Database, channel: Row['channel']): Promise<number> 
 function countersFor({ channel, sender, toEmail, userId, data }: Row) {
   if (!sender) return [];
   const who = { ...sender, email: toEmail ?? userId ?? undefined };
-  const kinds = data['stranger'] ? ([sender.writes, 'toStranger'] as const) : [sender.writes];
+  // Strangers have no phone here. Of a chat with an artist whose address isn't proven, clients hear there at once.
+  const kinds =
+    data['stranger'] && channel === 'MAIL' ? ([sender.writes, 'toStranger'] as const) : [sender.writes];
   return kinds.flatMap((kind) => countersOf(`${channel} ${kind}`, LIMITS[kind], who));
 }
