@@ -144,6 +144,11 @@ describe('the Google sign-in of the phone', () => {
     { answer: 'code=c%2B1', given: session, visited: ['/accedi/smista?ritorno=%2Fapp%2Fprogetti'] },
     { answer: 'code=c%2B1', given: 401, visited: ['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti'] },
     { answer: 'error=google', given: session, visited: ['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti'] },
+    {
+      answer: 'error=account',
+      given: session,
+      visited: ['/accedi?errore=account&ritorno=%2Fapp%2Fprogetti'],
+    },
     { answer: 'access=a&refresh=r', given: session, visited: [] },
   ])('comes back with $answer', async ({ answer, given, visited }) => {
     const phone = start();
