@@ -225,6 +225,23 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
 
+  it('leaves a studio within its day, too, once that has called off the stay for which its desk made it', async () => {
+    const nina = await traveller('GUEST');
+    const { other, member, browser } = nina;
+    const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
+    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
+    const { id, read } = await agree(nina, 4, { studioId: other.id });
+    for (const [hour, ...places] of [
+      [11, 'Po, Torino'],
+      [12, 'Casa, Milano', ['Po, Torino', 'Casa, Milano']],
+    ]) {
+      const to = { startsAt: inDays(4, Number(hour)), durationMin: 120, notify: false };
+      await browser.post(`/studio/calendar/bookings/${id}/reschedule`, to);
+      expect(await read()).toEqual(places);
+      await db.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
+    }
+  });
+
   it('goes along with an artist who leaves the studio, to a chair of the next one', async () => {
     const nina = await traveller('ARTIST');
     const { home, other, artist } = nina;
