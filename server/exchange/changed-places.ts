@@ -97,9 +97,9 @@ export async function placesElsewhere(
 /** What one needs to find a place: another name over the same door takes nobody elsewhere. */
 const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
 
-/** Names only the city: it may well be the same door. */
-const saysLess = ({ venue, address, city }: Place, agreed: Place) =>
-  !venue && !address && city === agreed.city;
+/** Names only the city, or the same house without its address: it may well be the same door. */
+const saysLess = ({ venue, address, city }: Place, other: Place) =>
+  !address && (!venue || venue === other.venue) && city === other.city;
 
 /** Agrees anew on where appointments of one artist take place, as far as the new place will do. */
 async function placeAnew(

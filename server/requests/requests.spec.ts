@@ -22,7 +22,7 @@ import {
   workWindows,
 } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
-import { studioMembers } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { propose } from '../exchange/proposals.ts';
 import { openTestApp } from '../testing.ts';
@@ -556,7 +556,16 @@ it('names the clients who come on days on which their artist won’t be there, a
   const time = { startsAt: inDays(8, 17), durationMin: 60 };
   expect((await browser.post('/studio/calendar/bookings', { ...ida, ...time })).statusCode).toBe(204);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
+
+  // Where they meet is the same house when that has her as its guest, and says in which street it is.
+  const nadel = { name: 'Nadel', address: 'Gasse 1', city: 'Berlino', citySlug: 'berlino' };
+  const { id: studioId } = await newStudio(db, nadel);
+  const guest = { ...member, studioId, role: 'GUEST', status: 'ACTIVE' } as const;
+  const [{ id: memberId }] = await db.insert(studioMembers).values(guest).returning();
+  await db.insert(studioGuests).values({ ...days, studioId, memberId, name: 'Nina' });
   await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+  expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
+  await db.delete(studioGuests).where(eq(studioGuests.memberId, memberId));
   expect(await named()).toEqual(ofKind('Bea', 'Ida'));
 });
 
