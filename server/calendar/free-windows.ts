@@ -12,7 +12,7 @@ import { citiesOf } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
 import { daysOf, openTimes } from './days.ts';
 import { common, type Span } from './spans.ts';
-import { readStudio } from './studio-times.ts';
+import { isAbsent, readStudio } from './studio-times.ts';
 
 const AHEAD = 28 * DAY;
 const AFTERNOON = 13 * 60;
@@ -46,7 +46,8 @@ export async function freeWindows(
   const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
   const stretches = studio
     ? common(own, openTimes(studio.zone, daysOf(studio.zone, ahead), studio.hours)).filter(
-        ({ start, end }) => end - start >= durationMin * MINUTE,
+        (stretch) =>
+          stretch.end - stretch.start >= durationMin * MINUTE && !isAbsent(studio, userId, stretch),
       )
     : own;
   const context = { durationMin, timezone, preference: client, now };
@@ -76,7 +77,7 @@ async function withinReach(
   });
 }
 
-/** When the client of a request would like to come, and how far. What a studio gave takes place while it is open. */
+/** When the client of a request would like to come, and how far. What a studio gave takes place there, while it is open. */
 function readClient(db: Database, artistId: string, submissionId: string) {
   const { prefDays, prefTime, timeWindow, originCitySlug, radiusKm } = projects;
   const { studioId, assigneeId } = studioRequests;

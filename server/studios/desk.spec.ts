@@ -227,10 +227,21 @@ it('stays in the studio that gave it and its hours, wherever and whenever else i
   await assign(id, nina);
   const { submissionId } = await read(id);
   await db.update(studioHours).set({ startMin: 900 });
-  const times = await nina.browser.get(`/studio/calendar/times?durationMin=120&submissionId=${submissionId}`);
-  const last = times.json<FreeWindow[]>().at(-1)?.startsAt ?? '';
-  expect(minutesOfDay(DEFAULT_TIME_ZONE, last)).toBe(900);
+  const times = async () =>
+    (await nina.browser.get(`/studio/calendar/times?durationMin=120&submissionId=${submissionId}`))
+      .json<FreeWindow[]>()
+      .map(({ startsAt }) => startsAt);
+  expect(minutesOfDay(DEFAULT_TIME_ZONE, (await times()).at(-1) ?? '')).toBe(900);
   await db.update(studioHours).set({ startMin: 600 });
+
+  // A guest is there during the stay only.
+  const ofNina = eq(studioMembers.id, nina.id);
+  await db.update(studioMembers).set({ role: 'GUEST' }).where(ofNina);
+  const stay = { startsAt: inDays(9, 0), endsAt: inDays(9, 23) };
+  await db.insert(studioGuests).values({ ...stay, studioId: studio.id, memberId: nina.id, name: 'Nina' });
+  expect(await times()).toEqual([inDays(9, 10)]);
+  await db.delete(studioGuests);
+  await db.update(studioMembers).set({ role: 'ARTIST' }).where(ofNina);
 
   const elsewhere = await newStudio(db);
   const dora = await joinStudio(app, db, elsewhere.id, 'ARTIST', { name: 'Dora Blu', intent: 'ARTIST' });
