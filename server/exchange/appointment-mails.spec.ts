@@ -137,6 +137,12 @@ describe('news of an appointment', () => {
     ],
     ['moved and back', [leave, () => moveTo(5), () => moveTo(4)], [entered]],
     [
+      'moved and back, once a phone may have shown it',
+      [leave, () => moveTo(5), () => db.update(outbox).set({ attempts: 1 }), () => moveTo(4)],
+      [entered, moved],
+      at(4),
+    ],
+    [
       'moved and back, but longer',
       [leave, () => moveTo(5, true, 180), () => moveTo(4, true, 180)],
       [entered, moved],

@@ -155,10 +155,14 @@ const LONGEST_WAIT = 30 * DAY;
 
 /** Whether the client may know of the appointment: it is their choice, or word of it has left or is leaving. */
 async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow): Promise<boolean> {
-  if (offeredDateId || isPast(createdAt, LONGEST_WAIT)) return true;
+  return Boolean(offeredDateId) || isPast(createdAt, LONGEST_WAIT) || hasLeft(tx, id, FIRST_NEWS);
+}
+
+/** Whether such news was on its way, also to a phone alone: that may have shown it while the mail still waited. */
+async function hasLeft(tx: Database, entryId: string, news: readonly Untold['template'][]): Promise<boolean> {
   const { cause, template, attempts } = outbox;
-  const hasLeft = and(eq(cause, newsCause(id)), inArray(template, [...FIRST_NEWS]), gt(attempts, 0));
-  return (await tx.$count(outbox, hasLeft)) > 0;
+  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0));
+  return (await tx.$count(outbox, sent)) > 0;
 }
 
 interface Move {
@@ -219,7 +223,8 @@ async function newsOfMove(
   const isPlaceRight = formerPlace === appointment.place;
   const knownEnd = earlier?.data.endBefore ?? endBefore;
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
-  if (isTimeRight && (isPlaceRight || formerPlace === undefined)) return null;
+  const isRight = isTimeRight && (isPlaceRight || formerPlace === undefined);
+  if (isRight && !(earlier && (await hasLeft(tx, entry.id, ['moved'])))) return null;
   const data = {
     ...appointment,
     startBefore: known,
