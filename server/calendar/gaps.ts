@@ -32,7 +32,9 @@ export async function findGaps(
     const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);
     const fitting = requests
       .filter(({ neededMinutes, goesTo }) => neededMinutes <= freeMinutes && goesTo(cities[index]))
-      .filter(({ offered }) => !offered.some((date) => overlap(date, gap)));
+      .filter(
+        ({ offered, canBeginAt }) => canBeginAt(gap.start) && !offered.some((date) => overlap(date, gap)),
+      );
     return {
       startsAt: instantOf(gap.start),
       endsAt: instantOf(gap.end),

@@ -29,6 +29,7 @@ export async function matchesOf(db: Database, artist: Owner, id: string): Promis
   return [
     ...requests
       .filter(({ neededMinutes, goesTo }) => neededMinutes <= slot.durationMin && goesTo(city))
+      .filter(({ canBeginAt }) => canBeginAt(Date.parse(slot.startsAt)))
       .map(({ submissionId, client, fit, title, zones, style, neededMinutes }) => ({
         ...NOBODY,
         kind: 'REQUEST' as const,

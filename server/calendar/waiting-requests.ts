@@ -1,9 +1,10 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc, eq, sql } from 'drizzle-orm';
 import type { ShortClient } from '../../contract/shared.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
+import { MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
-import { projects, submissions } from '../database/schema/projects.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { CLIENT_NAME, shortClient } from '../exchange/client-name.ts';
 import type { Owner } from '../exchange/exchange.ts';
 import { choosableDates, newestProposals } from '../exchange/offered-dates.ts';
@@ -13,6 +14,7 @@ import { WISH } from '../matching/score.ts';
 import { readFits } from '../requests/records.ts';
 import { longestDay, neededMinutes } from './needed-time.ts';
 import { spanOf, type Span } from './spans.ts';
+import { isExpected, readStudio } from './studio-times.ts';
 import { readWeek } from './working-week.ts';
 
 /** A request that still waits for its date, as a stretch of free time sees it. */
@@ -28,6 +30,8 @@ export interface WaitingRequest {
   readonly neededMinutes: number;
   /** Whether the client would go to this city. */
   readonly goesTo: (city: string | null) => boolean;
+  /** Whether the studio that gave it, if one did, is open then, with the artist there. */
+  readonly canBeginAt: (start: number) => boolean;
   /** The times that the client can choose from already. */
   readonly offered: readonly Span[];
 }
@@ -38,8 +42,11 @@ export async function waitingRequests(
   { id: artistId, userId }: Owner,
 ): Promise<WaitingRequest[]> {
   const { id, state, receivedAt } = submissions;
+  const { studioId, submissionId, assigneeId } = studioRequests;
+  const gaveIt = sql<string | null>`(
+    SELECT ${studioId} FROM ${studioRequests} WHERE ${submissionId} = ${id} AND ${assigneeId} IS NOT NULL LIMIT 1)`;
   const requests = await db
-    .select({ submission: { id, state }, project: WISH, name: CLIENT_NAME })
+    .select({ submission: { id, state }, project: WISH, name: CLIENT_NAME, studioId: gaveIt })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
@@ -55,9 +62,13 @@ export async function waitingRequests(
   ]);
   const offeredOf = Map.groupBy(dates, ({ submissionId }) => submissionId);
   const longest = longestDay(week);
+  const studioIds = new Set(requests.flatMap((request) => request.studioId ?? []));
+  const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
   return requests
-    .map(({ submission, project, name }, index): WaitingRequest => {
+    .map(({ submission, project, name, studioId }, index): WaitingRequest => {
       const { title, zoneSlugs, styleSlugs, sizeCm } = project;
+      const minutes = neededMinutes({ ...proposalOf.get(submission.id), sizeCm }, longest);
+      const studio = studios.find((each) => each?.id === studioId);
       return {
         submissionId: submission.id,
         client: shortClient(name),
@@ -65,8 +76,10 @@ export async function waitingRequests(
         title,
         zones: zonesOf(zoneSlugs).map(({ name }) => name),
         style: stylesOf(styleSlugs)[0]?.name ?? null,
-        neededMinutes: neededMinutes({ ...proposalOf.get(submission.id), sizeCm }, longest),
+        neededMinutes: minutes,
         goesTo: (city) => wouldGoTo(project, city),
+        canBeginAt: (start) =>
+          !studio || isExpected(studio, userId, { start, end: start + minutes * MINUTE }),
         offered: (offeredOf.get(submission.id) ?? []).map(spanOf),
       };
     })

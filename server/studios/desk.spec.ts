@@ -1,6 +1,6 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { expect, it, vi } from 'vitest';
-import type { FreeWindow, KnownClient } from '../../contract/calendar.ts';
+import type { CalendarGaps, FreeWindow, KnownClient } from '../../contract/calendar.ts';
 import type { ArtistRequestDetail, ColleagueList } from '../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../contract/studios.ts';
@@ -231,8 +231,14 @@ it('stays in the studio that gave it and its hours, wherever and whenever else i
     (await nina.browser.get(`/studio/calendar/times?durationMin=120&submissionId=${submissionId}`))
       .json<FreeWindow[]>()
       .map(({ startsAt }) => startsAt);
+  const fitting = async () =>
+    (await nina.browser.get(`/studio/calendar/gaps?from=${inDays(2, 12).slice(0, 10)}&days=1`))
+      .json<CalendarGaps>()
+      .gaps.map((gap) => gap.fitting);
   expect(minutesOfDay(DEFAULT_TIME_ZONE, (await times()).at(-1) ?? '')).toBe(900);
+  expect(await fitting()).toEqual([0]);
   await db.update(studioHours).set({ startMin: 600 });
+  expect(await fitting()).toEqual([1]);
 
   // A guest is there during the stay only.
   const ofNina = eq(studioMembers.id, nina.id);
