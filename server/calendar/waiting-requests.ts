@@ -14,7 +14,7 @@ import { WISH } from '../matching/score.ts';
 import { readFits } from '../requests/records.ts';
 import { longestDay, neededMinutes } from './needed-time.ts';
 import { spanOf, type Span } from './spans.ts';
-import { isExpected, readStudio } from './studio-times.ts';
+import { isExpected, readStudio, type StudioTimes } from './studio-times.ts';
 import { readWeek } from './working-week.ts';
 
 /** A request that still waits for its date, as a stretch of free time sees it. */
@@ -64,6 +64,14 @@ export async function waitingRequests(
   const longest = longestDay(week);
   const studioIds = new Set(requests.flatMap((request) => request.studioId ?? []));
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
+  /** By studio and time: of many requests, most need equally long. */
+  const answers = new Map<string, boolean>();
+  const isStudioThere = (studio: StudioTimes, span: Span) => {
+    const key = `${studio.id} ${span.start} ${span.end}`;
+    const answer = answers.get(key) ?? isExpected(studio, userId, span);
+    answers.set(key, answer);
+    return answer;
+  };
   return requests
     .map(({ submission, project, name, studioId }, index): WaitingRequest => {
       const { title, zoneSlugs, styleSlugs, sizeCm } = project;
@@ -78,8 +86,7 @@ export async function waitingRequests(
         style: stylesOf(styleSlugs)[0]?.name ?? null,
         neededMinutes: minutes,
         goesTo: (city) => wouldGoTo(project, city),
-        canBeginAt: (start) =>
-          !studio || isExpected(studio, userId, { start, end: start + minutes * MINUTE }),
+        canBeginAt: (start) => !studio || isStudioThere(studio, { start, end: start + minutes * MINUTE }),
         offered: (offeredOf.get(submission.id) ?? []).map(spanOf),
       };
     })
