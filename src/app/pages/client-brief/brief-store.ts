@@ -331,7 +331,14 @@ export class BriefStore {
       this.device.remember(key.hash);
       this.device.own(key.hash);
     }
-    const copy = this.goOnWith(await firstValueFrom(this.projects.takeBack(token, { secret: key?.secret })));
+    const answer = firstValueFrom(this.projects.takeBack(token, { secret: key?.secret }));
+    const made = answer.catch(async (error: unknown) => {
+      // Only the answer may be lost, of this try or an earlier one: then the draft is there.
+      const draft = key && (await firstValueFrom(this.projects.draft(key.hash)).catch(() => null));
+      if (draft?.status !== 'DRAFT') throw error;
+      return draft;
+    });
+    const copy = this.goOnWith(await made);
     this.device.forget(token);
     if (entryMode === 'DISCOVERY') this.selection.set(sent?.artists.map(({ id }) => id) ?? []);
     return copy;

@@ -3,6 +3,7 @@ import { provideRouter, Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Project } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { Outdated } from '../../../core/outdated.ts';
 import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { BriefStore } from '../brief-store.ts';
 import { fakeProject, keepDraft } from '../fake-project.ts';
@@ -72,12 +73,20 @@ describe('the page', () => {
     expect(await open('t1')).toContain('Un artista lo ha ricevuto.');
     expect(server.calls).not.toContain('GET /projects/t1');
 
-    server.on('GET /projects/t2', fakeProject(sentTo('Elia', 'Sara')));
-    expect(await open('t2')).toContain('2 artisti lo hanno ricevuto.');
+    server.on('GET /projects/t2', fakeProject({ ...sentTo('Elia', 'Sara'), publicToken: 't2' }));
+    const page = await openElement('t2');
+    // Taken back meanwhile, perhaps from here: nobody else has received it.
+    server.on('GET /projects/t2', 404);
+    TestBed.inject(Outdated).next();
+    await new Promise((answered) => setTimeout(answered));
+    expect(page.textContent).toContain('2 artisti lo hanno ricevuto.');
     expect(await open('t3')).toContain('Gli artisti selezionati lo hanno ricevuto.');
   });
 
-  it('says where the answers go on the device that sent it, and mends a mistyped address', async () => {
+  it.each([
+    ['the answer', (_: string) => 'POST /me/projects/t1/take-back'],
+    ['its key, when no answer comes', (key: string) => `GET /projects/${key}`],
+  ])('says where the answers go, and mends a mistyped address: the draft comes by %s', async (_, call) => {
     const store = TestBed.inject(BriefStore);
     store.setNotes('x');
     await store.send({ email: 'matra@example.org' });
@@ -86,13 +95,7 @@ describe('the page', () => {
 
     const page = await openElement('t1');
     expect(page.textContent).toContain('Ti scriviamo a matra@example.org.');
-    const keyOf = async ({ secret }: { secret: string }) => {
-      const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret));
-      return Buffer.from(digest).toString('hex');
-    };
-    const copied = async (body: { secret: string }) =>
-      fakeProject({ publicToken: await keyOf(body), notes: 'x' });
-    server.on('POST /me/projects/t1/take-back', 0, copied);
+    server.on('POST /me/projects/t1/take-back', 0);
     const tap = async (name: string) => {
       const find = () => [...page.querySelectorAll('button')].find((each) => each.textContent.includes(name));
       await vi.waitFor(() => expect(find()).toBeDefined());
@@ -101,8 +104,9 @@ describe('the page', () => {
     await tap('Non è il tuo indirizzo?');
     await tap('Ritira e correggi');
     await vi.waitFor(() => expect(page.textContent).toContain('Non sappiamo se'));
-    // It may have arrived: then this is all that leads to the brief.
+    // Known before anybody has answered.
     const [key] = store.knownTokens();
+    server.on(call(key), fakeProject({ publicToken: key, notes: 'x' }));
     await tap('Ritira e correggi');
     await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
     expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual([key, [key], ['Noa']]);

@@ -1,5 +1,5 @@
-import { Component, computed, inject, input } from '@angular/core';
-import { tap } from 'rxjs';
+import { Component, computed, inject, input, untracked } from '@angular/core';
+import { type Observable, tap } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
@@ -36,9 +36,10 @@ export class InviatoPage {
     const [last, token] = [this.store.lastSent(), this.progetto()];
     return !token || last?.project.publicToken === token ? last : null;
   });
-  protected readonly asked = new Reading(() => {
+  protected readonly asked = new Reading<Project>((): Observable<Project> | null => {
     const token = this.progetto();
-    return token && !this.last()
+    // Read once: a withdrawal that nobody has answered may have arrived, and what says so stays in sight.
+    return token && !this.last() && untracked(this.asked.value)?.publicToken !== token
       ? this.projects.draft(token).pipe(tap((project) => this.leaveDraft(project)))
       : null;
   }, msg('Qualcosa non ha funzionato. Riprova.'));
