@@ -91,8 +91,13 @@ export class Conversation {
     effect(() => {
       if (hasFailed() && untracked(this.thread) && this.scroll.nearEnd()) this.scroll.toEnd();
     });
-    merge(...SIGNS_OF_LIFE.map((sign) => fromEvent(inject(DOCUMENT), sign, { passive: true })))
-      .pipe(takeUntilDestroyed())
+    const document = inject(DOCUMENT);
+    merge(...SIGNS_OF_LIFE.map((sign) => fromEvent(document, sign, { passive: true })))
+      .pipe(
+        // A screen that goes dark by itself changes what is visible, too.
+        filter(() => document.visibilityState !== 'hidden'),
+        takeUntilDestroyed(),
+      )
       .subscribe(() => {
         const isBack = this.isUnattended();
         this.touchedAt = Date.now();

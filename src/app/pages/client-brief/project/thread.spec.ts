@@ -146,6 +146,11 @@ it('takes nothing for read on a page that was left open', async () => {
   expect(await isRead()).toBe(true);
   await page.wait(120_000);
   expect(await isRead()).toBe(false);
+  // Its screen goes dark.
+  const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(await isRead()).toBe(false);
+  look.mockRestore();
   document.dispatchEvent(new Event('keydown'));
   expect(await isRead()).toBe(true);
 });
