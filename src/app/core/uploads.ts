@@ -26,6 +26,8 @@ interface PendingUpload {
 
 interface UploadOptions<T> {
   readonly kind: MediaKind;
+  /** See `Sending`. */
+  readonly isRead?: () => unknown;
   /** Puts the stored picture where it belongs. */
   readonly put: (url: string) => Observable<T>;
   readonly done: (answer: T, upload: PendingUpload) => void;
@@ -94,7 +96,9 @@ export class Uploads<T> {
       error: (error: unknown) => {
         const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
         const problem = wordedFailure(error, fallback, this.faults);
-        if (this.missed.isLeft(this.life)) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
+        const { isRead = () => true } = this.options;
+        const isMissed = !isRead() || this.missed.isLeft(this.life);
+        if (isMissed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
         this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
       },
     });

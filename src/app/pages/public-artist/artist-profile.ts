@@ -154,9 +154,18 @@ export class ArtistProfile {
   protected readonly source = computed(() => this.unclaimed()?.sourceText?.trim() ?? '');
 
   protected readonly sheet = signal<ArtistPageSheet | null>(null);
-  protected readonly waiting = new TypedForm({ name: '', email: '', hours: '', days: '' });
-  protected readonly alerting = new TypedForm({ email: '' });
-  protected readonly claiming = new TypedForm({ instagram: '', email: '' });
+  protected readonly waiting = new TypedForm(
+    { name: '', email: '', hours: '', days: '' },
+    () => this.sheet() === 'lista',
+  );
+  protected readonly alerting = new TypedForm(
+    { email: '' },
+    () => this.sheet() === 'avvisami' || this.alerts.asking() !== null,
+  );
+  protected readonly claiming = new TypedForm(
+    { instagram: '', email: '' },
+    () => this.sheet() === 'rivendica',
+  );
   protected readonly visitor = computed(() => this.auth.user());
   protected readonly signedIn = this.auth.isAuthenticated;
   protected readonly copied = signal(false);

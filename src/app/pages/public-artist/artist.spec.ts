@@ -1,9 +1,11 @@
+import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../contract/discovery.ts';
 import { openPage } from '../../core/fake-page.ts';
 import { FakeServer } from '../../core/fake-server.ts';
+import { MissedFailures } from '../../core/missed-failures.ts';
 import { ArtistPage } from './artist.ts';
 
 const NINA: ClaimedArtist = {
@@ -108,8 +110,8 @@ it('asks somebody without an account for an address first', async () => {
 });
 
 it('keeps what was typed for the waiting list until it has arrived', async () => {
-  const answer = Promise.withResolvers<unknown>();
-  server.on('POST /waitlist/nina', answer.promise);
+  const [refusal, answer] = [Promise.withResolvers<unknown>(), Promise.withResolvers<unknown>()];
+  server.on('POST /waitlist/nina', refusal.promise, answer.promise);
   const page = await openPage(ArtistPage, server, { inputs: { slug: 'nina' } });
   const open = () => page.press('Lista d’attesa');
   const typed = () => page.all('vl-sheet input').map((field) => (field as HTMLInputElement).value);
@@ -120,6 +122,13 @@ it('keeps what was typed for the waiting list until it has arrived', async () =>
   await open();
   expect([typed()[0], page.textsOf('[role=alert]')]).toEqual(['Anna', ['Serve un indirizzo email valido.']]);
   await page.fill('Email', 'anna@example.org');
+  await page.press('Mettimi in lista');
+  await page.press('Chiudi');
+  refusal.resolve(500);
+  await page.settle();
+  const missed = TestBed.inject(MissedFailures).shown()?.text();
+  expect(missed).toBe('Non siamo riusciti a metterti in lista.');
+  await open();
   await page.press('Mettimi in lista');
   await page.press('Chiudi');
   answer.resolve(null);

@@ -11,12 +11,14 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
   private readonly typed;
   private readonly wrong = signal<FormErrors>({});
   readonly errors = this.wrong.asReadonly();
-  readonly sending = new Sending();
+  readonly sending: Sending;
   /** What was sent, in so far as the confirmation names it. */
   readonly sent = signal<string | null>(null);
   readonly problem = computed(() => joinErrors(this.wrong()) || this.sending.error());
 
-  constructor(empty: Values) {
+  /** `isOpen` tells whether its sheet is. */
+  constructor(empty: Values, isOpen: () => boolean) {
+    this.sending = new Sending(isOpen);
     this.empty = empty;
     this.typed = signal(empty);
   }

@@ -37,7 +37,11 @@ import {
  */
 export class NewFlashDraft {
   readonly form = signal(EMPTY_NEW_FLASH_FORM);
-  readonly uploading = new Sending();
+  readonly uploading: Sending;
+
+  constructor(isOpen: () => boolean) {
+    this.uploading = new Sending(isOpen);
+  }
 }
 
 /** Puts a design on the wall. */

@@ -109,7 +109,7 @@ export class ArtistWorkPage {
   });
 
   protected readonly newFlashOpen = signal(false);
-  protected readonly newFlash = new NewFlashDraft();
+  protected readonly newFlash = new NewFlashDraft(this.newFlashOpen);
   protected readonly portfolio = new Portfolio(
     this.work,
     () => this.tab() === 'portfolio' && !this.newFlashOpen(),

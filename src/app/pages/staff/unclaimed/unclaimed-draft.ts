@@ -17,13 +17,13 @@ export class UnclaimedDraft {
   /** The pages that there are: none is made twice. */
   private readonly known: Signal<readonly UnclaimedProfile[]>;
   private readonly added: (page: UnclaimedProfile) => void;
-  readonly sending = new Sending();
+  readonly sending: Sending;
   private readonly typed = signal(EMPTY_FORM);
   /** The fields that were wrong when the form was last sent, as long as they weren't touched since. */
   private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);
 
   readonly form = this.typed.asReadonly();
-  readonly busy = this.sending.busy;
+  readonly busy = computed(() => this.sending.busy());
   readonly errors = computed(() => {
     const errors = checkUnclaimedForm(this.form(), this.known());
     return Object.fromEntries(
@@ -32,7 +32,12 @@ export class UnclaimedDraft {
   });
   readonly problem = computed(() => Object.values(this.errors()).join(' ') || this.sending.error());
 
-  constructor(known: Signal<readonly UnclaimedProfile[]>, added: (page: UnclaimedProfile) => void) {
+  constructor(
+    known: Signal<readonly UnclaimedProfile[]>,
+    isOpen: () => boolean,
+    added: (page: UnclaimedProfile) => void,
+  ) {
+    this.sending = new Sending(isOpen);
     this.known = known;
     this.added = added;
   }

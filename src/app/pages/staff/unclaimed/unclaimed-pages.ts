@@ -52,7 +52,7 @@ export class UnclaimedPages {
 
   protected readonly known = computed(() => this.list().value() ?? []);
   /** What is typed for a new page stays until it is made. */
-  protected readonly draft = new UnclaimedDraft(this.known, (page) => this.onAdded(page));
+  protected readonly draft = new UnclaimedDraft(this.known, this.adding, (page) => this.onAdded(page));
   private readonly view = computed(() => unclaimedView(this.known(), this.query(), this.limit()));
   protected readonly rows = computed(() => this.view().pages.map(unclaimedRow));
   protected readonly more = computed(() => this.view().more);

@@ -19,7 +19,7 @@ interface GalleryOptions {
 export class Gallery {
   private readonly options: GalleryOptions;
   private readonly api = inject(StudiosApi);
-  private readonly removals = new Wishes<true>();
+  private readonly removals = new Wishes<true>(() => this.options.open());
   /** How many of the last choice there was room for, when it wasn't all of it. */
   private readonly fitting = signal<number | null>(null);
 
@@ -53,6 +53,7 @@ export class Gallery {
     );
     this.uploads = new Uploads({
       kind: 'studio',
+      isRead: open,
       put: (url) => this.api.addPhoto(studioId(), { url }),
       done: (photo) => {
         this.hang(photo);

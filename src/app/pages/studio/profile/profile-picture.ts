@@ -9,6 +9,7 @@ import { msg } from '../../../domain/translate.ts';
 import { StudioStore } from '../studio-store.ts';
 
 interface PictureOptions {
+  readonly open: () => boolean;
   readonly field: 'coverUrl' | 'logoUrl';
   readonly studioId: () => string;
   readonly changed: () => void;
@@ -22,7 +23,7 @@ export class ProfilePicture {
   private readonly store = inject(StudioStore);
   private again: () => void = () => undefined;
 
-  readonly sending = new Sending();
+  readonly sending = new Sending(() => this.options.open());
   private readonly refused = signal(false);
   /** The last one can't be had by trying again. */
   readonly isRefused = this.refused.asReadonly();

@@ -1,7 +1,9 @@
+import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { StudioPhoto } from '../../../../../contract/studios.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioProfilePage } from './profile.ts';
 
@@ -124,17 +126,22 @@ it.each([
   expect(page.find('Riprova') !== undefined).toBe(again);
 });
 
-it('goes on with an upload whose sheet was closed', async () => {
-  const answer = Promise.withResolvers();
+it('goes on with an upload whose sheet was closed, and says so when it fails', async () => {
+  const [refusal, answer] = [Promise.withResolvers(), Promise.withResolvers()];
   server
     .on('GET /studios/s1/photos', [])
     .on('POST /media/upload', { url: '/media/a.webp' })
-    .on('POST /studios/s1/photos', answer.promise);
+    .on('POST /studios/s1/photos', refusal.promise, answer.promise);
   const page = await open();
   await page.tap('Foto');
   void choose(page, 1);
   await page.press('Chiudi');
+  refusal.resolve(500);
+  await page.settle();
+  const missed = TestBed.inject(MissedFailures).shown()?.text();
+  expect(missed).toBe('Non siamo riusciti a caricare la foto.');
   await page.press('Foto');
+  await page.press('Riprova: ');
   expect(page.all('vl-upload-tile')).toHaveLength(1);
   await page.press('Chiudi');
   const reads = callsOf('GET /studios/s1').length;
