@@ -20,8 +20,9 @@ import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './storage.ts';
 
 /**
- * In the state of an entry of the history: the account that opened a sent project there. Its link is open to whoever has it,
- * but the way back after a sign-out leads nobody else into it.
+ * In the state of an entry of the history: the account that opened a sent project there, or else whose page it was
+ * (`AuthService.person`): a guest may have signed in since. Its link is open to whoever has it, but the way back after a
+ * sign-out leads nobody else into it.
  */
 const OPENER_KEY = 'vlOpener';
 
@@ -73,13 +74,16 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const storage = inject(StorageService);
   const extras = router.currentNavigation()?.extras;
   const opener: unknown = extras?.state?.[OPENER_KEY];
+  const isAccount = typeof opener === 'string';
   // A device that Google signed in remembers nothing of it after the sign-out: the server knows.
-  const visitor = await (opener ? auth.findAccount() : auth.restore());
+  const visitor = await (isAccount ? auth.findAccount() : auth.restore());
   // Without an answer nobody knows whether the session is over.
   const hasLeft = visitor ? visitor.id !== opener : !auth.mayRefresh();
-  if (opener && hasLeft) return loginRedirect(router, { url: '/app/progetti' });
-  if (extras && visitor && dataOf(route).access === 'token') {
-    extras.state = { ...extras.state, [OPENER_KEY]: visitor.id };
+  if (isAccount ? hasLeft : Number(opener) < auth.person()) {
+    return loginRedirect(router, { url: '/app/progetti' });
+  }
+  if (extras && dataOf(route).access === 'token') {
+    extras.state = { ...extras.state, [OPENER_KEY]: visitor?.id ?? auth.person() };
   }
   const isOpen = opensWithoutAccount(dataOf(route).access, route, storage);
   const user = isOpen ? visitor : await auth.findAccount();

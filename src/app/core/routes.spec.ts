@@ -125,8 +125,11 @@ describe('who may enter', () => {
     expect((await open(url, CLIENT, [studio])).url).toBe(target);
   });
 
-  it('leads nobody back into a project that an account has opened, once it has left', async () => {
-    await open('/app/progetti/t1', CLIENT);
+  it.each([
+    ['an account has opened', CLIENT],
+    ['somebody has opened before signing in', null],
+  ])('leads nobody back into a project that %s, once they have left', async (_how, user) => {
+    await open('/app/progetti/t1', user);
     const router = TestBed.inject(Router);
     router.initialNavigation();
     await router.navigateByUrl('/app/progetti/t2');
