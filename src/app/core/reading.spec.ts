@@ -12,6 +12,7 @@ import { onceInterceptor } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 import { Reading } from './reading.ts';
 import { Sending } from './sending.ts';
+import { SENDER_LEFT } from './session/auth.ts';
 
 const refused = (status: number, code?: string) =>
   new HttpErrorResponse({ status, error: code ? { code, statusCode: status, message: code } : null });
@@ -119,6 +120,13 @@ it('asks again for what nobody has answered, less and less often, while somebody
   vi.advanceTimersByTime(600_000);
   expect(asked).toHaveLength(4);
   vi.useRealTimers();
+});
+
+it('reads for whoever is there now what somebody asked for who has signed out since', () => {
+  const { text } = open();
+  asked[0].answer.error(SENDER_LEFT);
+  asked[1].answer.next('Anna');
+  expect(text()).toBe('ready Anna');
 });
 
 it('gives no connection the blame for a fault of the page', () => {

@@ -4,6 +4,7 @@ import { type ObservableInput, type Subscription, from } from 'rxjs';
 import { isMissingError, isUnansweredError, wordedFailure } from './http.ts';
 import { timeToAskAgain } from './keep-fresh.ts';
 import { Outdated } from './outdated.ts';
+import { SENDER_LEFT } from './session/auth.ts';
 
 /** What was read on an earlier visit (`LastShown`). */
 export interface Remembered<T> {
@@ -109,6 +110,8 @@ export class Reading<T> {
         this.set(value);
       },
       error: (error: unknown) => {
+        // Somebody has signed out, maybe in another tab: whoever is there now may read it, too.
+        if (error === SENDER_LEFT) return this.ask(untracked(this.request), quiet);
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);
         const isGone = isMissingError(error);
