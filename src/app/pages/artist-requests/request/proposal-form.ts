@@ -270,20 +270,23 @@ export class ProposalForm {
   private readWindows(): Observable<FreeWindow[]> {
     const hours = this.hours();
     this.loadedFor = hours;
-    const picked = (this.windows.value() ?? []).filter(({ startsAt }) => this.selected().includes(startsAt));
     return this.api
       .proposalWindows({
         durationMin: hours * 60,
         take: PROPOSAL_WINDOWS_TAKE,
         submissionId: this.request().id,
       })
-      .pipe(map((found) => keepPickedWindows(found, picked, hours)));
+      .pipe(map((found) => keepPickedWindows(found, this.pickedWindows(), hours)));
+  }
+
+  private pickedWindows(): FreeWindow[] {
+    const windows = (this.touchedSlots && this.windows.value()) || [];
+    return windows.filter(({ startsAt }) => this.selected().includes(startsAt));
   }
 
   private suggestDates(): void {
-    const picked = this.offered();
     this.selected.set(
-      this.touchedSlots ? picked : preselectWindows(this.visible(), picked, Date.now(), this.tz()),
+      this.touchedSlots ? this.offered() : preselectWindows(this.visible(), Date.now(), this.tz()),
     );
     if (this.selected().length) this.forget('SLOTS');
     // Whoever is still typing the hours goes on doing so.

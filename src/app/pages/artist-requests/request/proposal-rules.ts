@@ -116,16 +116,14 @@ export function keepPickedWindows(
   return [...found, ...kept].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-/** The first ones join those that are picked already. None is today: that only the artist can promise. */
+/** The first ones. None is today: that only the artist can promise. */
 export function preselectWindows(
   visible: readonly FreeWindow[],
-  picked: readonly string[] = [],
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): string[] {
   const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
-  const starts = new Set([...picked, ...later.map(({ startsAt }) => startsAt)]);
-  return [...starts].slice(0, PRESELECTED_WINDOWS);
+  return later.slice(0, PRESELECTED_WINDOWS).map(({ startsAt }) => startsAt);
 }
 
 /** The picks that can still be offered. */

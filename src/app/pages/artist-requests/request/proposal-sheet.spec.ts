@@ -167,15 +167,25 @@ it('drops windows that arrive for hours that have changed since', async () => {
   expect(sheet.picked()).toEqual([20, 21]);
 });
 
-it('keeps the dates that it has picked while they hold the hours, and picks none of today', async () => {
+it('picks the first dates that hold the hours, none of today, and keeps what the artist picks meanwhile', async () => {
   server.on(WINDOWS, free(4, 11, 12, 13));
   const sheet = await open();
   expect(sheet.picked()).toEqual([11, 12]);
-  server.on(WINDOWS, free(6, 7));
+  server.on(WINDOWS, free(6, 7, 8));
   await sheet.type('Ore di lavoro', '3', 400);
-  expect(sheet.picked()).toEqual([11, 12]);
-  expect(sheet.text()).toContain('Lun 11 mag · 10:00 – 13:00');
-  expect(sheet.text()).toContain('Proponi: Lun 11 mag · 10:00, Mar 12 mag · 10:00');
+  expect(sheet.picked()).toEqual([6, 7]);
+  expect(sheet.text()).toContain('Proponi: Mer 6 mag · 10:00, Gio 7 mag · 10:00');
+
+  const late = Promise.withResolvers<FreeWindow[]>();
+  server.on(WINDOWS, late.promise);
+  await sheet.type('Ore di lavoro', '2', 400);
+  await sheet.tap('Scegli tu giorno e ora');
+  await sheet.type('date', '2026-05-09');
+  await sheet.tap('Aggiungi la data');
+  late.resolve(free(11));
+  await sheet.wait();
+  expect(sheet.picked()).toEqual([6, 7, 9]);
+  expect(sheet.text()).toContain('Mer 6 mag · 10:00 – 12:00');
 });
 
 it('picks no date any more once the artist has', async () => {
