@@ -254,8 +254,12 @@ test('a free place finds somebody who takes it', async ({ page, server: { db } }
   await page.goto('/artista');
   await expect(page.getByText('1 persona vuole lo slot')).toBeVisible();
   await tap(page, 'Vedi chi lo vuole');
-  await expect(page).toHaveURL(new RegExp(`slot=${slot.id}`));
   await expect(place.getByRole('link', { name: 'Scrivi a zoe@example.org' })).toBeVisible();
+  // Whoever comes back to this address isn't shown it again, and back closes it first.
+  await expect(page).toHaveURL(/calendario\?(?!.*slot=)/);
+  await page.goBack();
+  await expect(place).toBeHidden();
+  await block(page, /^Disponibile, /).click();
   await tap(place, 'Dai il posto a Zoe');
   await tap(place, 'Tocca ancora: il posto va a Zoe');
   await expect(place).toBeHidden();

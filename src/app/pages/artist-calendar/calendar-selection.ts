@@ -40,17 +40,18 @@ export class CalendarSelection {
     this.shownView.set(CALENDAR_VIEWS.find(({ value }) => value === vista)?.value ?? FIRST_VIEW);
   }
 
-  pick(day: DateKey, view = this.view()): void {
+  pick(day: DateKey, view = this.view()): Promise<boolean> {
     this.picked.set(day === this.time.today() ? null : day);
-    this.show(view);
+    return this.show(view);
   }
 
-  show(view: CalendarView): void {
+  /** Answers once the address says so. */
+  show(view: CalendarView): Promise<boolean> {
     this.shownView.set(view);
     this.noted = { giorno: this.picked() ?? undefined, vista: view };
-    void this.router.navigate([], {
-      // A free place that the address names would lead back to its own day.
-      queryParams: { ...this.noted, slot: null },
+    return this.router.navigate([], {
+      // What the address asks to open would lead back to its own day, and open again for whoever comes back.
+      queryParams: { ...this.noted, slot: null, appuntamento: null },
       queryParamsHandling: 'merge',
       replaceUrl: true,
       // Sheets that were closed have left their steps in the history: they are still counted.

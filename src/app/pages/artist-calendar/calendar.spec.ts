@@ -1,5 +1,6 @@
 import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type {
   ArtistBookingBody,
@@ -13,7 +14,9 @@ import { LastShown } from '../../core/last-shown.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
+import { SheetRegistry } from '../../core/navigation/sheet-registry.ts';
 import { openPage } from '../../core/fake-page.ts';
+import { OPEN_SHEETS } from '../../ui/sheet-registry-token.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 
 const [MONDAY, NEXT] = ['2026-05-04', '2026-05-11'];
@@ -75,6 +78,7 @@ const [ANNA, LEO] = [appointment('a', 'Anna', `${MONDAY}T08:00`), appointment('l
 const open = (server: FakeServer, inputs: Record<string, string> = {}, gaps: CalendarGap[] = []) =>
   openPage(ArtistCalendarPage, server.on('GET /studio/calendar/gaps', { gaps }), {
     inputs: { vista: 'giorno', ...inputs },
+    providers: [{ provide: OPEN_SHEETS, useExisting: SheetRegistry }],
   });
 
 beforeEach(() => {
@@ -101,12 +105,24 @@ it('keeps the answer about one appointment away from another one', async () => {
   expect(page.textsOf('vl-well p')).toEqual(['Porta il disegno']);
 });
 
-it('opens the appointment that the address names', async () => {
+it.each([
+  ['appuntamento', 'l', 'Leo'],
+  ['slot', 's', 'Posto libero'],
+])('opens the %s that the address names, only once, and back closes it', async (key, id, title) => {
+  const place = { id: 's', status: 'OPEN', startsAt: `${MONDAY}T14:00:00.000Z`, durationMin: 60 };
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA, LEO))
-    .on('GET /studio/calendar/bookings/l', detail('l', 'Leo'));
-  const page = await open(server, { giorno: MONDAY, appuntamento: 'l' });
-  expect(page.textsOf('vl-sheet h2')).toEqual(['Leo']);
+    .on('GET /studio/calendar/bookings/l', detail('l', 'Leo'))
+    .on('GET /studio/open-slots/s', place);
+  const page = await open(server);
+  await TestBed.inject(Router).navigateByUrl(`/?${key}=${id}`);
+  await page.turn(key, id);
+  await page.settle();
+  expect(page.textsOf('vl-sheet h2')).toEqual([title]);
+  const location = TestBed.inject(Location);
+  expect(location.path()).toBe('?vista=giorno');
+  location.back();
+  await vi.waitFor(() => expect(page.textsOf('vl-sheet h2')).toEqual([]));
 });
 
 it('enters an appointment on the day that is looked at', async () => {

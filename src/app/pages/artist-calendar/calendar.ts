@@ -34,7 +34,7 @@ import { CalendarSelection } from './calendar-selection.ts';
 import { CalendarTime } from './calendar-time.ts';
 import { DayGrid } from './days/day-grid.ts';
 import { hoursLine } from './days/hours.ts';
-import { openSlotItem } from './days/items.ts';
+import { type CalendarItem, openSlotItem } from './days/items.ts';
 import { CalendarLoadError } from './days/load-error.ts';
 import { MonthGrid } from './days/month-grid.ts';
 import { CALENDAR_VIEWS } from './days/window.ts';
@@ -173,7 +173,7 @@ export class ArtistCalendarPage {
         : undefined;
       if (item?.source !== 'appointment') return;
       asked.set(undefined);
-      this.sheets.show({ name: 'prenotazione', item });
+      untracked(() => void this.turnTo(item, 'prenotazione'));
     });
     const zoneKnown = toObservable(this.time.tzReady);
     toObservable(this.slot)
@@ -189,9 +189,14 @@ export class ArtistCalendarPage {
       )
       .subscribe((slot) => {
         const item = openSlotItem(slot, untracked(this.time.tz));
-        this.selection.follow({ giorno: item.day, vista: this.vista() });
-        if (slot.status === 'OPEN') this.sheets.show({ name: 'posto', item });
+        void this.turnTo(item, slot.status === 'OPEN' ? 'posto' : null);
       });
+  }
+
+  /** Its sheet is a step in the history, which the new address would replace: that comes first. */
+  private async turnTo(item: CalendarItem, sheet: 'posto' | 'prenotazione' | null): Promise<void> {
+    await this.selection.pick(item.day);
+    if (sheet) this.sheets.show({ name: sheet, item });
   }
 
   protected dismissTip(): void {
