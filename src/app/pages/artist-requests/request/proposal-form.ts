@@ -48,7 +48,7 @@ import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
-import { answerRefusal } from '../request-status.ts';
+import { answerRefusal, requestStatusPanel } from '../request-status.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import {
   addManualSlot,
@@ -381,7 +381,10 @@ export class ProposalForm {
 
   /** One has reached the client that the artist didn't know of: no answer had come, or it left from another device. */
   private arrivedText(known: ProposalBody['from']): string | null {
-    const { priceCents, sentAt } = this.request().proposal ?? {};
+    const request = this.request();
+    // The client has said yes to it: no other one can take its place.
+    if (request.state === 'ACCEPTED') return requestStatusPanel(request, Date.now(), this.tz())?.text ?? null;
+    const { priceCents, sentAt } = request.proposal ?? {};
     if (!priceCents || !sentAt || sentAt === known) return null;
     return translate('Una tua proposta di {price} è già arrivata al cliente.', {
       price: formatMoney(priceCents),

@@ -116,6 +116,17 @@ it('takes the place of a proposal from another device only once the artist has h
   expect(sentBody()).toMatchObject({ from: undefined });
 });
 
+it('says which date the client has chosen when another proposal comes too late', async () => {
+  server.on(SEND, { code: 'STATE_CHANGED', statusCode: 409, message: 'Nel frattempo è cambiato qualcosa.' });
+  const sheet = await open();
+  await sheet.type('Prezzo in euro', '350');
+  await sheet.tap('Manda la proposta');
+  const choice = { tab: 'in-corso', micro: 'DATE_CHOSEN', chosenSlotAt: start(11) } as const;
+  sheet.hear({ state: 'ACCEPTED', ...choice, proposal: PROPOSAL });
+  await sheet.wait();
+  expect(sheet.text()).toContain('Ha scelto Lun 11 mag · 10:00.');
+});
+
 it('asks for other windows once the hours stand still', async () => {
   const sheet = await open();
   await sheet.type('Ore di lavoro', '6', 300);
