@@ -85,6 +85,15 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
     await expectNoBarriers(page);
   });
 
+  await test.step('whose time keeps to its field beside a long name, on a small phone', async () => {
+    await db.update(stations).set({ name: 'Postazione grande accanto alla finestra' });
+    await page.setViewportSize({ width: 320, height: 640 });
+    await page.reload();
+    await tap(page, '+ Prenota');
+    const time = sheet.getByRole('button', { name: /^Quando: .* finestra/ });
+    expect(await time.evaluate((field) => field.scrollHeight - field.clientHeight)).toBe(0);
+  });
+
   await test.step('who also stand in the artist’s own calendar', async () => {
     await page.goto('/artista/calendario');
     await expect(page.locator('main')).toContainText('Marta');
