@@ -57,6 +57,9 @@ test('a guest leaves a name on a waiting list', async ({ page, server: { db } })
   await tap(page, 'Chiudi');
   await page.getByRole('radio', { name: 'Guarito' }).click();
   await expect(page.getByRole('button', { name: 'Volpe guarita' })).toBeVisible();
+  // Heard once, though search engines read it on the picture, too.
+  await expect(page.getByRole('img', { name: 'Volpe guarita' })).toHaveCount(0);
+  await expect(page.getByAltText('Volpe guarita')).toBeVisible();
 
   await tap(page, 'Lista d’attesa');
   await tap(page, 'Mettimi in lista');

@@ -28,6 +28,7 @@ export interface PhotoGridItem {
         >
           <!-- The button has said it already: this is for search engines. -->
           <vl-photo
+            aria-hidden="true"
             [src]="item.src"
             [fallbackSeed]="item.seed"
             [fallback]="fallback()"
