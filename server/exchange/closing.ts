@@ -2,7 +2,6 @@
 import { and, desc, eq, gt, inArray, ne, notInArray, or, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
-import { isOneOf } from '../../src/app/domain/cases.ts';
 import { fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
@@ -129,7 +128,8 @@ async function passOn(
   );
   const [before] = await lockExchanges(tx, atColleague);
   if (before && before.stage !== 'passed') throw new Refusal('COLLEAGUE_HAS_IT');
-  const options = { passedFrom: submission.id, undoable: undoable(submission.id) };
+  const { id: passedFrom } = submission;
+  const options = { passedFrom, originId: originOf(submission), undoable: undoable(passedFrom) };
   const passed = before
     ? await giveBack(tx, before, options)
     : await openSubmission(tx, project, colleague.artistId, options);
@@ -157,7 +157,7 @@ async function tellOfHandOver(
 export async function giveBack(
   tx: Database,
   before: Exchange,
-  { passedFrom, undoable, isAnnounced }: OpenOptions,
+  { passedFrom, originId, undoable, isAnnounced }: OpenOptions,
 ): Promise<string> {
   checkMove('reopen', before.stage);
   await openAgain(tx, before);
@@ -165,7 +165,7 @@ export async function giveBack(
   const { id } = submission;
   await tx
     .update(submissions)
-    .set({ passedFrom: passedFrom ?? null, receivedAt: fromNow() })
+    .set({ passedFrom: passedFrom ?? null, originId: originId ?? null, receivedAt: fromNow() })
     .where(eq(submissions.id, id));
   if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
   return id;
@@ -257,7 +257,7 @@ async function lockContinued(tx: Database, id: string): Promise<Exchange | undef
 /** The colleague's request goes, unless the colleague has taken it up. */
 async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<void> {
   const taken = await lockContinued(tx, submission.id);
-  if (!taken) return refuseOfGiver(tx, submission);
+  if (!taken) return;
   const { id } = taken.submission;
   if (taken.stage === 'withdrawn') throw new Refusal('STATE_CHANGED');
   const [handOver, ...before] = await tx
@@ -281,27 +281,32 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
   }
 }
 
-/** Whoever gave it may have taken it back meanwhile, and have it, or have given it to somebody else. */
-async function refuseOfGiver(tx: Database, { id, passedFrom }: Exchange['submission']): Promise<void> {
-  if (!passedFrom) return;
-  const [giver] = await lockExchanges(tx, eq(submissions.id, passedFrom));
-  const holder = giver?.stage === 'passed' ? await lockContinued(tx, passedFrom) : giver;
-  const isOver = !holder || isOneOf(holder.stage, 'declined', 'withdrawn');
-  if (!isOver && holder.submission.id !== id) throw new Refusal('COLLEAGUE_HAS_IT');
-}
+/** Versions before have noted no more than who gave it. */
+const originOf = ({ id, passedFrom, originId }: Exchange['submission']) => originId ?? passedFrom ?? id;
 
 /**
- * What was sent to one artist is with one at a time, however often colleagues have handed it to and fro. The client may have
- * withdrawn it from somebody before this one got it.
+ * A project is with one artist at a time for each that the client chose, however often colleagues have handed it to and fro.
+ * The client may have withdrawn it from somebody before this one got it.
  */
 async function refuseOfHolder(tx: Database, { submission, project }: Exchange): Promise<void> {
-  if (project.entryMode === 'DISCOVERY') return;
-  const { id, projectId, state, closedAt } = submissions;
+  const { id, projectId, passedFrom, originId, state, closedAt } = submissions;
+  const isSame =
+    project.entryMode === 'DISCOVERY'
+      ? eq(sql`coalesce(${originId}, ${passedFrom}, ${id})`, originOf(submission))
+      : undefined;
   const isHeld = or(ne(state, 'WITHDRAWN'), gt(closedAt, submission.closedAt ?? fromNow()));
   const [holder] = await tx
     .select({ state })
     .from(submissions)
-    .where(and(eq(projectId, project.id), ne(id, submission.id), notInArray(state, REFUSED_STATES), isHeld));
+    .where(
+      and(
+        eq(projectId, project.id),
+        isSame,
+        ne(id, submission.id),
+        notInArray(state, REFUSED_STATES),
+        isHeld,
+      ),
+    );
   if (holder) throw new Refusal(holder.state === 'WITHDRAWN' ? 'STATE_CHANGED' : 'COLLEAGUE_HAS_IT');
 }
 

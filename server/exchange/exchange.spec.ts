@@ -27,6 +27,7 @@ import type { Owner } from './exchange.ts';
 import { offerDate, takeDateBack } from './gap-offers.ts';
 import { takersOf } from './hand-overs.ts';
 import { askingCause } from './offered-dates.ts';
+import { openSubmission } from './open.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
 import { noteDeposit } from './received-deposits.ts';
@@ -926,13 +927,24 @@ it('stays with whoever took it back, also when the one between has passed it on'
   await expect(reopenRequest(db, colleague, taken)).rejects.toThrow('COLLEAGUE_HAS_IT');
   expect([await stageOfRequest(db, id), await stageOfRequest(db, taken)]).toEqual(['new', 'passed']);
 
-  // Sent to one artist, it is with one of them, also when the others have handed it to and fro.
+  // It is with one of them, also when the others have handed it to and fro.
   const project = db.select({ id: submissions.projectId }).from(submissions).where(which);
-  await db.update(projects).set({ entryMode: 'DIRECT' }).where(inArray(projects.id, project));
+  const ofProject = inArray(projects.id, project);
   await passToColleague(db, artist, id, { toArtistId: colleague.id });
   await passToColleague(db, colleague, taken, { toArtistId: third.id });
   await passToColleague(db, third, await givenBy(taken), { toArtistId: colleague.id });
-  await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
+  for (const entryMode of ['DIRECT', 'DISCOVERY'] as const) {
+    await db.update(projects).set({ entryMode }).where(ofProject);
+    await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
+  }
+
+  // Whoever else the client has chosen has it, too.
+  const other = await newArtist(db);
+  const [sent] = await db.select().from(projects).where(ofProject);
+  const chosen = await db.transaction((tx) => openSubmission(tx, sent, other.id));
+  await declineRequests(db, other, [chosen], NO);
+  await reopenRequest(db, other, chosen);
+  expect(await stageOfRequest(db, chosen)).toBe('new');
 });
 
 it('names the colleague who took over, also once that one has put the request away for good', async () => {

@@ -16,6 +16,7 @@ import { closingCause, type Undoable } from './undo.ts';
 export interface OpenOptions {
   /** The colleague's request that this one continues. */
   readonly passedFrom?: string;
+  readonly originId?: string;
   /** Makes the artist's mail wait for an undo. */
   readonly undoable?: Undoable;
   /** The artist hears of it in another way. */
@@ -32,11 +33,11 @@ export async function openSubmission(
   tx: Database,
   project: ProjectRow,
   artistId: string,
-  { passedFrom, undoable, isAnnounced }: OpenOptions = {},
+  { passedFrom, originId, undoable, isAnnounced }: OpenOptions = {},
 ): Promise<string> {
   const [opened] = await tx
     .insert(submissions)
-    .values({ projectId: project.id, artistId, passedFrom, receivedAt: fromNow() })
+    .values({ projectId: project.id, artistId, passedFrom, originId, receivedAt: fromNow() })
     .onConflictDoNothing()
     .returning({ id: submissions.id });
   if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');

@@ -105,6 +105,8 @@ export const submissions = pgTable('submissions', {
   suggestAlternatives: boolean().notNull().default(false),
   /** The colleague's request that this one continues. */
   passedFrom: uuid(),
+  /** The request that the client sent, which colleagues have handed on since. Null where nobody has. */
+  originId: uuid(),
   /** Hidden from the artist's list. */
   removedAt: instant(),
   /** The last thread item that each side has seen. */
