@@ -20,6 +20,7 @@ import { ABANDONED, EXPIRED } from './forgetting.ts';
 import { groundStoredDrawings } from './media/grounds.ts';
 import { deleteUnusedPictures } from './media/unused-pictures.ts';
 import type { Settings } from './settings.ts';
+import { giveOutAgain } from './studios/desk.ts';
 import { remindOfGuests, remindOfUnassigned } from './studios/reminders.ts';
 
 interface JobContext {
@@ -85,6 +86,12 @@ const MENDS: readonly (Job & { readonly olderThan: string })[] = [
     name: 'drawings without a ground',
     olderThan: '0099_pictures_with_a_ground.sql',
     run: ({ db, settings }) => groundStoredDrawings(db, settings.dataDir),
+  },
+  {
+    name: 'requests of studios that nobody has',
+    olderThan: '0170_old_news.sql',
+    every: DAY,
+    run: ({ db }) => giveOutAgain(db),
   },
 ];
 

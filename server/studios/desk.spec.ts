@@ -7,7 +7,7 @@ import type { StudioOverview } from '../../contract/studios.ts';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../../src/app/domain/day-keys.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { DAY, fromNow } from '../clock.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, studioRequests, submissions } from '../database/schema/projects.ts';
@@ -21,7 +21,7 @@ import { openTestApp } from '../testing.ts';
 import { agreeOn, inDays, newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
-import { keepRequests } from './desk.ts';
+import { giveOutAgain, keepRequests } from './desk.ts';
 import { PERMISSIONS } from './permissions.ts';
 import { remindOfUnassigned } from './reminders.ts';
 import { readToday } from './today.ts';
@@ -357,6 +357,36 @@ it('closes a request and takes it up again as it was, before the client hears of
   await desk.browser.post(at(unassigned, 'reopen'));
   expect([(await read(unassigned)).state, await refusals()]).toEqual(['UNASSIGNED', [true, true]]);
   await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('gives a closed request out again when nobody has it any more', async () => {
+  const meanwhile: ((who: Awaited<ReturnType<typeof joinStudio>>, own: string) => Promise<unknown>)[] = [
+    async ({ browser }, own) => browser.call('DELETE', `${own}?definitivo=true`),
+    // The account has closed, and is about to be taken apart.
+    async ({ id, user }) => {
+      await db.update(submissions).set({ state: 'ACCEPTED' });
+      await db.delete(studioMembers).where(eq(studioMembers.id, id));
+      await db.update(users).set({ closedEmail: user.email }).where(eq(users.id, user.id));
+    },
+  ];
+  for (const change of meanwhile) {
+    const id = await arrive();
+    const ada = await artist('Ada Luna', []);
+    await assign(id, ada);
+    const own = `/studio/requests/${(await read(id)).submissionId}`;
+    await desk.browser.post(at(id, 'archive'));
+    await change(ada, own);
+    await desk.browser.post(at(id, 'reopen'));
+    expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', submissionId: null });
+
+    // So it stood before.
+    await db.update(studioRequests).set({ state: 'ASSIGNED' });
+    await giveOutAgain(db);
+    expect((await read(id)).state).toBe('UNASSIGNED');
+    await db.delete(projects);
+    await db.delete(studioMembers).where(eq(studioMembers.id, ada.id));
+  }
   await db.delete(outbox);
 });
 

@@ -12,7 +12,7 @@ import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { readDeposit } from '../exchange/deposits.ts';
-import { clientOf, lockExchanges, refuseUnread, type Exchange } from '../exchange/exchange.ts';
+import { clientOf, isStillHere, lockExchanges, refuseUnread, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
 import { hasDate, isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
 import { undoable, type Undoable } from '../exchange/undo.ts';
@@ -72,7 +72,7 @@ async function lockRequest(tx: Database, member: Member, id: string): Promise<He
     .where(own)
     .for('no key update', { of: projects });
   if (!found) throw new Refusal('NOT_FOUND');
-  const requests = await lockExchanges(tx, eq(submissions.projectId, found.project.id));
+  const requests = await lockExchanges(tx, and(eq(submissions.projectId, found.project.id), isStillHere));
   const [row] = await tx.select().from(studioRequests).where(own).for('update');
   if (!row) throw new Refusal('NOT_FOUND');
   const current = requests.find(({ submission }) => submission.id === row.submissionId) ?? null;
@@ -187,6 +187,13 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
   }
 }
 
+/** Nobody had them once they were taken up again after their artist had closed the account. */
+export async function giveOutAgain(db: Database): Promise<void> {
+  const { state, assigneeId, submissionId } = studioRequests;
+  const hasNobody = and(eq(state, 'ASSIGNED'), isNull(assigneeId), isNull(submissionId));
+  await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
+}
+
 /** Closes the request. The client hears of it a little later, so that it can be taken back. */
 export function archiveRequest(
   db: Database,
@@ -272,7 +279,10 @@ async function tellDeclined(
   await enqueueMail(tx, { template: 'declined', to, data, ...undo });
 }
 
-/** Takes a closed request up again: with whoever had it, as long as they are still here or have a date for it. */
+/**
+ * Takes a closed request up again: with whoever had it, as long as they are still here or have a date for it. Artists with a
+ * page may have deleted it meanwhile, or have made the page since.
+ */
 export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
     const { row, project, current } = await lockRequest(tx, member, id);
@@ -280,7 +290,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     refuseUnread(project);
     await dropWaiting(tx, undoable(id).cause);
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
-    const isHeld = assignee || (current && hasDate(current.stage));
+    const isHeld = current ? assignee || hasDate(current.stage) : assignee && !assignee.artistId;
     await tx
       .update(studioRequests)
       .set({
