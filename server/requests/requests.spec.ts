@@ -438,10 +438,11 @@ it('tells the artist what needs them today', async () => {
   const done = { personId: artist.userId, kind: 'BOOKING', status: 'COMPLETED' } as const;
   await db.insert(calendarEntries).values({ ...done, startsAt: inDays(0, 1), endsAt: inDays(0, 2) });
   const unpaid = { ...done, status: 'PENDING', depositState: 'DUE' } as const;
-  const lostTomorrow = { depositDueAt: inDays(1, 0), depositRelease: true };
+  const lostIn = (days: number) => ({ depositDueAt: inDays(days, 0), depositRelease: true });
   await db.insert(calendarEntries).values([
     { ...unpaid, clientName: 'Ada', startsAt: inDays(9, 10), endsAt: inDays(9, 12) },
-    { ...unpaid, ...lostTomorrow, clientName: 'Bea', startsAt: inDays(10, 10), endsAt: inDays(10, 12) },
+    { ...unpaid, ...lostIn(1), clientName: 'Bea', startsAt: inDays(10, 10), endsAt: inDays(10, 12) },
+    { ...unpaid, ...lostIn(2), clientName: 'Cleo', startsAt: inDays(11, 10), endsAt: inDays(11, 12) },
   ]);
 
   const { counters, attention, keepsNoHours } = (await browser.get('/studio/today')).json<ArtistToday>();
@@ -464,6 +465,7 @@ it('tells the artist what needs them today', async () => {
     ['BOOKS_AUTOCLOSED', undefined],
     ['GUEST_SPOT_EMPTY', 'Bologna'],
     ['FLASH_HOLD_EXPIRED', 'Rosa'],
+    ['DEPOSIT_DUE', 'Cleo'],
     ['DEPOSIT_DUE', 'Ada'],
   ]);
 });

@@ -260,13 +260,17 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
   });
 }
 
-/** Dates that hold once the artist says that the deposit has come. Those that wait for it without end stand last. */
+/**
+ * Dates that hold once the artist says that the deposit has come. Only what begins or is lost within a day stands above new
+ * requests: many may have been chosen just now.
+ */
 async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urgent' | 'patient', Card[]>> {
   const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
     calendarEntries;
-  const hasEnd = sql<boolean>`${depositRelease} AND ${depositDueAt} IS NOT NULL`;
+  const end = sql`least(CASE WHEN ${depositRelease} THEN ${depositDueAt} END, ${startsAt})`;
+  const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
   const dates = await db
-    .select({ id, startsAt, clientName, hasEnd })
+    .select({ id, startsAt, clientName, isUrgent })
     .from(calendarEntries)
     .where(
       and(
@@ -277,11 +281,11 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
         beginsWithin({ start: Date.now() }),
       ),
     )
-    .orderBy(depositDueAt, startsAt);
+    .orderBy(end, startsAt);
   const cardOf = (date: (typeof dates)[number]) => sessionCard(artist, date, 'DEPOSIT_DUE', 'amber');
   return {
-    urgent: dates.filter(({ hasEnd }) => hasEnd).map(cardOf),
-    patient: dates.filter(({ hasEnd }) => !hasEnd).map(cardOf),
+    urgent: dates.filter(({ isUrgent }) => isUrgent).map(cardOf),
+    patient: dates.filter(({ isUrgent }) => !isUrgent).map(cardOf),
   };
 }
 
