@@ -65,6 +65,12 @@ async function sendProject(ownerId: string, artistId: string) {
   return { project, submission };
 }
 
+const silenceForAYear = (submissionId: string) =>
+  db
+    .update(threadItems)
+    .set({ createdAt: days(-366) })
+    .where(eq(threadItems.submissionId, submissionId));
+
 describe('the account', () => {
   it('changes name and language, each alone', async () => {
     const { browser, user } = await signUp(app);
@@ -513,6 +519,7 @@ describe('a deleted account', () => {
     const startsAt = days(3);
     const paid = { personId: user.id, kind: 'BOOKING', depositState: 'PAID_VERIFIED' } as const;
     const calledOff = await newRequest(db, artist, { contactEmail: 'guest@example.org' });
+    await silenceForAYear(calledOff.id);
     await db.insert(calendarEntries).values([
       {
         ...{ ...paid, clientUserId: payer.id, submissionId: submission.id, depositCents: 10_000 },
@@ -648,6 +655,7 @@ describe('a deleted account', () => {
     const { project, submission } = await sendProject(paying.id, artist.id);
     await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.id, submission.id));
     await newRequest(db, artist, { contactEmail: 'waits@example.org' });
+    await silenceForAYear((await newRequest(db, artist, { contactEmail: 'forgot@example.org' })).id);
     const booked = { personId: user.id, kind: 'BOOKING', startsAt: days(2), endsAt: days(3) } as const;
     await db.insert(calendarEntries).values([
       { ...booked, clientEmail: 'typed@example.org' },

@@ -5,10 +5,10 @@
 import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
 import { isLiveBooking } from '../calendar/entries.ts';
 import { seatWaiting } from '../calendar/seating.ts';
-import { isPast } from '../clock.ts';
+import { DAY, fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { submissions, threadItems } from '../database/schema/projects.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { readDeposit, readDeposits } from '../exchange/deposits.ts';
 import { clientOf, forClient, lockExchanges, type Exchange } from '../exchange/exchange.ts';
@@ -32,6 +32,8 @@ interface Leaver {
 const TOLD_TOGETHER = 10;
 /** So many conversations are read at once before they go. */
 const GONE_TOGETHER = 100;
+/** Whoever waits for an answer has forgotten it once nobody has written for so long. */
+const FORGOTTEN = 365 * DAY;
 
 const isToCome = and(isLiveBooking, gt(calendarEntries.startsAt, sql`now()`));
 
@@ -116,16 +118,21 @@ async function tellWhoComes(tx: Database, leaver: Leaver, which: SQL): Promise<v
 }
 
 async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exchange[]): Promise<void> {
-  const depositOf = await readDeposits(
-    tx,
-    requests.map(({ submission }) => submission.id),
-  );
+  const ids = requests.map(({ submission }) => submission.id);
+  const depositOf = await readDeposits(tx, ids);
+  const { submissionId, createdAt } = threadItems;
+  const lately = await tx
+    .selectDistinct({ submissionId })
+    .from(threadItems)
+    .where(and(inArray(submissionId, ids), gt(createdAt, fromNow(-FORGOTTEN))));
+  const remembered = new Set(lately.map((item) => item.submissionId));
   const mails = requests.flatMap((exchange) => {
     const { id, state } = exchange.submission;
     const { openCents } = depositOf(id);
     const to = clientOf(exchange.project);
     // A studio's desk looks for somebody else.
-    const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
+    const isWaiting =
+      isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO' && remembered.has(id);
     const isOwed = openCents > 0 && state !== 'ACCEPTED';
     if (!to || (!isWaiting && !isOwed)) return [];
     const data = { ...forClient(exchange), depositCents: openCents };
