@@ -1,6 +1,6 @@
 import { and, eq, gt, inArray, isNull, lte, sql } from 'drizzle-orm';
 import { describe, expect, it, vi } from 'vitest';
-import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
+import type { AppointmentList, ProjectDetail, Reply } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { Thread } from '../../contract/threads.ts';
 import { fromNow, HOUR } from '../clock.ts';
@@ -713,6 +713,30 @@ describe('a deleted account', () => {
     expect(await db.$count(users, eq(users.id, user.id))).toBe(0);
     expect((await payer.get(path)).json<ProjectDetail>().replies).toMatchObject([{ state: 'GONE' }]);
     expect((await anew.browser.get('/me/account')).json()).toMatchObject({ email: user.email });
+  });
+
+  it('goes but for what fails, which is named and tried again', async () => {
+    const { browser, user, artist } = await signUpArtist('Iris Mare');
+    const contacts = ['fails@example.org', 'goes@example.org'];
+    const [failing] = await Promise.all(
+      contacts.map((contactEmail) => newRequest(db, artist, { contactEmail })),
+    );
+    const { id } = failing;
+    const kept = { projectId: failing.project.id, artistSlug: artist.slug, messages: [] };
+    await db.insert(keptReplies).values({ ...kept, id, reply: {} as Reply });
+    const told = async () => {
+      const mails = await db.select().from(outbox).where(inArray(outbox.toEmail, contacts));
+      return mails.map(({ toEmail }) => toEmail);
+    };
+    expect((await remove(browser)).statusCode).toBe(204);
+    expect(await told()).toEqual(['goes@example.org']);
+    await expect(endClosedAccounts(db)).rejects.toMatchObject({
+      cause: { message: `${id} can't be taken apart` },
+    });
+    await db.delete(keptReplies).where(eq(keptReplies.id, id));
+    await endClosedAccounts(db);
+    expect((await told()).sort()).toEqual(contacts);
+    expect(await db.$count(users, eq(users.id, user.id))).toBe(0);
   });
 
   it.skipIf(!process.env['TEST_DATABASE_URL'])('is sent nothing more while it goes', async () => {

@@ -37,7 +37,7 @@ const FORGOTTEN = 365 * DAY;
 
 const isToCome = and(isLiveBooking, gt(calendarEntries.startsAt, sql`now()`));
 
-/** Who comes soon hears it first, then who waits for an answer. */
+/** Who comes soon hears it first, then who waits for an answer. One that fails is thrown once the others are through. */
 export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {
   const { id, personId, submissionId, startsAt, endsAt } = calendarEntries;
   // What is under way has a chair, too.
@@ -47,39 +47,50 @@ export async function partFromClients(db: Database, leaver: Leaver): Promise<voi
     .from(calendarEntries)
     .where(and(eq(personId, leaver.id), isNotOver, isNull(submissionId)))
     .orderBy(startsAt);
-  await inPieces(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
+  const faults = await inPieces(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
     await tellWhoComes(tx, leaver, inArray(id, ids));
     await clearTime(tx, inArray(id, ids));
   });
-  if (!leaver.artist) return;
+  if (leaver.artist) faults.push(...(await endAllRequests(db, leaver, leaver.artist.id)));
+  if (faults.length) throw faults[0];
+}
 
+async function endAllRequests(db: Database, leaver: Leaver, artistId: string): Promise<Error[]> {
   const coming = db
     .select()
     .from(calendarEntries)
-    .where(and(eq(submissionId, submissions.id), isToCome));
+    .where(and(eq(calendarEntries.submissionId, submissions.id), isToCome));
   const requests = await db
     .select({ id: submissions.id, isAwaited: sql<boolean>`${exists(coming)}` })
     .from(submissions)
-    .where(eq(submissions.artistId, leaver.artist.id))
+    .where(eq(submissions.artistId, artistId))
     .orderBy(desc(inArray(submissions.state, OPEN_STATES)));
   const awaited = requests.filter(({ isAwaited }) => isAwaited);
   const others = requests.filter(({ isAwaited }) => !isAwaited);
   const end = (tx: Database, ids: string[]) => endRequests(tx, leaver, ids);
-  await inPieces(db, awaited, TOLD_TOGETHER, end);
-  await inPieces(db, others, GONE_TOGETHER, end);
+  const faults = await inPieces(db, awaited, TOLD_TOGETHER, end);
+  return [...faults, ...(await inPieces(db, others, GONE_TOGETHER, end))];
 }
 
+/** Answers what has failed. It stays, and holds up nothing else. */
 async function inPieces(
   db: Database,
   rows: readonly { readonly id: string }[],
   size: number,
   work: (tx: Database, ids: string[]) => Promise<void>,
-): Promise<void> {
+): Promise<Error[]> {
+  const faults: Error[] = [];
   for (const some of piecesOf(rows, size)) {
     const ids = some.map(({ id }) => id);
-    await db.transaction((tx) => work(tx, ids));
+    try {
+      await db.transaction((tx) => work(tx, ids));
+    } catch (cause) {
+      if (size > 1) faults.push(...(await inPieces(db, some, 1, work)));
+      else faults.push(new Error(`${ids[0]} can't be taken apart`, { cause }));
+    }
     await othersTurn();
   }
+  return faults;
 }
 
 async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise<void> {
