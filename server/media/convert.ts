@@ -1,4 +1,5 @@
 import { randomBytes, randomInt } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
@@ -19,6 +20,13 @@ const HEAVY = 4_000_000;
 
 /** A single one is full at some million names. Installed apps find the sizes of a picture by the last `media` in its path. */
 export const PICTURE_FOLDERS = Array.from({ length: 256 }, (_, index) => `/media/${index}/media`);
+
+/** Any that is there. Where none could be made, the old place takes what still fits. */
+function pickFolder(dataDir: string): string {
+  const start = randomInt(PICTURE_FOLDERS.length);
+  const inTurn = [...PICTURE_FOLDERS.slice(start), ...PICTURE_FOLDERS.slice(0, start)];
+  return inTurn.find((folder) => existsSync(join(dataDir, folder))) ?? '/media';
+}
 
 const PAPER = '#fff';
 /** What our pages have under a picture. */
@@ -64,8 +72,7 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
 
   const { width, height, channels } = info;
   const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
-  const folder = PICTURE_FOLDERS[randomInt(PICTURE_FOLDERS.length)];
-  const path = `${folder}/${randomBytes(16).toString('hex')}-${width}.webp`;
+  const path = `${pickFolder(dataDir)}/${randomBytes(16).toString('hex')}-${width}.webp`;
   // Apart from the reading: a full disk is no fault of the picture's.
   const writeSizes = async (quality: number) => {
     const writing = pictureSizes(path).map((size) =>

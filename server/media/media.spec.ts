@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
+import { buildApp } from '../app.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -150,6 +151,19 @@ describe('an uploaded picture', () => {
     expect(files()).toEqual(before);
     expect((await upload(guest, file)).statusCode).toBe(200);
     expect(files()).toHaveLength(before.length + 4);
+  });
+
+  it('lies wherever there is room, also where no more folders fit', async () => {
+    const dataDir = mkdtempSync(join(settings.dataDir, 'full-'));
+    mkdirSync(join(dataDir, 'media'));
+    // In the way of all folders but the last one.
+    for (let folder = 0; folder < 255; folder++) writeFileSync(join(dataDir, `media/${folder}`), '');
+    const full = await buildApp({ settings: { ...settings, dataDir }, db });
+    const store = () => storePicture(db, dataDir, 'public/img/corpse-bride.webp', { kind: 'logo' });
+    expect(await store()).toMatch('/media/255/media/');
+    rmSync(join(dataDir, 'media/255'), { recursive: true });
+    expect((await full.inject(`/api${await store()}`)).statusCode).toBe(200);
+    await full.close();
   });
 
   it('tells whether this is the folder that the database names', async () => {

@@ -9,7 +9,7 @@ import files from '@fastify/static';
 import type { FastifyRequest } from 'fastify';
 import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { Refusal } from '../errors.ts';
+import { describeError, Refusal } from '../errors.ts';
 import { EACH_TIME, type Family } from '../services.ts';
 import { PICTURE_FOLDERS } from './convert.ts';
 import { pictureUrl, storePicture } from './pictures.ts';
@@ -19,7 +19,14 @@ const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
 
 export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
   const folder = join(settings.dataDir, 'media');
-  await Promise.all(PICTURE_FOLDERS.map((each) => mkdir(join(settings.dataDir, each), { recursive: true })));
+  await mkdir(folder, { recursive: true });
+  const makeFolder = (each: string) => mkdir(join(settings.dataDir, each), { recursive: true });
+  const made = await Promise.allSettled(PICTURE_FOLDERS.map(makeFolder));
+  const failed = made.find((each) => each.status === 'rejected');
+  if (failed) {
+    const error = describeError(failed.reason);
+    app.log.error({ error }, `${folder} takes no more folders: uploads may fail`);
+  }
 
   await app.register(multipart, {
     throwFileSizeLimit: false,
