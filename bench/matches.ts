@@ -111,8 +111,9 @@ async function fill(db: Database): Promise<void> {
       WHERE n = 7`);
     await fillStudios(tx);
   });
-  // What a server in use does by itself.
-  await db.execute(sql`VACUUM ANALYZE`);
+  // What a server in use does by itself. When it looks at the tables just then, the first of them are left for the next time,
+  // and counting in them takes three times as long.
+  for (let time = 0; time < 2; time++) await db.execute(sql`VACUUM ANALYZE`);
 }
 
 async function measure({ db }: Connection): Promise<Measured[]> {
