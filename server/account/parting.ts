@@ -85,6 +85,8 @@ async function inPieces(
     try {
       await db.transaction((tx) => work(tx, ids));
     } catch (cause) {
+      // Without a database the others fail, too.
+      await db.execute(sql`SELECT`);
       if (size > 1) faults.push(...(await inPieces(db, some, 1, work)));
       else faults.push(new Error(`${ids[0]} can't be taken apart`, { cause }));
     }
