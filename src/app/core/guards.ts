@@ -82,7 +82,8 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   if (isAccount ? hasLeft : Number(opener) < auth.person()) {
     return loginRedirect(router, { url: '/app/progetti' });
   }
-  if (extras && dataOf(route).access === 'token') {
+  const hasKey = dataOf(route).access === 'token' || route.queryParamMap.has('progetto');
+  if (extras && hasKey) {
     extras.state = { ...extras.state, [OPENER_KEY]: visitor?.id ?? auth.person() };
   }
   const isOpen = opensWithoutAccount(dataOf(route).access, route, storage);

@@ -107,6 +107,7 @@ describe('who may enter', () => {
       otherAccount('/app/progetti/brief?artista=a'),
     ],
     ['an artist, a project that was sent', ARTIST, '/app/progetti/t1', '/app/progetti/t1'],
+    ['an artist, what a client has just sent', ARTIST, '/app/progetti/inviato?progetto=t1', '/artista'],
     ['an artist, her own appointments', ARTIST, '/app/appuntamenti', '/app/appuntamenti'],
     ['an artist, an alert link', ARTIST, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
     ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
@@ -126,19 +127,20 @@ describe('who may enter', () => {
   });
 
   it.each([
-    ['an account has opened', CLIENT],
-    ['somebody has opened before signing in', null],
-  ])('leads nobody back into a project that %s, once they have left', async (_how, user) => {
+    ['an account has opened', CLIENT, '/app/progetti/t2'],
+    ['an account has sent', CLIENT, '/app/progetti/inviato?progetto=t2'],
+    ['somebody has opened before signing in', null, '/app/progetti/t2'],
+  ])('leads nobody back into a project that %s, once they have left', async (_how, user, project) => {
     await open('/app/progetti/t1', user);
     const router = TestBed.inject(Router);
     router.initialNavigation();
-    await router.navigateByUrl('/app/progetti/t2');
+    await router.navigateByUrl(project);
     await router.navigateByUrl('/demo');
     await TestBed.inject(AuthService).logout();
     TestBed.inject(Location).back();
     await vi.waitFor(() => expect(router.url).toBe(signIn('/app/progetti')));
-    await router.navigateByUrl('/app/progetti/t2');
-    expect(router.url).toBe('/app/progetti/t2');
+    await router.navigateByUrl(project);
+    expect(router.url).toBe(project);
   });
 
   it('lets in the member of a studio that was created a moment ago', async () => {

@@ -173,7 +173,6 @@ const CLIENT_ROUTES: Routes = [
     canDeactivate: [sentPageGuard],
     loadComponent: () => import('../pages/client-brief/brief-pages.ts').then((m) => m.InviatoPage),
     data: clientRouteData('inviato', 'Progetto inviato', 'Progetti', {
-      access: 'token',
       header: false,
       leadsTo: ['progetti'],
     }),
