@@ -137,6 +137,11 @@ describe('news of an appointment', () => {
     ],
     ['moved and back', [leave, () => moveTo(5), () => moveTo(4)], [entered]],
     [
+      'moved and back, after an earlier move',
+      [leave, () => moveTo(5), leave, () => moveTo(6), () => moveTo(5)],
+      [entered, moved],
+    ],
+    [
       'moved and back, once a phone may have shown it',
       [leave, () => moveTo(5), () => db.update(outbox).set({ attempts: 1 }), () => moveTo(4)],
       [entered, moved],

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, ne, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, max, ne, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { clashes } from '../calendar/availability.ts';
@@ -159,10 +159,25 @@ async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow)
 }
 
 /** Whether such news was on its way, also to a phone alone: that may have shown it while the mail still waited. */
-async function hasLeft(tx: Database, entryId: string, news: readonly Untold['template'][]): Promise<boolean> {
+async function hasLeft(
+  tx: Database,
+  entryId: string,
+  news: readonly Untold['template'][],
+  which?: SQL,
+): Promise<boolean> {
   const { cause, template, attempts } = outbox;
-  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0));
+  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0), which);
   return (await tx.$count(outbox, sent)) > 0;
+}
+
+/** Written since the last mail that has left: until then a phone has shown nothing else. */
+function isSinceMailed(tx: Database, entryId: string): SQL {
+  const { cause, channel, createdAt, sentAt } = outbox;
+  const mailed = tx
+    .select({ at: max(createdAt) })
+    .from(outbox)
+    .where(and(eq(cause, newsCause(entryId)), eq(channel, 'MAIL'), isNotNull(sentAt)));
+  return sql`${createdAt} > coalesce(${mailed}, '-infinity')`;
 }
 
 interface Move {
@@ -224,7 +239,8 @@ async function newsOfMove(
   const knownEnd = earlier?.data.endBefore ?? endBefore;
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
   const isRight = isTimeRight && (isPlaceRight || formerPlace === undefined);
-  if (isRight && !(earlier && (await hasLeft(tx, entry.id, ['moved'])))) return null;
+  const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
+  if (isRight && !(earlier && (await mayBeShown()))) return null;
   const data = {
     ...appointment,
     startBefore: known,
