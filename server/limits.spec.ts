@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { and, eq, inArray, isNotNull, isNull, like } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { CreatedStudio } from '../contract/studios.ts';
@@ -169,7 +170,8 @@ it('only so many designs are kept from others for whoever asks from one network'
     const { publicToken } = await newProject(db, draft);
     const payload = { contactName: 'Mia', contactEmail: 'mia@example.org' };
     const url = `/api/projects/${publicToken}/send`;
-    return (await app.inject({ method: 'POST', url, payload })).statusCode;
+    const headers = { 'idempotency-key': randomUUID() };
+    return (await app.inject({ method: 'POST', url, headers, payload })).statusCode;
   };
   expect([await ask(rose), await ask(rose)]).toEqual([200, 409]);
   await db.update(rateCounters).set({ hits: 200 }).where(like(rateCounters.key, 'hold %'));

@@ -1,10 +1,11 @@
 import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { isDesignFree, isOnOffer } from '../artists/designs.ts';
 import { DAY, fromNow } from '../clock.ts';
-import { countEach, countersOf } from '../counters.ts';
+import { addHits, countersOf, readTurn } from '../counters.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { doLast, isOneTransaction } from '../database/whole-calls.ts';
 import { Refusal } from '../errors.ts';
 import { callerOf, currentCall } from '../limits.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -30,8 +31,12 @@ export async function holdDesign(
   if (!designId) return true;
   const isFree = and(eq(flashDesigns.id, designId), isDesignFree);
   const call = currentCall();
-  const [isOver] = call ? await countEach(tx, [countersOf('hold', HOLDS, callerOf(call))]) : [];
-  if (isOver) return (await tx.$count(flashDesigns, isFree)) > 0;
+  const counters = call ? countersOf('hold', HOLDS, callerOf(call)) : [];
+  if (await readTurn(tx, counters)) return (await tx.$count(flashDesigns, isFree)) > 0;
+  const count = () => addHits(tx, counters, 1);
+  // Everybody else at the fair would wait for all of the call.
+  if (isOneTransaction()) doLast(count);
+  else await count();
   const held = await tx
     .update(flashDesigns)
     .set({ status: 'RESERVED', reservedUntil: fromNow(DAY), heldBy: request.id })
