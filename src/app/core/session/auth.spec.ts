@@ -308,6 +308,16 @@ describe('a session that ends elsewhere', () => {
 });
 
 describe('signing in and out', () => {
+  it('tells later persons from earlier ones also once the page is loaded anew', async () => {
+    server.on('POST /auth/logout', null);
+    const { auth } = await startAs(ada);
+    const before = auth.person();
+    await auth.logout();
+    const after = auth.person();
+    TestBed.resetTestingModule();
+    expect([after > before, start().auth.person()]).toEqual([true, after]);
+  });
+
   it('adopts the session and greets the person the next time', async () => {
     server.on('POST /auth/login', { user: ada });
     const { auth, events } = start();

@@ -98,15 +98,15 @@ export class AuthService {
    */
   private turn = 0;
 
-  private readonly passedOn = signal(0);
+  private readonly passedOn = signal(Number(this.storage.get(SIGNED_OUT)));
   /** Whoever was signed in last, until they sign out. */
   private lastUser: string | null = null;
 
   readonly user = this.userRecord.asReadonly();
   readonly state = this.sessionState.asReadonly();
   /**
-   * Whose page this is: another number for another person. A visitor who signs in is still the same, and so is somebody
-   * who has to sign in again.
+   * Whose page this is: a higher number for another person, also once the page is loaded anew. A visitor who signs in is
+   * still the same, and so is somebody who has to sign in again.
    */
   readonly person = this.passedOn.asReadonly();
   /** Null until loaded. */
@@ -237,7 +237,7 @@ export class AuthService {
     this.endedMark.set(false);
     if (!this.platform.isNative()) {
       this.storage.set(SIGNING_OUT, '1');
-      this.storage.set(SIGNED_OUT, String(Date.now()));
+      this.storage.set(SIGNED_OUT, String(this.person()));
     }
     this.becomeAnonymous(true);
     await this.endSession(refreshToken ? { refreshToken } : {});
@@ -425,7 +425,7 @@ export class AuthService {
 
   private passOn(): void {
     this.lastUser = null;
-    this.passedOn.update((count) => count + 1);
+    this.passedOn.update((last) => Math.max(last + 1, Date.now()));
   }
 
   private endHere(): void {
