@@ -47,9 +47,7 @@ export function studioPageContext(
   };
   inject(Outdated)
     .pipe(takeUntilDestroyed())
-    .subscribe(() => {
-      if (failed()) open(true);
-    });
+    .subscribe(() => (failed() ? open(true) : store.refreshQuietly()));
   // Once: while the page is being created, nobody knows its address yet.
   effect(() => untracked(() => open(refresh)));
   return {

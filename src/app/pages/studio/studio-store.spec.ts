@@ -64,6 +64,21 @@ it('takes of a save only what was sent, and leaves another studio open', async (
   expect([store.studio(), store.activeId()]).toEqual([filo, 'filo']);
 });
 
+it('keeps what was saved while the studio was being read', async () => {
+  const late = Promise.withResolvers();
+  const saved = { ...ago, name: 'Ago e Filo' };
+  const server = new FakeServer()
+    .on('GET /studios/ago', ago, late.promise, saved)
+    .on('PATCH /studios/ago', saved);
+  const store = open(server);
+  await store.open('ago');
+  const reading = store.refresh();
+  await store.saveProfile({ name: saved.name });
+  late.resolve(ago);
+  await reading;
+  expect(store.studio()?.name).toBe(saved.name);
+});
+
 it('reads the studio again once the menu knows of another role', async () => {
   const studios = signal([{ id: 'ago', role: 'OWNER' }]);
   const auth = { studios, events: EMPTY };

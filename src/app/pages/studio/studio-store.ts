@@ -198,6 +198,8 @@ export class StudioStore {
       contactsCount: answer.contactsCount,
       preferences: { ...studio.preferences, ...changed(answer.preferences) },
     });
+    // An answer that is on its way may not know of the change.
+    if (this.opening) this.refreshQuietly();
     return answer;
   }
 

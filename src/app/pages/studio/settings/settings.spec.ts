@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { StudioNotificationKind, StudioPreferences } from '../../../../../contract/studios.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
@@ -46,6 +46,17 @@ it('keeps the newest tap on a switch, in whatever order the answers come', async
   expect(page.textsOf('[role=alert]')[0]).toContain('Non salvato');
   await page.press('Guest');
   expect(page.textsOf('[role=alert]')).toEqual([]);
+});
+
+it('shows what the studio has by now when nobody answers a tap', async () => {
+  const answer = Promise.withResolvers();
+  const server = new FakeServer().on(SAVE, answer.promise);
+  const page = await open(server);
+  server.on('GET /studios/s1', withSwitches({ stationsEnabled: true }));
+  await page.press('Postazioni');
+  answer.resolve(0);
+  await vi.waitFor(() => expect(page.textsOf('[role=alert]')).toHaveLength(1));
+  await vi.waitFor(() => expect(page.isOn('Postazioni')).toBe('true'));
 });
 
 it('sends of the notifications the one that was flipped, and takes no other from its answer', async () => {
