@@ -3,9 +3,10 @@ import { type Observable, map, of, switchMap, tap } from 'rxjs';
 import type { MediaKind } from '../../../contract/shared.ts';
 import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
-import { httpStatus, wordedFailure } from './http.ts';
+import { httpStatus, isOutdatedError, wordedFailure } from './http.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { SameDeed } from './once-interceptor.ts';
+import { Outdated } from './outdated.ts';
 
 interface PendingUpload {
   readonly key: number;
@@ -31,6 +32,8 @@ interface UploadOptions<T> {
   /** Puts the stored picture where it belongs. */
   readonly put: (url: string) => Observable<T>;
   readonly done: (answer: T, upload: PendingUpload) => void;
+  /** Whether it is among those that the page has read: only the answer may have been lost. */
+  readonly isThere?: (url: string) => boolean;
 }
 
 /** Another try would end the same way: the server won't have this picture. */
@@ -43,15 +46,16 @@ export class Uploads<T> {
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
+  private readonly outdated = inject(Outdated);
   private readonly list = signal<readonly PendingUpload[]>([]);
   private lastKey = 0;
 
   /** In the order in which they were added. */
-  readonly pending = this.list.asReadonly();
+  readonly pending = computed(() => this.list().filter(({ url }) => !url || !this.options.isThere?.(url)));
   /** Why the first of those that didn't arrive didn't. */
   readonly problem = computed(
     () =>
-      this.list()
+      this.pending()
         .find(({ problem }) => problem)
         ?.problem?.() ?? null,
   );
@@ -94,6 +98,7 @@ export class Uploads<T> {
         this.options.done(answer, upload);
       },
       error: (error: unknown) => {
+        if (isOutdatedError(error)) this.outdated.next();
         const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
         const problem = wordedFailure(error, fallback, this.faults);
         const { isRead = () => true } = this.options;

@@ -22,6 +22,7 @@ export class Portfolio {
     kind: 'portfolio',
     put: (imageUrl) => this.api.addPortfolioItem({ imageUrl, healed: false, position: 0 }),
     done: (item, { isAlone }) => this.arrived(item, isAlone),
+    isThere: (url) => this.items().some(({ imageUrl }) => imageUrl === url),
   });
   /** The newest first, as the photos themselves. */
   readonly pending = computed(() => this.uploads.pending().toReversed());

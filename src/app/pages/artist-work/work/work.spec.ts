@@ -208,6 +208,18 @@ describe('a photo', () => {
     expect(page.textsOf('dialog')).toEqual([]);
   });
 
+  it('that is there although nobody answered isn’t said to be missing', async () => {
+    server.on('POST /media/upload', { url: '/media/a.webp' }).on('POST /studio/work/portfolio', 0);
+    const page = await open('portfolio');
+    server.on('GET /studio/work', {
+      portfolio: [photo('p2', 'Lupo', { imageUrl: '/media/a.webp' })],
+      flash: [],
+    });
+    await add(page, 'a.jpg');
+    expect(page.find('Lupo, fresco')).toBeDefined();
+    expect(page.textsOf('vl-upload-tile, [role=alert]')).toEqual([]);
+  });
+
   it('keeps what was typed last, however its sheet is closed', async () => {
     server.on('PATCH /studio/work/portfolio/p1', photo('p1', 'Volpe', { sizeCm: 18 }));
     const page = await open('portfolio');

@@ -59,6 +59,7 @@ export class Gallery {
         this.hang(photo);
         changed();
       },
+      isThere: (stored) => !!this.photos.value()?.some(({ url }) => url === stored),
     });
   }
 
