@@ -11,7 +11,7 @@ import { errorCode, httpStatus } from '../../core/http.ts';
 import { newSecret, type Secret } from '../../core/new-secret.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
-import { AuthService } from '../../core/session/auth.ts';
+import { AuthService, SENDER_LEFT } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { ANYWHERE_KM } from '../../domain/brief-options.ts';
 import { OriginService } from '../client-discovery/origin.ts';
@@ -333,8 +333,10 @@ export class BriefStore {
     }
     const answer = firstValueFrom(this.projects.takeBack(token, { secret: key?.secret }));
     const made = answer.catch(async (error: unknown) => {
+      // Whoever is there now isn't the one who asked for it.
+      if (!key || error === SENDER_LEFT) throw error;
       // Only the answer may be lost, of this try or an earlier one: then the draft is there.
-      const draft = key && (await firstValueFrom(this.projects.draft(key.hash)).catch(() => null));
+      const draft = await firstValueFrom(this.projects.draft(key.hash)).catch(() => null);
       if (draft?.status !== 'DRAFT') throw error;
       return draft;
     });

@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Project } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { Outdated } from '../../../core/outdated.ts';
+import { SENDER_LEFT } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { BriefStore } from '../brief-store.ts';
 import { fakeProject, keepDraft } from '../fake-project.ts';
@@ -111,6 +112,17 @@ describe('the page', () => {
     await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
     expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual([key, [key], ['Noa']]);
     expect(localStorage.getItem(STORAGE_KEYS.projectSentTo)).toBeNull();
+  });
+
+  it('opens the draft of somebody who has signed out meanwhile for nobody else', async () => {
+    const store = TestBed.inject(BriefStore);
+    server.on('POST /me/projects/t1/take-back', () => {
+      const [key] = store.knownTokens();
+      server.on(`GET /projects/${key}`, fakeProject({ publicToken: key, notes: 'x' }));
+      return Promise.reject(SENDER_LEFT);
+    });
+    await expect(store.takeBack(fakeProject({ publicToken: 't1' }))).rejects.toBe(SENDER_LEFT);
+    expect(store.token()).toBeNull();
   });
 
   it('leads to the projects when the brief is still a draft', async () => {
