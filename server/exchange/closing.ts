@@ -205,8 +205,8 @@ export async function reopenRequests(db: Database, artist: Owner, ids: string[])
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
   refuseUnread(exchange.project);
-  if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
-  await refuseOfHolder(tx, exchange);
+  const isTaken = exchange.stage === 'passed' && (await takeFromColleague(tx, exchange));
+  if (!isTaken) await refuseOfHolder(tx, exchange);
   await refuseOfColleague(tx, exchange);
   await openAgain(tx, exchange);
 }
@@ -254,10 +254,10 @@ async function lockContinued(tx: Database, id: string): Promise<Exchange | undef
   )[0];
 }
 
-/** The colleague's request goes, unless the colleague has taken it up. */
-async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<void> {
+/** The colleague's request goes, unless the colleague has taken it up. False: nobody goes on with it. */
+async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<boolean> {
   const taken = await lockContinued(tx, submission.id);
-  if (!taken) return;
+  if (!taken) return false;
   const { id } = taken.submission;
   if (taken.stage === 'withdrawn') throw new Refusal('STATE_CHANGED');
   const [handOver, ...before] = await tx
@@ -279,6 +279,10 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
   } else {
     await tx.delete(submissions).where(eq(submissions.id, id));
   }
+  // They may have held somebody else's meanwhile.
+  const originId = originOf(taken.submission);
+  await tx.update(submissions).set({ originId }).where(eq(submissions.id, submission.id));
+  return true;
 }
 
 /** Versions before have noted no more than who gave it. */

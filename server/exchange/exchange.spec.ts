@@ -945,6 +945,21 @@ it('stays with whoever took it back, also when the one between has passed it on'
   await declineRequests(db, other, [chosen], NO);
   await reopenRequest(db, other, chosen);
   expect(await stageOfRequest(db, chosen)).toBe('new');
+
+  // They can spare a colleague theirs, also when they were given the first one by mistake meanwhile.
+  const lia = { ...member, name: 'Lia', email: 'lia@example.org' };
+  await db.insert(studioMembers).values({ ...lia, studioId, userId: other.userId });
+  await passToColleague(db, other, chosen, { toArtistId: artist.id });
+  await db
+    .update(submissions)
+    .set({ closedAt: sql`now() - interval '2 minutes'` })
+    .where(eq(submissions.id, chosen));
+  await passToColleague(db, colleague, taken, { toArtistId: other.id });
+  await reopenRequest(db, colleague, taken);
+  await reopenRequest(db, other, chosen);
+  await declineRequests(db, colleague, [taken], NO);
+  await reopenRequest(db, colleague, taken);
+  expect([await stageOfRequest(db, taken), await stageOfRequest(db, chosen)]).toEqual(['new', 'new']);
 });
 
 it('names the colleague who took over, also once that one has put the request away for good', async () => {
