@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { isKept } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
@@ -38,6 +38,16 @@ function hasNoDate(db: Database) {
       ),
     );
   return notExists(agreed);
+}
+
+/** Whether whoever the desk gave this to has agreed on a date outside of the request. */
+export async function isAgreedOutside(db: Database, requestId: string): Promise<boolean> {
+  const agreed = await db
+    .select({ id: studioRequests.id })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .where(and(eq(studioRequests.id, requestId), not(hasNoDate(db))));
+  return agreed.length > 0;
 }
 
 /** The projects that no artist of their studio has, though its desk still looks for one. */

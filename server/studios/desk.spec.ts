@@ -492,6 +492,9 @@ it('brings what somebody without a page was given to the page that they make', a
   const artistId = await db.transaction((tx) => createArtist(tx, mia.user.id, { displayName: 'Mia Costa' }));
   const opened = await db.select().from(submissions).where(eq(submissions.artistId, artistId));
   expect(opened.map((submission) => submission.id)).toEqual([(await read(id)).submissionId]);
+  // What has a date stays theirs, also when the desk closes it by mistake.
+  for (const action of ['archive', 'reopen']) await desk.browser.post(at(agreed, action));
+  expect(await read(agreed)).toMatchObject({ state: 'ASSIGNED', assignee: { id: mia.id } });
   await db.delete(projects);
   await db.delete(outbox);
   await db.delete(studioMembers).where(eq(studioMembers.id, mia.id));

@@ -10,7 +10,7 @@ import { projects, studioRequests, submissions } from '../database/schema/projec
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
-import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { declinedByStudios, isAgreedOutside } from '../exchange/desk-requests.ts';
 import { readDeposit } from '../exchange/deposits.ts';
 import { clientOf, isStillHere, lockExchanges, refuseUnread, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
@@ -290,7 +290,9 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     refuseUnread(project);
     await dropWaiting(tx, undoable(id).cause);
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
-    const isHeld = current ? assignee || hasDate(current.stage) : assignee && !assignee.artistId;
+    const isHeld = current
+      ? assignee || hasDate(current.stage)
+      : assignee && (!assignee.artistId || (await isAgreedOutside(tx, id)));
     await tx
       .update(studioRequests)
       .set({
