@@ -378,7 +378,8 @@ describe('signing in and out', () => {
     const reload = vi.fn();
     const documentElement = { style: { display: '' } };
     const page = { cookie: 'vellora_session=1', defaultView: kept, documentElement, location: { reload } };
-    await startAs(ada, { provide: DOCUMENT, useValue: page });
+    // Also a visitor's: whoever has left may have opened it before signing in.
+    start({ provide: DOCUMENT, useValue: page });
     const comeBack = () => kept.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }));
     kept.dispatchEvent(new Event('pagehide'));
     comeBack();

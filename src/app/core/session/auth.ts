@@ -288,13 +288,13 @@ export class AuthService {
 
   /**
    * Browsers keep a page as it was left and show it again on the way back, without asking the server. By then its user
-   * may have signed out, and somebody else may hold the phone.
+   * may have signed out, also one who had signed in only after it, and somebody else may hold the phone.
    */
   private coverKeptPages(window: Window): void {
     let signedOut: string | null = null;
     window.addEventListener('pagehide', () => (signedOut = this.storage.get(SIGNED_OUT)));
     window.addEventListener('pageshow', ({ persisted }) => {
-      if (!persisted || !this.user() || this.storage.get(SIGNED_OUT) === signedOut) return;
+      if (!persisted || this.storage.get(SIGNED_OUT) === signedOut) return;
       this.document.documentElement.style.display = 'none';
       this.document.location.reload();
     });
