@@ -1,4 +1,4 @@
-import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
 import { type Observable, map, of, switchMap, tap } from 'rxjs';
 import type { MediaKind } from '../../../contract/shared.ts';
 import { msg } from '../domain/translate.ts';
@@ -51,17 +51,22 @@ export class Uploads<T> {
   private lastKey = 0;
 
   /** In the order in which they were added. */
-  readonly pending = computed(() => this.list().filter(({ url }) => !url || !this.options.isThere?.(url)));
+  readonly pending = this.list.asReadonly();
   /** Why the first of those that didn't arrive didn't. */
   readonly problem = computed(
     () =>
-      this.pending()
+      this.list()
         .find(({ problem }) => problem)
         ?.problem?.() ?? null,
   );
 
   constructor(options: UploadOptions<T>) {
     this.options = options;
+    // For good: once the photo is taken away again, nobody waits for it.
+    effect(() => {
+      const arrived = this.list().filter(({ url }) => url && options.isThere?.(url));
+      untracked(() => arrived.forEach((upload) => this.discard(upload)));
+    });
     this.life.onDestroy(() => this.list().forEach(({ preview }) => URL.revokeObjectURL(preview)));
   }
 

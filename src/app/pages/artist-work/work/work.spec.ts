@@ -208,8 +208,11 @@ describe('a photo', () => {
     expect(page.textsOf('dialog')).toEqual([]);
   });
 
-  it('that is there although nobody answered isn’t said to be missing', async () => {
-    server.on('POST /media/upload', { url: '/media/a.webp' }).on('POST /studio/work/portfolio', 0);
+  it('that is there although nobody answered isn’t said to be missing, nor once it is taken down', async () => {
+    server
+      .on('POST /media/upload', { url: '/media/a.webp' })
+      .on('POST /studio/work/portfolio', 0)
+      .on('DELETE /studio/work/portfolio/p2', null);
     const page = await open('portfolio');
     server.on('GET /studio/work', {
       portfolio: [photo('p2', 'Lupo', { imageUrl: '/media/a.webp' })],
@@ -217,6 +220,11 @@ describe('a photo', () => {
     });
     await add(page, 'a.jpg');
     expect(page.find('Lupo, fresco')).toBeDefined();
+    expect(page.textsOf('vl-upload-tile, [role=alert]')).toEqual([]);
+    await page.tap('Lupo, fresco');
+    await page.tap('Togli dal portfolio');
+    await page.tap('Sì, togli la foto');
+    expect(page.find('Lupo, fresco')).toBeUndefined();
     expect(page.textsOf('vl-upload-tile, [role=alert]')).toEqual([]);
   });
 
