@@ -100,13 +100,15 @@ afterEach(() => {
 it('plans a stay', async () => {
   const noemi = { ...luka, id: 'g2', name: 'Noemi', startsAt: '2026-03-19T23:00:00.000Z' };
   const server = new FakeServer()
-    .on('GET /studios/s1', fakeStudio({ preferences: stationsEnabled }))
+    .on('GET /studios/s1', () => fakeStudio({ preferences: stationsEnabled }))
     .on('GET /studios/s1/guests', [luka])
-    .on('GET /studios/s1/stations', [station, { ...station, id: 'c2', name: 'Rotta', active: false }])
+    .on('GET /studios/s1/stations', [station, { ...station, id: 'c2', name: 'Rotta', active: false }], 500)
     .on('POST /studios/s1/guests', 500, { ...noemi, state: 'IN_PROGRESS', stationName: 'Vetrina' });
   const page = await open(server);
   expect(page.textsOf('li')).toEqual(['IN ARRIVO27 – 30 MARLukaTrieste · Da assegnare']);
   await page.tap('Aggiungi un guest');
+  window.dispatchEvent(new Event('online'));
+  await page.settle();
   expect(page.textsOf('[role="radio"]')).toEqual(['Da assegnare', 'Vetrina']);
   const mayNot = () => page.find('Aggiungi il guest')?.getAttribute('aria-disabled');
 

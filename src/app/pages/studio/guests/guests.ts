@@ -55,10 +55,14 @@ export class StudioGuestsPage {
 
   /** Open on a stay, or on a new one. */
   protected readonly sheet = signal<{ readonly guest: StudioGuest | null } | null>(null);
-  private readonly stations = new Reading(() => {
-    const areOff = this.context.studio()?.preferences.stationsEnabled === false;
-    return this.sheet() && !areOff ? this.api.stations(this.id(), this.today()) : null;
-  }, msg('Controlla la connessione e riprova.'));
+  /** A studio that is read again is no reason to take them from the sheet. */
+  private readonly areChairsOff = computed(
+    () => this.context.studio()?.preferences.stationsEnabled === false,
+  );
+  private readonly stations = new Reading(
+    () => (this.sheet() && !this.areChairsOff() ? this.api.stations(this.id(), this.today()) : null),
+    msg('Controlla la connessione e riprova.'),
+  );
   protected readonly chairs = computed(() => this.stations.value()?.filter(({ active }) => active) ?? []);
   /** For those who don't see a row leave. */
   protected readonly status = signal('');
