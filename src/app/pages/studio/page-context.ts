@@ -47,7 +47,11 @@ export function studioPageContext(
   };
   inject(Outdated)
     .pipe(takeUntilDestroyed())
-    .subscribe(() => (failed() ? open(true) : store.refreshQuietly()));
+    .subscribe(() => {
+      if (failed()) open(true);
+      // While it is first being read, the page waits for that answer: nobody would hear of another one that fails.
+      else if (studio()) store.refreshQuietly();
+    });
   // Once: while the page is being created, nobody knows its address yet.
   effect(() => untracked(() => open(refresh)));
   return {

@@ -59,6 +59,17 @@ it('shows what the studio has by now when nobody answers a tap', async () => {
   await vi.waitFor(() => expect(page.isOn('Postazioni')).toBe('true'));
 });
 
+it('waits for the first answer also when the device is online again meanwhile', async () => {
+  const first = Promise.withResolvers();
+  const server = new FakeServer().on('GET /studios/s1', first.promise, 500);
+  const opening = openPage(StudioSettingsPage, server, { inputs: { id: 's1' } });
+  await vi.waitFor(() => expect(server.calls).toContain('GET /studios/s1'));
+  window.dispatchEvent(new Event('online'));
+  first.resolve(fakeStudio());
+  const page = await opening;
+  await vi.waitFor(() => expect(page.find('Postazioni')).toBeDefined());
+});
+
 it('sends of the notifications the one that was flipped, and takes no other from its answer', async () => {
   const answers = [1, 2, 3].map(() => Promise.withResolvers());
   const page = await open(new FakeServer().on(SAVE, ...answers.map(({ promise }) => promise)));
