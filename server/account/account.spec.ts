@@ -734,7 +734,13 @@ describe('a deleted account', () => {
       cause: { message: `${id} can't be taken apart` },
     });
     await db.delete(keptReplies).where(eq(keptReplies.id, id));
+    // A desk has taken it up again just now.
+    const { id: studioId } = await newStudio(db);
+    const atDesk = { studioId, projectId: failing.project.id, source: 'DIRECT', submissionId: id } as const;
+    await db.insert(studioRequests).values({ ...atDesk, state: 'ASSIGNED' });
     await endClosedAccounts(db);
+    const ofStudio = eq(studioRequests.studioId, studioId);
+    expect(await db.select().from(studioRequests).where(ofStudio)).toMatchObject([{ state: 'UNASSIGNED' }]);
     expect((await told()).sort()).toEqual(contacts);
     expect(await db.$count(users, eq(users.id, user.id))).toBe(0);
   });

@@ -8,7 +8,7 @@ import { seatWaiting } from '../calendar/seating.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { submissions, threadItems } from '../database/schema/projects.ts';
+import { studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { readDeposit, readDeposits } from '../exchange/deposits.ts';
 import { clientOf, forClient, lockExchanges, type Exchange } from '../exchange/exchange.ts';
@@ -20,6 +20,7 @@ import { addToThread } from '../exchange/thread-items.ts';
 import { closingCause } from '../exchange/undo.ts';
 import { enqueueMails, sendAtOnce } from '../outbox/enqueue.ts';
 import { piecesOf } from '../pieces.ts';
+import { WITH_NOBODY } from '../studios/desk.ts';
 
 interface Leaver {
   readonly id: string;
@@ -108,6 +109,10 @@ async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise
   await keepReplies(tx, which, { artistGoes: true });
   await bridgeHandOvers(tx, which);
   await clearTime(tx, appointments);
+  // The desk of a studio that they had left may have taken one up again while the account was closing.
+  const { submissionId, assigneeId, state } = studioRequests;
+  const isTheirs = and(inArray(submissionId, locked), isNull(assigneeId), eq(state, 'ASSIGNED'));
+  await tx.update(studioRequests).set(WITH_NOBODY).where(isTheirs);
   await tx.delete(submissions).where(which);
 }
 
