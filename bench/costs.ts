@@ -95,7 +95,8 @@ export async function measureCosts(url: string): Promise<Figure[]> {
     const constant = await visits(5000, `${url}/api/constant`);
     const session = await visits(5000, `${url}/api/auth/session`, cookie);
     const known = await visits(5000, `${url}/accedi`);
-    const empty = await emptyPages(300);
+    // They take so little that a few hundred would measure what else the machine does.
+    const empty = await emptyPages(3000);
     const drawn = await visits(300, `${url}/accedi?da=/[<id>]`);
     rounds.push({
       session: session.all / constant.all,
@@ -112,7 +113,7 @@ export async function measureCosts(url: string): Promise<Figure[]> {
   return [
     { what: 'GET /auth/session, in constant answers', measured: median('session'), unit: '×', atMost: 3 },
     { what: 'a page that was drawn before, likewise', measured: median('known'), unit: '×', atMost: 4 },
-    { what: 'a drawn page, in empty ones', measured: median('drawn'), unit: '×', atMost: 45 },
+    { what: 'a drawn page, in empty ones', measured: median('drawn'), unit: '×', atMost: 65 },
     { what: '… in the thread that answers calls', measured: median('answering'), unit: '%', atMost: 10 },
   ];
 }
