@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gte, lte } from 'drizzle-orm';
 import type { BookingConflict } from '../../contract/shared.ts';
 import type { AgendaEntry, BookingCheckBody, StudioBookingBody } from '../../contract/studio-agenda.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
@@ -10,7 +10,7 @@ import { addAppointment, lockCalendar } from '../calendar/taking-time.ts';
 import { endOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { stations, studioMembers, studios } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { announceAppointment } from '../exchange/appointment-mails.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
@@ -53,6 +53,7 @@ export async function bookAppointment(
       clientPhone: clientPhone || null,
       personId: person.userId,
       studioId: studio.id,
+      journeyId: await findStay(tx, person.memberId, startsAt),
       stationId: station?.id ?? null,
       cancellationHours: person.cancellationHours,
       forced: conflicts.length > 0,
@@ -73,6 +74,16 @@ export async function bookAppointment(
       artistName: person.name,
     };
   });
+}
+
+/** The stay for which a guest is booked. Once it is called off, the appointment is no longer expected there. */
+async function findStay(tx: Database, member: string, moment: string): Promise<string | null> {
+  const { id, memberId, startsAt, endsAt } = studioGuests;
+  const [stay] = await tx
+    .select({ id })
+    .from(studioGuests)
+    .where(and(eq(memberId, member), lte(startsAt, moment), gte(endsAt, moment)));
+  return stay?.id ?? null;
 }
 
 const isToday = (zone: string, instant: string) => toDateKey(zone, instant) === toDateKey(zone, Date.now());

@@ -225,21 +225,31 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
 
-  it('leaves a studio within its day, too, once that has called off the stay for which its desk made it', async () => {
+  it('leaves a studio within its day only with the stay for which its desk made it', async () => {
     const nina = await traveller('GUEST');
     const { other, member, browser } = nina;
+    const desk = await joinStudio(app, db, other.id, 'RECEPTION');
     const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
     await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
-    const { id, read } = await agree(nina, 4, { studioId: other.id });
-    for (const [hour, ...places] of [
-      [11, 'Po, Torino'],
-      [12, 'Casa, Milano', ['Po, Torino', 'Casa, Milano']],
-    ]) {
-      const to = { startsAt: inDays(4, Number(hour)), durationMin: 120, notify: false };
-      await browser.post(`/studio/calendar/bookings/${id}/reschedule`, to);
-      expect(await read()).toEqual(places);
-      await db.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
-    }
+    /** Where it is after each move by an hour. The stay is called off after the first one. */
+    const placesOf = async (by: Browser, day: number) => {
+      const client = { clientName: 'Marta Rossi', status: 'CONFIRMED', stationId: null };
+      const seat = { ...client, memberId: member.id, startsAt: inDays(day, 10), durationMin: 60 };
+      const { id } = (await by.post(`/studios/${other.id}/calendar/bookings`, seat)).json();
+      const places = [];
+      for (const hour of [11, 12, 13]) {
+        const to = { startsAt: inDays(day, hour), durationMin: 60, notify: false };
+        await browser.post(`/studio/calendar/bookings/${id}/reschedule`, to);
+        const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
+        places.push(placeLine((await workplacesOf(db, [entry]))[0].place));
+        await db.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
+      }
+      return places;
+    };
+    expect(await placesOf(desk.browser, 4)).toEqual(['Po, Torino', 'Casa, Milano', 'Casa, Milano']);
+    // Where the studio allows it, she may also come without one.
+    await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, other.id));
+    expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
   });
 
   it('goes along with an artist who leaves the studio, to a chair of the next one', async () => {

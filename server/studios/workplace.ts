@@ -261,10 +261,8 @@ export async function placeOnMove(
     .where(eq(artists.userId, personId));
   const [before, after] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.zone, time));
   const [place] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom, journeyId }]);
-  // A studio books its guests without naming their stay.
-  const hasStayEnded = movedFrom !== null && !place.journeyId && place.studioId !== movedFrom;
-  const isCalledOff = journeyId ? place.journeyId !== journeyId : hasStayEnded;
-  return before === after && !isCalledOff ? entry : place;
+  const isStillAgreed = before === after && (!journeyId || place.journeyId === journeyId);
+  return isStillAgreed ? entry : place;
 }
 
 /** In which cities dates on offer would take place. */
