@@ -20,9 +20,9 @@ import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './storage.ts';
 
 /**
- * In the state of an entry of the history: the account that opened a sent project there, or else whose page it was
- * (`AuthService.person`): a guest may have signed in since. Its link is open to whoever has it, but the way back after a
- * sign-out leads nobody else into it.
+ * In the state of an entry of the history: the account that opened a sent project or a mail's alerts there, or else whose
+ * page it was (`AuthService.person`): a guest may have signed in since. Their link is open to whoever has it, but the way
+ * back after a sign-out leads nobody else into them.
  */
 const OPENER_KEY = 'vlOpener';
 
@@ -80,9 +80,10 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   // Without an answer nobody knows whether the session is over.
   const hasLeft = visitor ? visitor.id !== opener : !auth.mayRefresh();
   if (isAccount ? hasLeft : Number(opener) < auth.person()) {
-    return loginRedirect(router, { url: '/app/progetti' });
+    return loginRedirect(router, { url: hasAlertLink(route) ? '/app/avvisi' : '/app/progetti' });
   }
-  const hasKey = dataOf(route).access === 'token' || route.queryParamMap.has('progetto');
+  const hasKey =
+    dataOf(route).access === 'token' || route.queryParamMap.has('progetto') || hasAlertLink(route);
   if (extras && hasKey) {
     extras.state = { ...extras.state, [OPENER_KEY]: visitor?.id ?? auth.person() };
   }

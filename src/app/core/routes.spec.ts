@@ -127,20 +127,21 @@ describe('who may enter', () => {
   });
 
   it.each([
-    ['an account has opened', CLIENT, '/app/progetti/t2'],
-    ['an account has sent', CLIENT, '/app/progetti/inviato?progetto=t2'],
-    ['somebody has opened before signing in', null, '/app/progetti/t2'],
-  ])('leads nobody back into a project that %s, once they have left', async (_how, user, project) => {
+    ['a project that an account has opened', CLIENT, '/app/progetti/t2', '/app/progetti'],
+    ['a project that an account has sent', CLIENT, '/app/progetti/inviato?progetto=t2', '/app/progetti'],
+    ['a project that somebody has opened before signing in', null, '/app/progetti/t2', '/app/progetti'],
+    ['alerts that an account has opened', CLIENT, '/app/avvisi?email=a&t=b', '/app/avvisi'],
+  ])('leads nobody back into %s, once they have left', async (_what, user, link, list) => {
     await open('/app/progetti/t1', user);
     const router = TestBed.inject(Router);
     router.initialNavigation();
-    await router.navigateByUrl(project);
+    await router.navigateByUrl(link);
     await router.navigateByUrl('/demo');
     await TestBed.inject(AuthService).logout();
     TestBed.inject(Location).back();
-    await vi.waitFor(() => expect(router.url).toBe(signIn('/app/progetti')));
-    await router.navigateByUrl(project);
-    expect(router.url).toBe(project);
+    await vi.waitFor(() => expect(router.url).toBe(signIn(list)));
+    await router.navigateByUrl(link);
+    expect(router.url).toBe(link);
   });
 
   it('lets in the member of a studio that was created a moment ago', async () => {
