@@ -43,6 +43,7 @@ test('two tabs renew an expired session without losing it', async ({ page, conte
 test('a page of the account gives way to the sign-in when the session ends elsewhere', async ({
   page,
   context,
+  playwright,
   server,
 }) => {
   const person = { name: 'Eva Verdi', email: 'eva@example.org' };
@@ -62,7 +63,16 @@ test('a page of the account gives way to the sign-in when the session ends elsew
   const [{ id }] = await server.db.select().from(users).where(eq(users.email, person.email));
   await server.db.delete(sessions).where(eq(sessions.userId, id));
   await other.getByRole('link', { name: 'Agenda' }).click();
-  await expect(other).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/appuntamenti')}`);
+  const gate = `/accedi?ritorno=${encodeURIComponent('/app/appuntamenti')}`;
+  await expect(other).toHaveURL(gate);
+  await page.goto('/accedi');
   await signIn(other, person.email);
   await expect(other).toHaveURL('/app/appuntamenti');
+
+  // Somebody else finds the form that was left open.
+  const next = { name: 'Ivo Blu', email: 'ivo.blu@example.org' };
+  await register(await playwright.request.newContext({ baseURL: server.url }), next);
+  await signIn(page, next.email);
+  await expect(page).toHaveURL('/app/cerca');
+  await expect(other).toHaveURL(gate);
 });

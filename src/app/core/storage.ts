@@ -28,6 +28,7 @@ export const STORAGE_KEYS = {
   preregistration: 'vellora.prereg',
   signingOut: 'vellora.signing-out',
   signedOut: 'vellora.signed-out',
+  signedIn: 'vellora.signed-in',
 } as const;
 type StorageKey = (typeof STORAGE_KEYS)[keyof typeof STORAGE_KEYS];
 

@@ -56,6 +56,9 @@ const SIGNING_OUT = STORAGE_KEYS.signingOut;
 /** Another value after each sign-out in this browser. */
 const SIGNED_OUT = STORAGE_KEYS.signedOut;
 
+/** Tells the other tabs who has signed in: they share the cookies, and would go on as somebody else. */
+const SIGNED_IN = STORAGE_KEYS.signedIn;
+
 /** Lies beside the cookies of a session, where the app can read it. */
 const SESSION_MARK = 'vellora_session=';
 
@@ -131,9 +134,12 @@ export class AuthService {
     const window = this.document.defaultView;
     if (!window || this.platform.isServer || this.platform.isNative()) return;
     window.addEventListener('storage', ({ key, newValue }) => {
-      if (key !== SIGNING_OUT || newValue === null) return;
+      if (newValue === null) return;
+      const user = this.user();
+      const isReplaced = key === SIGNED_IN && user !== null && user.id !== newValue;
+      if (key !== SIGNING_OUT && !isReplaced) return;
       this.passOn();
-      if (this.user()) this.endHere();
+      if (user) this.endHere();
     });
     this.coverKeptPages(window);
   }
@@ -415,6 +421,10 @@ export class AuthService {
     this.endedMark.set(false);
     this.isGuess = false;
     if (this.platform.isNative()) this.storage.setJson(STORAGE_KEYS.me, user);
+    else if (isOther) {
+      this.storage.set(SIGNED_IN, user.id);
+      this.storage.remove(SIGNED_IN);
+    }
     if (isOther) {
       this.studioList.set(null);
       forgetWritten(this.storage, user.id);
