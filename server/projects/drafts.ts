@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { and, eq, inArray } from 'drizzle-orm';
-import { MAX_REFERENCES } from '../../contract/limits.ts';
+import { BRIEF_TITLE_MAX, MAX_REFERENCES } from '../../contract/limits.ts';
 import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { Caller } from '../auth/sessions.ts';
@@ -191,8 +191,12 @@ async function hasRefused(tx: Database, byArtist: string, { id }: ProjectRow): P
 /** A design is one tattoo, however many zones it crosses. Of anything else the client hasn't said so. */
 const withoutDesign = ({ entryMode }: ProjectRow) => (entryMode === 'FLASH' ? { sizeScope: null } : {});
 
+/** The name of the design or the wanted post that is answered, which may be longer than a project's. */
+export const sourceTitle = ({ sourceCopy }: ProjectRow) =>
+  sourceCopy && [...sourceCopy.title].slice(0, BRIEF_TITLE_MAX).join('');
+
 /** What answers a design or a wanted post may bear its name: nobody else is asked for that. */
-const ownTitle = ({ title, sourceCopy }: ProjectRow) => (title === sourceCopy?.title ? null : title);
+const ownTitle = (project: ProjectRow) => (project.title === sourceTitle(project) ? null : project.title);
 
 export function addReference(
   db: Database,

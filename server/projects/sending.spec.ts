@@ -155,6 +155,20 @@ describe('sending', () => {
     ]);
   });
 
+  it('asks for a design whose title is longer than a project’s may be', async () => {
+    const { id: artistId } = await newArtist(db);
+    const title = 'Rondine e peonia '.repeat(7).trim();
+    const [{ id: sourceFlashId }] = await db
+      .insert(flashDesigns)
+      .values({ artistId, title, priceCents: 18_000, sizeCm: 9 })
+      .returning();
+    const token = await draft({ entryMode: 'FLASH', sourceFlashId });
+    expect((await guest.post(`/projects/${token}/send`, MARTA)).statusCode).toBe(200);
+    const [{ id }] = await requestsOf(token);
+    expect((await requestDetail(db, artistId, id)).title).toBe(title.slice(0, 80));
+    expect((await guest.post(`/projects/${token}/duplicate`, {})).json<Project>().title).toBeNull();
+  });
+
   it('reaches the one artist it is addressed to, also while the books are closed', async () => {
     const artist = await newArtist(db, { booksOpen: false });
     const token = await draft({ entryMode: 'DIRECT', targetArtistSlug: artist.slug });

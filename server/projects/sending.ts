@@ -13,7 +13,7 @@ import { Refusal } from '../errors.ts';
 import { openSubmission } from '../exchange/open.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { knowsContacts, lockProject, type ProjectRow } from './access.ts';
-import { ownerOf } from './drafts.ts';
+import { ownerOf, sourceTitle } from './drafts.ts';
 import { currentTarget } from './targets.ts';
 
 /** Who sends, and in which language a guest is written to. */
@@ -95,7 +95,7 @@ export async function markSent(
       status: 'SENT',
       sentAt: fromNow(),
       // Else the artist couldn't tell which design or wanted post is meant.
-      title: draft.title ?? draft.sourceCopy?.title ?? null,
+      title: draft.title ?? sourceTitle(draft),
       ownerId,
       sentAsGuest: ownerId === null,
       contactName: name,
