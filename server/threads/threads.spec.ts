@@ -5,7 +5,7 @@ import { fromNow, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { setAppointmentStatus } from '../exchange/appointments.ts';
+import { askToMove, moveAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { removeRequests } from '../exchange/removing.ts';
 import { requestOf } from '../exchange/exchange.ts';
@@ -48,6 +48,26 @@ describe('a mail about messages', () => {
     await write('ARTIST');
     await write('CLIENT');
     expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
+  });
+
+  it('goes out again once the other side has answered without reading, such as by another date', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const request = await newRequest(db, artist);
+    await agreeOn(db, artist, request, inDays(3, 10));
+    const [{ id }] = await db.select().from(calendarEntries);
+    const write = (text: string) =>
+      postMessage(db, request.which, 'CLIENT', { text, clientMessageId: text, attachments: [] });
+    const mails = () =>
+      db.$count(outbox, and(eq(outbox.template, 'client-message'), eq(outbox.channel, 'MAIL')));
+
+    await askToMove(db, id, 'Meglio mercoledì');
+    await write('O giovedì');
+    expect(await mails()).toBe(0);
+    await moveAppointment(db, artist, id, { startsAt: inDays(5, 10), durationMin: 120, notify: true });
+    await write('Quel giorno non posso');
+    await write('Scusami');
+    expect(await mails()).toBe(1);
   });
 
   it('stays away when the other side reads along', async () => {

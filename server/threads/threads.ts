@@ -243,24 +243,19 @@ const readerOf = (writer: Side): Side => (writer === 'CLIENT' ? 'ARTIST' : 'CLIE
 const READ_BY_THEN = 20 * SECOND;
 
 /**
- * Whether the newest message deserves a mail. While the other side hasn't read what it was told of, further
- * messages are told of only every ten minutes.
+ * Whether the newest message deserves a mail. While the other side has neither read what it was told of nor done
+ * anything since, further messages are told of only every ten minutes.
  */
 async function opensBurst(tx: Database, { submission }: Exchange, side: Side): Promise<boolean> {
   const lastRead = submission[READ[readerOf(side)]];
-  const unread = await tx
-    .select({ createdAt: threadItems.createdAt })
+  const items = await tx
+    .select({ side: threadItems.side, kind: threadItems.kind, createdAt: threadItems.createdAt })
     .from(threadItems)
-    .where(
-      and(
-        eq(threadItems.submissionId, submission.id),
-        gt(threadItems.seq, lastRead),
-        eq(threadItems.side, side),
-        eq(threadItems.kind, 'TEXT'),
-      ),
-    )
+    .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead)))
     .orderBy(asc(threadItems.seq));
-  return isAnnounced(unread.map(({ createdAt }) => Date.parse(createdAt)));
+  const unanswered = items.slice(items.findLastIndex((item) => item.side !== side) + 1);
+  const messages = unanswered.filter(({ kind }) => kind === 'TEXT');
+  return isAnnounced(messages.map(({ createdAt }) => Date.parse(createdAt)));
 }
 
 /** Of messages at these times, whether a mail goes out for the last one. */
