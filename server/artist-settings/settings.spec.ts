@@ -1,14 +1,14 @@
 /** Every setting is seen from the other side: what clients, visitors and calendars find once it was changed. */
 import { and, eq, inArray } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import type { FreeWindow } from '../../contract/calendar.ts';
+import type { FreeWindow, OpenSlot } from '../../contract/calendar.ts';
 import type { PublicArtistProfile } from '../../contract/directory.ts';
 import type { Match, Reply } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { ArtistSettings, WorkWindowBody } from '../../contract/settings.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { fireAlerts } from '../alerts/firing.ts';
-import { DAY, fromNow, HOUR, minutesBetween } from '../clock.ts';
+import { DAY, endOf, fromNow, HOUR, minutesBetween } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, flashDesigns } from '../database/schema/artists.ts';
@@ -258,6 +258,26 @@ describe('days away', () => {
     expect((await artist.settings()).availability.guestSpots).toHaveLength(1);
     const removed = await artist.browser.call('DELETE', `/studio/settings/windows/${id}`);
     expect(removed.json<ArtistSettings>().availability.guestSpots).toEqual([]);
+  });
+
+  it('that are called off leave nobody waiting at home for a free place that they wanted there', async () => {
+    const { browser, settings } = await signUpArtist();
+    await browser.post('/studio/settings/windows', stay);
+    const publish = async (startsAt: string) =>
+      (await browser.post('/studio/open-slots', { startsAt, durationMin: 60, note: null })).json<OpenSlot>();
+    const [there, home] = [await publish(endOf(stay.startsAt ?? '', 60)), await publish(inDays(2, 12))];
+    const email = `${crypto.randomUUID()}@example.org`;
+    for (const { id } of [there, home])
+      await guest.post(`/walk-ins/${id}/claim`, { name: 'Ada Neri', email });
+    const [{ id }] = (await settings()).availability.guestSpots;
+    await browser.call('DELETE', `/studio/settings/windows/${id}`);
+    const stateOf = async ({ id }: OpenSlot) =>
+      (await browser.get(`/studio/open-slots/${id}`)).json<OpenSlot>().status;
+    expect([await stateOf(there), await stateOf(home)]).toEqual(['CLOSED', 'OPEN']);
+    const told = and(eq(outbox.template, 'slot-gone'), eq(outbox.toEmail, email));
+    expect(await db.select().from(outbox).where(told)).toMatchObject([
+      { data: { startsAt: there.startsAt } },
+    ]);
   });
 
   it('at a convention with walk-ins open each of them on the board', async () => {

@@ -26,10 +26,21 @@ export async function closeTakenSlots(tx: Database, personId: string): Promise<v
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .where(and(eq(artists.userId, personId), eq(kind, 'SLOT'), isOpenSlot));
   const free = await stillFree(tx, offered);
-  const taken = offered.filter((slot) => !free.has(slot)).map(({ id }) => id);
-  if (!taken.length) return;
-  await tellWhoWantedThem(tx, inArray(openSlots.id, taken));
-  await tx.update(openSlots).set({ status: 'CLOSED' }).where(inArray(openSlots.id, taken));
+  await takeOffBoard(
+    tx,
+    offered.filter((slot) => !free.has(slot)),
+  );
+}
+
+/** Closes these sessions, and tells those who asked for them. */
+export async function takeOffBoard(tx: Database, slots: readonly { readonly id: string }[]): Promise<void> {
+  if (!slots.length) return;
+  const these = inArray(
+    openSlots.id,
+    slots.map(({ id }) => id),
+  );
+  await tellWhoWantedThem(tx, these);
+  await tx.update(openSlots).set({ status: 'CLOSED' }).where(these);
 }
 
 /** Tells those who asked for these sessions, and don't sit there then, that they are gone. Called before they are. */
