@@ -485,7 +485,11 @@ export const AnswerBody = Body({
 });
 export type AnswerBody = Static<typeof AnswerBody>;
 
-export const AcceptBody = Body({ slotId: Uuid });
+export const AcceptBody = Body({
+  slotId: Uuid,
+  /** Where the date was to take place when it was chosen: in another city it is refused. */
+  city: Type.Optional(Nullable(Text(0, CITY_MAX))),
+});
 export type AcceptBody = Static<typeof AcceptBody>;
 
 export const AcceptResult = Type.Object({

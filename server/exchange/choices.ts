@@ -9,6 +9,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
+import { citiesOf } from '../studios/workplace.ts';
 import { bookExchange, depositFor, fromExchange } from './appointments.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { giveUp } from './giving-up.ts';
@@ -19,15 +20,21 @@ import { offerCause } from './undo.ts';
 
 /**
  * Makes an offered date the appointment. Offered dates hold no time: of several clients who want the same hour
- * the first gets it. Answers the request's id, also when this date is chosen already.
+ * the first gets it. Answers the request's id, also when this date is chosen already. Where the client has read a `city`,
+ * the artist may have called off the journey there since.
  */
-export function chooseDate(db: Database, which: SQL | undefined, dateId: string): Promise<string> {
+export function chooseDate(
+  db: Database,
+  which: SQL | undefined,
+  dateId: string,
+  city?: string | null,
+): Promise<string> {
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
     const { id } = exchange.submission;
     if (await isChosen(tx, id, dateId)) return id;
     checkMove('chooseDate', exchange.stage);
-    await takeDate(tx, exchange, dateId);
+    await takeDate(tx, exchange, dateId, city);
     return id;
   });
 }
@@ -38,7 +45,12 @@ async function isChosen(tx: Database, submissionId: string, dateId: string): Pro
   return (await tx.$count(calendarEntries, booked)) > 0;
 }
 
-async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promise<void> {
+async function takeDate(
+  tx: Database,
+  exchange: Exchange,
+  dateId: string,
+  city?: string | null,
+): Promise<void> {
   const { submission, artist } = exchange;
   await lockCalendar(tx, artist.userId);
   const thisDate = and(eq(offeredDates.id, dateId), eq(offeredDates.submissionId, submission.id));
@@ -48,6 +60,8 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   const isOffered = date.status === 'OFFERED' && !isPast(startsAt);
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
   if (!isOffered || inTheWay.length) throw new Refusal('SLOT_TAKEN');
+  const [goesTo] = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, [startsAt]);
+  if (city !== undefined && city !== goesTo) throw new Refusal('STATE_CHANGED');
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
   await dropWaiting(tx, offerCause(dateId));
 

@@ -63,7 +63,8 @@ export const replyRoutes: Family = async (app, { db }) => {
     '/me/projects/:token/artists/:artist/accept',
     { config: ONCE, schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
     async (request) => {
-      const id = await chooseDate(db, await named(request), request.body.slotId);
+      const { slotId, city } = request.body;
+      const id = await chooseDate(db, await named(request), slotId, city);
       const reply = await readReply(db, id);
       const deposit = reply.appointment?.deposit ?? null;
       // The page to pay on opens by itself, unless the client may have paid already.

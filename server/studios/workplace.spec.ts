@@ -12,6 +12,7 @@ import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { takeStrandedAlong } from '../exchange/changed-places.ts';
+import { offerDate } from '../exchange/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser } from '../testing/people.ts';
@@ -162,6 +163,25 @@ it('is known to the client before a date is chosen, and changes when the appoint
   const { attention } = (await desk.browser.get(`/studios/${home.id}/overview`)).json<StudioOverview>();
   expect(attention).toMatchObject([{ kind: 'ARTIST_CONFLICT', data: { startsAt: inDays(6, 10) } }]);
   expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
+});
+
+it('is what the client agreed to: a date whose journey was called off meanwhile is refused, not moved home', async () => {
+  const { artist, announce } = await traveller('GUEST');
+  await announce('Bologna', [3, 5]);
+  const { id, project } = await newRequest(db, artist);
+  await offerDate(db, artist, id, { startsAt: inDays(4, 10), durationMin: 60 });
+  const client = new Browser(app);
+  const path = `/me/projects/${project.publicToken}`;
+  const choose = async () => {
+    const [{ proposal }] = (await client.get(path)).json<ProjectDetail>().replies;
+    const [{ id: slotId, place }] = proposal?.slots ?? [];
+    return () => client.post(`${path}/artists/${artist.slug}/accept`, { slotId, city: place?.city });
+  };
+  const inBologna = await choose();
+  await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+  expect((await inBologna()).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  const atHome = await choose();
+  expect((await atHome()).json()).toMatchObject({ reply: { appointment: { place: { city: 'Milano' } } } });
 });
 
 describe('an appointment that is agreed on', () => {

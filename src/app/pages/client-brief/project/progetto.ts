@@ -272,8 +272,9 @@ export class ProgettoPage {
     if (!reply || this.answer.busy()) return;
     const knownPage = paymentPage(reply.proposal?.deposit);
     const window = knownPage ? this.payment.prepare() : null;
+    const slot = reply.proposal?.slots.find(({ id }) => id === slotId);
     const accepted = this.api
-      .acceptDate(this.token(), reply.artist.slug, { slotId })
+      .acceptDate(this.token(), reply.artist.slug, { slotId, city: slot?.place?.city })
       .pipe(tap({ error: () => window?.close() }));
     this.answer.send(accepted, {
       what: 'accept',
