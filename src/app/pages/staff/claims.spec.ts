@@ -68,6 +68,17 @@ it('keeps a claim that was decided elsewhere in sight, as it stands now', async 
   expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['RIFIUTATA']);
 });
 
+it('shows that a claim was decided when only the answer got lost', async () => {
+  server.on('GET /admin/claims', [claim('a')], [], [], [], [], [claim('a', { status: 'REJECTED' })]);
+  server.on('POST /admin/claims/a/reject', 0);
+  const page = await open();
+  await page.tap('Rifiuta: Ada');
+  await page.tap('Rifiuta la richiesta');
+  await page.settle();
+  expect(page.text()).toContain('controlla prima di riprovare');
+  expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['RIFIUTATA']);
+});
+
 it('rejects with a reason', async () => {
   lists(claim('a', { artistSlug: 'ada-2' }));
   server.on('POST /admin/claims/a/reject', null);

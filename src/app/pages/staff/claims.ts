@@ -5,7 +5,7 @@ import type { ProfileClaim, UnclaimedProfile } from '../../../../contract/admin.
 import { REJECTION_NOTE_MAX } from '../../../../contract/limits.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
-import { httpStatus } from '../../core/http.ts';
+import { httpStatus, isUnansweredError } from '../../core/http.ts';
 import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
@@ -152,7 +152,7 @@ export class AdminClaimsPage {
       },
       failed: (error) => {
         this.failedId.set(id);
-        if (isDecidedElsewhere(error)) {
+        if (mayBeDecided(error)) {
           this.armedId.set(null);
           this.refreshClaims(id);
         }
@@ -177,7 +177,7 @@ export class AdminClaimsPage {
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
       done: () => this.onRejected(id, note),
       failed: (error) => {
-        if (isDecidedElsewhere(error)) this.refreshClaims(id);
+        if (mayBeDecided(error)) this.refreshClaims(id);
       },
     });
   }
@@ -219,4 +219,6 @@ export class AdminClaimsPage {
   }
 }
 
-const isDecidedElsewhere = (error: unknown) => [404, 409].includes(httpStatus(error) ?? 0);
+/** Also when only the answer was lost. */
+const mayBeDecided = (error: unknown) =>
+  isUnansweredError(error) || [404, 409].includes(httpStatus(error) ?? 0);
