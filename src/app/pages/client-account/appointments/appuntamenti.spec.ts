@@ -43,11 +43,13 @@ it('says until when and how to pay the deposit of the next date, also without a 
 
 it.each([
   ['in the conversation', { token: 't1', artistSlug: 'nina' }, '/app/progetti/t1/nina'],
-  ['by themselves, where there is none', null, undefined],
-])('says to whom clients write who can’t come: %s', async (_, project, path) => {
+  ['with the wish for another date, where there is none', null, undefined],
+])('lets clients write who can’t come: %s', async (_, project, path) => {
   const page = await open(listOf({ next: fakeAppointment({ project }) }));
   expect(page.text()).toContain('Non puoi venire? Scrivi a Nina Ferri.');
   expect(page.all('.policy a')[0]?.getAttribute('href')?.split('?')[0]).toBe(path);
+  if (!project) await page.tap('Non puoi venire? Scrivi a Nina Ferri.');
+  expect(page.all('vl-sposta-sheet')).toHaveLength(project ? 0 : 1);
 });
 
 it('says what a tap on the map does', async () => {
