@@ -133,6 +133,7 @@ export class Sheet implements TitledSheet {
     @layer vl-ui {
       :host {
         display: block;
+        min-width: 0;
         margin-bottom: 10px;
         overflow-wrap: anywhere;
       }
