@@ -257,7 +257,7 @@ async function lockContinued(tx: Database, id: string): Promise<Exchange | undef
 /** The colleague's request goes, unless the colleague has taken it up. False: nobody goes on with it. */
 async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<boolean> {
   const taken = await lockContinued(tx, submission.id);
-  if (!taken || taken.stage === 'declined') return false;
+  if (!taken) return false;
   const { id } = taken.submission;
   if (taken.stage === 'withdrawn') throw new Refusal('STATE_CHANGED');
   const [handOver, ...before] = await tx

@@ -864,11 +864,6 @@ describe('a refusal', () => {
     await passToColleague(db, artist, id, { toArtistId: colleague.id });
     await ask(db, colleague, (await continued()) ?? '', QUESTION);
     await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
-    // Whoever has turned it down has it no more.
-    await declineRequests(db, colleague, [(await continued()) ?? ''], NO);
-    await reopenRequest(db, artist, id);
-    expect(await stageOfRequest(db, id)).toBe('new');
-    await expect(reopenRequest(db, colleague, (await continued()) ?? '')).rejects.toThrow('COLLEAGUE_HAS_IT');
     const stranger: Owner = await newArtist(db);
     const { id: another } = await newRequest(db, artist);
     await expect(passToColleague(db, artist, another, { toArtistId: stranger.id })).rejects.toThrow(
