@@ -80,6 +80,17 @@ describe('finding out who is signed in, in a browser', () => {
     expect(events).toEqual(['signed-in']);
   });
 
+  it('asks again when somebody else signs in on another tab before the answer is there', async () => {
+    const late = later<unknown>();
+    server.on('GET /auth/session', late.promise, { user: bea, refreshable: true });
+    const { auth, events } = start();
+    const found = auth.restore();
+    await vi.waitFor(() => expect(server.calls).toHaveLength(1));
+    window.dispatchEvent(new StorageEvent('storage', { key: 'vellora.signed-in', newValue: bea.id }));
+    late.settle({ user: ada, refreshable: true });
+    expect([await found, auth.user(), events]).toEqual([bea, bea, ['signed-in']]);
+  });
+
   it('renews an expired session once', async () => {
     server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', { user: ada });
     const { auth } = start();

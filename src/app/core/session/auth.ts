@@ -104,6 +104,8 @@ export class AuthService {
   private readonly passedOn = signal(Number(this.storage.get(SIGNED_OUT)));
   /** Whoever was signed in last, until they sign out. */
   private lastUser: string | null = null;
+  /** Whoever has signed in last on another tab: an answer that names somebody else may be older. */
+  private newcomer: string | null = null;
 
   readonly user = this.userRecord.asReadonly();
   readonly state = this.sessionState.asReadonly();
@@ -135,6 +137,7 @@ export class AuthService {
     if (!window || this.platform.isServer || this.platform.isNative()) return;
     window.addEventListener('storage', ({ key, newValue }) => {
       if (newValue === null) return;
+      if (key === SIGNED_IN) this.newcomer = newValue;
       const user = this.user();
       const isReplaced = key === SIGNED_IN && user !== null && user.id !== newValue;
       if (key !== SIGNING_OUT && !isReplaced) return;
@@ -313,6 +316,10 @@ export class AuthService {
     this.isGuess = !certain && !this.platform.isNative() && !this.mayBeSignedIn();
     const found = await (this.platform.isNative() ? this.findNativeUser() : this.findBrowserUser(certain));
     if (turn !== this.turn) return this.user();
+    if (found && this.newcomer !== null && this.newcomer !== found.id) {
+      this.newcomer = null;
+      return this.lookUp(certain);
+    }
     if (found) this.setUser(found);
     else this.becomeAnonymous();
     return found;
