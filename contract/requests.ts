@@ -226,9 +226,9 @@ export type DeclineBody = Static<typeof DeclineBody>;
 
 /** With `from`, which says the same of each, those that have moved on stay. Without it all are declined, or none. */
 export const DeclineManyBody = Body({
-  submissionIds: Type.Array(Uuid, { minItems: 1, maxItems: 1000 }),
+  submissionIds: ManyIds,
   ...Refusal,
-  from: Type.Optional(Type.Record(Type.String(), ArtistRequestState, { maxProperties: 1000 })),
+  from: Type.Optional(Type.Record(Type.String(), ArtistRequestState, { maxProperties: 10_000 })),
 });
 export type DeclineManyBody = Static<typeof DeclineManyBody>;
 

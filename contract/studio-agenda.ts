@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_NAME_LENGTH, PHONE_MAX } from './limits.ts';
+import { CONTACT_NAME_MAX, PHONE_MAX } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { BookingConflict, DateKey, Instant, ShortClient, TypedEmail, Uuid } from './shared.ts';
 
@@ -71,7 +71,7 @@ export type BookingCheck = Static<typeof BookingCheck>;
 export const StudioBookingBody = Body({
   memberId: Uuid,
   stationId: Nullable(Uuid),
-  clientName: Text(1, MAX_NAME_LENGTH),
+  clientName: Text(1, CONTACT_NAME_MAX),
   startsAt: Instant,
   durationMin: BookingLength,
   status: OneOf('CONFIRMED', 'PENDING'),

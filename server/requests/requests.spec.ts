@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { and, eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
@@ -279,6 +280,16 @@ describe('a project and its artist', () => {
       'declined',
       'quoted',
     ]);
+  });
+
+  it('are declined together, however many an artist has chosen', async () => {
+    const { browser } = await signUpArtist();
+    const submissionIds = Array.from({ length: 10_000 }, () => randomUUID());
+    const from = Object.fromEntries(submissionIds.map((id) => [id, 'INFO_REQUESTED']));
+    const answer = { reason: 'BOOKS_FULL', suggestAlternatives: false };
+    const many = await browser.post('/studio/requests/decline-many', { ...answer, submissionIds, from });
+    // Read and looked for: none of these exists.
+    expect(many.json()).toMatchObject({ code: 'NOT_FOUND' });
   });
 
   it('go, come back and open again together, but for those that can’t', async () => {

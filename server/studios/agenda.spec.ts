@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
-import type { CalendarRange } from '../../contract/calendar.ts';
+import type { CalendarRange, KnownClient } from '../../contract/calendar.ts';
+import { CONTACT_NAME_MAX } from '../../contract/limits.ts';
 import type { ApiError } from '../../contract/shared.ts';
 import type {
   AgendaEntry,
@@ -15,9 +16,10 @@ import { endOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
+import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays } from '../testing/exchange.ts';
+import { inDays, newProject } from '../testing/exchange.ts';
 import { PASSWORD } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { bookAppointment } from './booking.ts';
@@ -442,4 +444,20 @@ it('books only what is the studio’s, and writes to no client who is there alre
   await book(place, session(nina, window, { clientEmail: 'today@example.org', startsAt: inDays(0, 23.5) }));
   await book(place, session(nina, window, { clientEmail: 'later@example.org' }));
   expect([await writtenTo('today@example.org'), await writtenTo('later@example.org')]).toEqual([0, 1]);
+});
+
+it('books clients under the whole name by which the counter finds them', async () => {
+  const place = await openStudio();
+  const { studio, nina, desk, window, at } = place;
+  const clientName = 'Marta '.padEnd(CONTACT_NAME_MAX, 'a');
+  const project = await newProject(db, { contactName: clientName });
+  const request = { studioId: studio.id, projectId: project.id, assigneeId: nina.id };
+  await db.insert(studioRequests).values({ ...request, source: 'STUDIO', state: 'ASSIGNED' });
+  const found = await desk.browser.get(`/studios/${studio.id}/clients?q=marta`);
+  const [client] = found.json<KnownClient[]>();
+  const booked = await desk.browser.post(
+    `${at}/bookings`,
+    session(nina, window, { clientName: client.name }),
+  );
+  expect(booked.json()).toMatchObject({ clientName });
 });
