@@ -92,15 +92,20 @@ export class MemberRemoveSheet {
     if (this.self()) {
       return n === 1
         ? translate(
-            'Un tuo appuntamento in arrivo cambia posto, e lo scriviamo al cliente: prima controlla che la tua pagina dica dove lavorerai.',
+            'Un tuo appuntamento in arrivo cambia posto, e lo scriviamo al cliente se ne abbiamo l’email: prima controlla che la tua pagina dica dove lavorerai.',
           )
         : translate(
-            '{n} tuoi appuntamenti in arrivo cambiano posto, e lo scriviamo ai clienti: prima controlla che la tua pagina dica dove lavorerai.',
+            '{n} tuoi appuntamenti in arrivo cambiano posto, e lo scriviamo ai clienti di cui abbiamo l’email: prima controlla che la tua pagina dica dove lavorerai.',
             { n },
           );
     }
     return n === 1
-      ? translate('Un suo appuntamento in arrivo cambia posto: lo scriviamo noi al cliente.')
-      : translate('{n} suoi appuntamenti in arrivo cambiano posto: lo scriviamo noi ai clienti.', { n });
+      ? translate(
+          'Un suo appuntamento in arrivo cambia posto: lo scriviamo noi al cliente, se ne abbiamo l’email.',
+        )
+      : translate(
+          '{n} suoi appuntamenti in arrivo cambiano posto: lo scriviamo noi ai clienti di cui abbiamo l’email.',
+          { n },
+        );
   });
 }

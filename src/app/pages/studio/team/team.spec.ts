@@ -192,7 +192,11 @@ it.each([
   ],
   [
     { upcomingBookings: 3 },
-    ['Rimuovere Nina Ferri dal team?', '3 suoi appuntamenti in arrivo cambiano posto'],
+    [
+      'Rimuovere Nina Ferri dal team?',
+      '3 suoi appuntamenti in arrivo cambiano posto',
+      'di cui abbiamo l’email',
+    ],
   ],
 ])('says what ends with a membership: %o', async (changes, texts) => {
   const member = detail({ role: 'OWNER', lastOwner: 'isAlone' in changes, ...changes });
