@@ -73,7 +73,8 @@ export function targetWarnings(
   const coverUp = msg('{name} non fa cover-up, e nella zona hai già un tatuaggio: può dirti di no.');
   const custom = msg('{name} ora non prende progetti custom: può dirti di no.');
   const refused = msg('{name} non prende: {works}.');
-  const works = notAccepting?.join(', ') ?? '';
+  // Most are taken from the settings' suggestions.
+  const works = notAccepting?.map((work) => translate(work)).join(', ') ?? '';
   return [
     ...(booksStatus === 'CLOSED' ? [closed] : []),
     ...(mode === 'direct' && acceptsCustom === false ? [custom] : []),

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { BriefSizes } from '../../domain/brief-sizes.ts';
+import { inCatalogue } from '../../domain/translate.ts';
 import { HOME_STEPS } from '../website/home-data.ts';
 import {
   type BodyMapState,
@@ -16,7 +17,7 @@ import { buildSizeRows, previewBox } from './size-rows.ts';
 import { briefStyleGroups } from './style-groups.ts';
 import { styleCta, styleInfoCard } from './style-info.ts';
 import { briefSummaryRows } from './summary-rows.ts';
-import { contextErrorText, titlePlaceholder } from './wizard-texts.ts';
+import { contextErrorText, targetWarnings, titlePlaceholder } from './wizard-texts.ts';
 
 const answers = (changes: Partial<BriefAnswers>): BriefAnswers => ({ ...emptyAnswers(), ...changes });
 
@@ -192,4 +193,18 @@ it('proposes a title from what is known', () => {
   const brief = answers({ zoneSlugs: ['nuca'], styleSlugs: ['fineline'] });
   expect(titlePlaceholder('discovery', brief, null)).toBe('Nuca · fineline');
   expect(titlePlaceholder('wanted', emptyAnswers(), null)).toBe('Risposta a un Wanted');
+});
+
+it('names what an artist refuses in the language of the client', () => {
+  const artist = {
+    id: 'a1',
+    slug: 'noa',
+    name: 'Noa',
+    photoUrl: null,
+    booksStatus: null,
+    notAccepting: ['Viso', 'Ufo'],
+  };
+  const french = { locale: 'fr', messages: new Map([['Viso', 'Visage']]) } as const;
+  const warnings = () => targetWarnings(artist, emptyAnswers(), 'direct');
+  expect(inCatalogue(french, warnings)).toEqual(['Noa non prende: Visage, Ufo.']);
 });

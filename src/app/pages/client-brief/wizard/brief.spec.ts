@@ -116,6 +116,19 @@ describe('sending', () => {
     await vi.waitFor(() => expect(url()).toContain('/app/progetti/inviato'));
     expect(bodyOf('POST /studios/p/bottega/requests')).toEqual({ projectToken: 't1', memberId: 'm1' });
   });
+
+  it('says that the wanted post has ended for which the brief was meant', async () => {
+    const post = { id: 'w1', title: 'Luna', styles: [], moods: [], places: [], zones: [], artist: NOA };
+    const message = 'Qui non si possono inviare progetti in questo momento.';
+    server
+      .on('GET /wanted/w1', { ...post, sizeMinCm: 10, sizeMaxCm: null })
+      .on('POST /projects/t1/send', { code: 'TARGET_CLOSED', statusCode: 409, message });
+    const page = await open('?wanted=w1', { id: 'u1', name: 'Ada' });
+    page.store.pickQuickZone('sterno');
+    await page.tap('Passo 5 di 5');
+    await page.tap('Invia per questo Wanted');
+    await page.see('Questo Wanted non è più attivo. Il brief resta com’è, puoi cercare artisti compatibili.');
+  });
 });
 
 it('says before it leaves what speaks against its artist', async () => {

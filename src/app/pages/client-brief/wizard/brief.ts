@@ -19,6 +19,7 @@ import { Router, RouterLink } from '@angular/router';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
+import { errorCode } from '../../../core/http.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -263,6 +264,11 @@ export class BriefPage {
     this.sending.send(sent, {
       task: msg('mandare il tuo progetto'),
       fallback: msg('Il brief non è partito: controlla la connessione e riprova.'),
+      // No waiting opens a wanted post again.
+      failed: (error) =>
+        this.store.mode() === 'wanted' && errorCode(error) === 'TARGET_CLOSED'
+          ? () => contextErrorText('wanted', 'NOT_FOUND')
+          : undefined,
       done: (result) => {
         this.sheet.set(null);
         if (!result) return;
