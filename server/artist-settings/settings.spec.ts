@@ -280,6 +280,20 @@ describe('days away', () => {
     ]);
   });
 
+  it('keep who wants a free place there when they only get the city that was still missing', async () => {
+    const { browser, settings } = await signUpArtist();
+    await browser.post('/studio/settings/windows', fair);
+    const place = { startsAt: endOf(fair.startsAt ?? '', 60), durationMin: 60, note: null };
+    const { id } = (await browser.post('/studio/open-slots', place)).json<OpenSlot>();
+    await guest.post(`/walk-ins/${id}/claim`, { name: 'Ada Neri', email: 'ada@example.org' });
+    const change = async (city: string) => {
+      const [window] = (await settings()).availability.conventions;
+      await browser.call('PATCH', `/studio/settings/windows/${window.id}`, { city });
+      return (await browser.get(`/studio/open-slots/${id}`)).json<OpenSlot>().status;
+    };
+    expect([await change('Torino'), await change('Bologna')]).toEqual(['OPEN', 'CLOSED']);
+  });
+
   it('at a convention with walk-ins open each of them on the board', async () => {
     const artist = await signUpArtist();
     const { availability } = (

@@ -20,7 +20,7 @@ import { isExactly } from '../database/is-exactly.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
 import { followJourney } from '../exchange/changed-places.ts';
-import { citiesOf } from '../studios/workplace.ts';
+import { citiesOf, isOtherCity } from '../studios/workplace.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
@@ -80,7 +80,10 @@ export async function removeWindow(db: Database, artist: ArtistRef, id: string):
   });
 }
 
-/** Whoever has asked for a free place has meant its city: in another one it is no longer what they were offered. */
+/**
+ * Whoever has asked for a free place has meant its city: in another one it is no longer what they were offered. One that
+ * only gets its name now is the same.
+ */
 function changeJourneys(
   db: Database,
   artist: ArtistRef,
@@ -94,7 +97,7 @@ function changeJourneys(
     const after = await citiesOf(tx, { personId: artist.userId }, times);
     await takeOffBoard(
       tx,
-      wanted.filter((_, index) => before[index] !== after[index]),
+      wanted.filter((_, index) => isOtherCity(before[index], after[index])),
     );
   });
 }

@@ -9,7 +9,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { citiesOf } from '../studios/workplace.ts';
+import { citiesOf, isOtherCity } from '../studios/workplace.ts';
 import { bookExchange, depositFor, fromExchange } from './appointments.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { giveUp } from './giving-up.ts';
@@ -61,7 +61,7 @@ async function takeDate(
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
   if (!isOffered || inTheWay.length) throw new Refusal('SLOT_TAKEN');
   const [goesTo] = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, [startsAt]);
-  if (city !== undefined && city !== goesTo) throw new Refusal('STATE_CHANGED');
+  if (isOtherCity(city, goesTo)) throw new Refusal('STATE_CHANGED');
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
   await dropWaiting(tx, offerCause(dateId));
 

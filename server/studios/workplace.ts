@@ -278,6 +278,10 @@ export async function citiesOf(
   return places.map(({ place }) => place.city);
 }
 
+/** Whether this is another city for certain. */
+export const isOtherCity = (city: string | null | undefined, other: string | null) =>
+  Boolean(city && other && city !== other);
+
 /** A place in one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {
   return (place && joinWithCommas(place.venue, studioAddressLine(place))) || null;
