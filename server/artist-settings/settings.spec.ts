@@ -294,6 +294,17 @@ describe('days away', () => {
     expect([await change('Torino'), await change('Bologna')]).toEqual(['OPEN', 'CLOSED']);
   });
 
+  it('keep who wants a free place there when their city is only spelled otherwise', async () => {
+    const { browser, settings } = await signUpArtist();
+    await browser.post('/studio/settings/windows', { ...stay, city: 'porto badino' });
+    const place = { startsAt: endOf(stay.startsAt ?? '', 60), durationMin: 60, note: null };
+    const { id } = (await browser.post('/studio/open-slots', place)).json<OpenSlot>();
+    await guest.post(`/walk-ins/${id}/claim`, { name: 'Ada Neri', email: 'ada@example.org' });
+    const [window] = (await settings()).availability.guestSpots;
+    await browser.call('PATCH', `/studio/settings/windows/${window.id}`, { city: 'Porto Badino' });
+    expect((await browser.get(`/studio/open-slots/${id}`)).json<OpenSlot>().status).toBe('OPEN');
+  });
+
   it('at a convention with walk-ins open each of them on the board', async () => {
     const artist = await signUpArtist();
     const { availability } = (

@@ -2,7 +2,7 @@
 import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
-import { findCity } from '../../src/app/domain/cities.ts';
+import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
@@ -278,9 +278,9 @@ export async function citiesOf(
   return places.map(({ place }) => place.city);
 }
 
-/** Whether this is another city for certain. */
+/** Whether this is another city for certain, not only spelled otherwise. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
-  Boolean(city && other && city !== other);
+  Boolean(city && other && (citySlug(city) || city) !== (citySlug(other) || other));
 
 /** A place in one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {
