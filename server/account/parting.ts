@@ -3,7 +3,7 @@
  * and takes along what it told them of. So nobody hears it twice, wherever it stops.
  */
 import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
-import { isLiveBooking } from '../calendar/entries.ts';
+import { isToCome } from '../calendar/entries.ts';
 import { seatWaiting } from '../calendar/seating.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
@@ -35,8 +35,6 @@ const TOLD_TOGETHER = 10;
 const GONE_TOGETHER = 100;
 /** Whoever waits for an answer has forgotten it once nobody has written for so long. */
 const FORGOTTEN = 365 * DAY;
-
-const isToCome = and(isLiveBooking, gt(calendarEntries.startsAt, sql`now()`));
 
 /** Who comes soon hears it first, then who waits for an answer. One that fails is thrown once the others are through. */
 export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {

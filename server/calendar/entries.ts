@@ -1,5 +1,5 @@
 /** Which rows of `calendar_entries` count, and for what. */
-import { and, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
 import type { BookingStatus } from '../../contract/shared.ts';
 import { isLiveStatus, LIVE_STATUSES } from '../../src/app/domain/calendar-slots.ts';
 import { instantOf, isPast } from '../clock.ts';
@@ -43,6 +43,9 @@ export const isBooking = and(eq(kind, 'BOOKING'), takesTime);
 
 /** An appointment that is still to be done, as a condition. */
 export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, [...LIVE_STATUSES]), isNull(removedAt));
+
+/** An appointment that hasn't begun. */
+export const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
 
 /** Without an end: for ever. */
 type From = Pick<Span, 'start'> & Partial<Span>;

@@ -1,9 +1,9 @@
-import { and, eq, gt, isNull, sql } from 'drizzle-orm';
+import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studios } from '../database/schema/studios.ts';
 import { usualStations } from '../studios/usual-stations.ts';
-import { isLiveBooking, meets, type EntryRow } from './entries.ts';
+import { isToCome, meets, type EntryRow } from './entries.ts';
 import { keepsOut, readSitters, type Sitter } from './sitters.ts';
 import { around, overlap, spanOf } from './spans.ts';
 
@@ -66,7 +66,7 @@ export async function seatWaiting(
 ): Promise<void> {
   if (!studioId) return;
   const { id, startsAt, endsAt, stationId, createdAt } = calendarEntries;
-  const isWaiting = and(isLiveBooking, isNull(stationId), gt(startsAt, sql`now()`));
+  const isWaiting = and(isToCome, isNull(stationId));
   await db.transaction(async (tx) => {
     const chairs = await lockChairs(tx, studioId);
     if (!chairs.length) return;

@@ -1,7 +1,7 @@
 /** Where appointments go when they are moved, when their artist leaves a studio, or when a place is put right. */
-import { and, eq, gt, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
-import { isLive, isLiveBooking, type EntryRow } from '../calendar/entries.ts';
+import { isLive, isToCome, type EntryRow } from '../calendar/entries.ts';
 import { findChair, seatWaiting } from '../calendar/seating.ts';
 import { spanOf } from '../calendar/spans.ts';
 import { lockCalendar, lockPerson } from '../calendar/taking-time.ts';
@@ -17,8 +17,6 @@ import { announceMoves, consentCause } from './appointment-mails.ts';
 import { takeUpAgain } from './desk-requests.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
-
-const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
 
 /** The place of an appointment with a chair there. Its consent form stays in the studio, where it may return. */
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {

@@ -1,7 +1,7 @@
 /** What happens to offers and appointments with time alone. */
 import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { isOpenAccount } from '../auth/person.ts';
-import { isLiveBooking } from '../calendar/entries.ts';
+import { isToCome } from '../calendar/entries.ts';
 import { lockPerson } from '../calendar/taking-time.ts';
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -108,10 +108,9 @@ export async function remindOfAppointments(db: Database): Promise<void> {
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
-        isLiveBooking,
+        isToCome,
         isOpenAccount,
         or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
-        gt(startsAt, sql`now()`),
         lte(startsAt, fromNow(EARLIEST_REMINDER)),
         sql`${startsAt} - ${ahead} BETWEEN greatest(${createdAt}, ${toldAt}) AND now()`,
         or(isNull(toldAt), lte(toldAt, fromNow(-JUST_HEARD))),
