@@ -235,15 +235,15 @@ export function isAbsent(studio: StudioTimes, personId: string, span: Span): boo
   return guestOutside(studio, personId, span).length > 0 || isAway(studio, personId, span);
 }
 
+/** The same for those who are expected whenever they are booked, also guests outside their stay. */
+export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
+  return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
+}
+
 /** Whether the studio is open all that time, with somebody there. */
 export function isExpected(studio: StudioTimes, personId: string, span: Span): boolean {
   const { zone, hours } = studio;
   return holds(openTimes(zone, daysOf(zone, span), hours), span) && !isAbsent(studio, personId, span);
-}
-
-/** The same for those who are expected whenever they are booked, also guests outside their stay. */
-export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
-  return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
 }
 
 /** Says when a guest is there who isn't at that time: the next stay, else the last one. */
