@@ -29,7 +29,11 @@ import type { ReferenceThumb, RequestQuote } from './request-details.ts';
       }
       @for (line of lines(); track $index) {
         @if (line) {
-          <p class="spec">{{ line }}</p>
+          <p class="spec">
+            @for (fact of line.split(' · '); track $index; let last = $last) {
+              <span>{{ last ? fact : fact + ' ·' }}</span>{{ ' ' }}
+            }
+          </p>
         }
       }
       @for (quote of quotes(); track $index) {
