@@ -83,6 +83,23 @@ describe('in a browser', () => {
     expect(later.outcome).toEqual([401, 'SIGN_IN_REQUIRED']);
   });
 
+  it('asks once more when only the renewal had no answer', async () => {
+    const signedIn = TestBed.inject(AuthService).login('a@example.org', 'segretissima');
+    server.expectOne('/api/auth/login').flush({ user });
+    await signedIn;
+    const asked = ask('/api/me/account');
+    refuse('/api/me/account');
+    await settle();
+    server.expectOne('/api/auth/refresh').error(new ProgressEvent('error'));
+    await settle();
+    refuse('/api/me/account');
+    await settle();
+    server.expectOne('/api/auth/refresh').flush({ user });
+    await settle();
+    server.expectOne('/api/me/account').flush({ name: 'Ada' });
+    expect(asked.outcome).toEqual({ name: 'Ada' });
+  });
+
   it('never renews twice for one request', async () => {
     const asked = ask('/api/me/account');
     refuse('/api/me/account');

@@ -1,4 +1,4 @@
-import type { HttpEvent, HttpInterceptorFn } from '@angular/common/http';
+import { type HttpEvent, HttpErrorResponse, type HttpInterceptorFn } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { catchError, defer, type Observable, switchMap, throwError } from 'rxjs';
 import { httpStatus, isWrongPasswordError } from './http.ts';
@@ -28,9 +28,11 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
   const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
     const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
     if (!expired || !auth.mayRefresh()) return throwError(() => error);
+    // Whoever is signed in still has only had no answer to the renewal.
+    const failure = () => (auth.isAuthenticated() ? new HttpErrorResponse({ status: 0 }) : error);
     return defer(() => auth.refresh()).pipe(
       whileSamePerson,
-      switchMap((renewed) => (renewed ? send() : throwError(() => error))),
+      switchMap((renewed) => (renewed ? send() : throwError(failure))),
     );
   };
   return send().pipe(catchError(renewAndRetry), whileSamePerson);
