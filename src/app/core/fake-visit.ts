@@ -16,6 +16,7 @@ export function fakeVisit(user: Partial<User> | null, ...studioLists: object[][]
   if (user) localStorage.setItem(STORAGE_KEYS.greeted, '1');
   const server = new FakeServer()
     .on('GET /auth/session', { user, refreshable: false })
+    .on('POST /auth/refresh', 401)
     .on('GET /studios/mine', ...studioLists.map((studios) => ({ studios })));
   const router = provideRouter(
     withoutPages(ROUTES),

@@ -147,13 +147,26 @@ export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
   return gateAllows(membership.permissions, dataOf(route).gate) || router.createUrlTree(['/studio', id]);
 };
 
-/** A page that only an account opens gives way to the sign-in when its session ends elsewhere. */
+/**
+ * A page that only an account opens gives way to the sign-in when its session ends elsewhere. So does what an account has
+ * opened by a link, unless its session has only run out.
+ */
 export function leaveWithSession(): void {
   const router = inject(Router);
-  inject(AuthService).ended.subscribe(() => {
+  const location = inject(Location);
+  const auth = inject(AuthService);
+  let person = auth.person();
+  auth.events.subscribe((event) => {
+    if (event === 'signed-in') person = auth.person();
+  });
+  auth.ended.subscribe(() => {
     const { url } = router;
     const needsAccount = isProtectedPath(url) || isProjectsListPath(url);
-    if (needsAccount) void router.navigateByUrl(loginRedirect(router, router), { replaceUrl: true });
+    const opener = (location.getState() as Readonly<Record<string, unknown>> | null)?.[OPENER_KEY];
+    const isLeft = typeof opener === 'string' && auth.person() !== person;
+    // The link isn't for whoever signs in next.
+    const back = isLeft ? { url: needsAccount ? pathOf(url) : '/app/progetti' } : router;
+    if (needsAccount || isLeft) void router.navigateByUrl(loginRedirect(router, back), { replaceUrl: true });
   });
 }
 

@@ -2,8 +2,9 @@ import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { User } from '../../../contract/auth.ts';
+import type { AuthResponse, User } from '../../../contract/auth.ts';
 import { fakeVisit } from './fake-visit.ts';
+import { leaveWithSession } from './guards.ts';
 import { RouteMetaService } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
 
@@ -142,6 +143,27 @@ describe('who may enter', () => {
     await vi.waitFor(() => expect(router.url).toBe(signIn(list)));
     await router.navigateByUrl(link);
     expect(router.url).toBe(link);
+  });
+
+  const signOutElsewhere = () =>
+    window.dispatchEvent(new StorageEvent('storage', { key: 'vellora.signing-out', newValue: '1' }));
+  const expire = (auth: AuthService) => auth.refresh();
+
+  it.each([
+    ['/app/progetti/t2', 'signs out on another tab', signOutElsewhere, signIn('/app/progetti')],
+    ['/app/avvisi?email=a&t=b', 'signs out on another tab', signOutElsewhere, signIn('/app/avvisi')],
+    ['/app/progetti/t2', 'has to sign in again', expire, '/app/progetti/t2'],
+  ])('leaves %s open or not when whoever has opened it %s', async (link, _how, end, target) => {
+    await open('/app/progetti/t1', CLIENT);
+    const auth = TestBed.inject(AuthService);
+    const router = TestBed.inject(Router);
+    TestBed.runInInjectionContext(leaveWithSession);
+    await auth.logout();
+    await auth.adoptSession({ user: CLIENT } as AuthResponse);
+    await router.navigateByUrl(link);
+    await end(auth);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(router.url).toBe(target);
   });
 
   it('lets in the member of a studio that was created a moment ago', async () => {
