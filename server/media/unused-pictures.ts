@@ -68,7 +68,8 @@ export function namedAmong(paths: readonly string[]): SQL {
   // The indexes hold no empty lists, and serve only a search that leaves those out too.
   const places = PICTURE_COLUMNS.map((column) =>
     is(column, PgArray)
-      ? sql`SELECT unnest(${column}) FROM ${column.table} WHERE ${column} <> '{}' AND ${column} && ${wanted}`
+      ? sql`SELECT path FROM unnest(${wanted}) AS path
+          WHERE EXISTS (SELECT FROM ${column.table} WHERE ${column} <> '{}' AND ${column} @> ARRAY[path])`
       : sql`SELECT ${column} FROM ${column.table} WHERE ${column} = ANY(${wanted})`,
   );
   return sql.join(places, sql` UNION ALL `);
