@@ -504,7 +504,10 @@ describe('a deleted account', () => {
     expect(told.map(({ toEmail }) => toEmail)).toEqual(['soon@example.org']);
     const refused = await db.select().from(outbox).where(eq(outbox.template, 'artist-gone'));
     expect(new Set(refused.map(({ userId }) => userId))).toEqual(new Set([waiting.id]));
-    expect(refused.map(({ replyTo }) => replyTo)).toEqual([null, null]);
+    expect(refused.map(({ replyTo, data }) => [replyTo, data['isPlain']])).toEqual([
+      [null, true],
+      [null, true],
+    ]);
 
     const free = await signUpArtist('Solo Mio');
     await remove(free.browser);

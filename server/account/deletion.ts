@@ -3,7 +3,7 @@ import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-o
 import type { FastifyBaseLogger } from 'fastify';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { forgetAnswersWith, marksOf } from '../answers.ts';
-import { ARTIST, isOpenAccount, ownAddress, type Person } from '../auth/person.ts';
+import { ARTIST, isOpenAccount, ownAddress, PERSON, type Person } from '../auth/person.ts';
 import { isKept } from '../calendar/entries.ts';
 import { tellWhoWantedThem } from '../calendar/open-slots.ts';
 import { fromNow, SECOND } from '../clock.ts';
@@ -105,7 +105,12 @@ async function closePage(tx: Database, artistId: string): Promise<void> {
 /** What is left of a closed account. Several may be at it at once. */
 async function takeApart(db: Database, id: string): Promise<void> {
   const [account] = await db
-    .select({ id: users.id, email: sql<string>`${users.closedEmail}`, artist: ARTIST })
+    .select({
+      id: users.id,
+      email: sql<string>`${users.closedEmail}`,
+      emailProven: PERSON.emailProven,
+      artist: ARTIST,
+    })
     .from(users)
     .leftJoin(artists, eq(artists.userId, users.id))
     .where(and(eq(users.id, id), not(isOpenAccount)));

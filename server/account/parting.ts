@@ -26,6 +26,7 @@ interface Leaver {
   readonly id: string;
   /** Whoever may have paid them a deposit can answer the mail: it goes there. */
   readonly email: string;
+  readonly emailProven: boolean;
   readonly artist: { readonly id: string } | null;
 }
 
@@ -151,7 +152,7 @@ async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exc
       isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO' && remembered.has(id);
     const isOwed = openCents > 0 && state !== 'ACCEPTED';
     if (!to || (!isWaiting && !isOwed)) return [];
-    const data = { ...forClient(exchange), depositCents: openCents };
+    const data = { ...forClient(exchange), depositCents: openCents, isPlain: !leaver.emailProven };
     return { template: 'artist-gone' as const, to, data, replyTo: wayBack(leaver, openCents) };
   });
   await enqueueMails(tx, mails);

@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, eq, isNotNull, sql } from 'drizzle-orm';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { AlertEventPage, AlertRule, Flash } from '../../contract/discovery.ts';
 import { changeBooks } from '../artists/own-books.ts';
@@ -506,12 +506,18 @@ describe('books that somebody waits for', () => {
     expect(await written()).toEqual([user.email, 'marta@example.org'].sort());
     expect(await db.$count(alertEvents, eq(alertEvents.userId, quiet.user.id))).toBe(1);
 
+    // Until the artist's address has shown to be theirs, their name becomes no link.
+    const plain = and(isNotNull(outbox.toEmail), sql`(${outbox.data} ->> 'isPlain')::boolean`);
+    expect(await db.$count(outbox, plain)).toBe(2);
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, artist.userId));
+
     // Closed by their own end, and opened anew.
     await set({ booksUntil: fromNow(-1), booksOpenedAt: fromNow(-HOUR) });
     await fireAlerts(db);
     await set({ booksUntil: fromNow(DAY) });
     await fireAlerts(db);
     expect(await written()).toEqual([user.email, user.email, 'marta@example.org'].sort());
+    expect(await db.$count(outbox, plain)).toBe(2);
 
     await set({ smartRulesOff: ['BOOKS_OPENING'], booksClosedAt: fromNow() });
     await fireAlerts(db);

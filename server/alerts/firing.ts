@@ -3,11 +3,12 @@
  * somebody has just done: a design is free again after a refusal, a withdrawal, a cancelled appointment or a
  * hold that ran out, and none of these has to remember who waits for it.
  */
-import { and, eq, gt, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, sql } from 'drizzle-orm';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../database/schema/alerts.ts';
+import { artists } from '../database/schema/artists.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { claimedPages, freeDesigns, openedBooks } from './awaited.ts';
 import type { Fulfilled } from './fulfilled.ts';
@@ -49,7 +50,7 @@ async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targe
   // Somebody may have asked as a guest first and with their account later.
   const address = userId ? await emailOf(tx, userId) : email;
   const to = userId ? { userId } : address ? { email: address, locale } : null;
-  const data = { ...mail, targets };
+  const data = { ...mail, targets, isPlain: await isUnproven(tx, event) };
   if (to) await enqueueMail(tx, { template: 'alert', to, data, dedupeKey: `${cause}:${address}` });
 }
 
@@ -60,13 +61,18 @@ const MOST_MAILS_A_DAY = 10;
 async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: Fulfilled['event']) {
   const { userId: reader, kind: ofKind, artistId: by, occurredAt } = alertEvents;
   const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, fromNow(-DAY)));
-  const same = artistId ? and(today, eq(by, artistId)) : today;
-  return (await tx.$count(alertEvents, same)) > MOST_MAILS_A_DAY;
+  return (await tx.$count(alertEvents, and(today, eq(by, artistId)))) > MOST_MAILS_A_DAY;
 }
 
 async function emailOf(tx: Database, userId: string): Promise<string> {
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, userId));
   return email;
+}
+
+/** The artist's address may be anybody's, and their name read like a link. */
+async function isUnproven(tx: Database, { artistId }: Fulfilled['event']): Promise<boolean> {
+  const owner = tx.select({ id: artists.userId }).from(artists).where(eq(artists.id, artistId));
+  return !(await tx.$count(users, and(inArray(users.id, owner), isNotNull(users.emailProvenAt))));
 }
 
 /** False when the person knows of it. */

@@ -9,7 +9,9 @@ export interface Fulfilled {
   readonly rule: typeof alertRules.$inferSelect;
   /** What happened. Nobody hears of it twice. */
   readonly cause: string;
-  readonly event: Pick<typeof alertEvents.$inferInsert, 'kind' | 'artistId' | 'targetKind' | 'data'>;
+  readonly event: Pick<typeof alertEvents.$inferInsert, 'kind' | 'targetKind' | 'data'> & {
+    readonly artistId: string;
+  };
   readonly mail: TemplateData<'alert'>;
 }
 

@@ -466,6 +466,8 @@ it('lets an artist without a page write to the client, who can’t be answered o
   await zoe.browser.post(at(id, 'archive'));
   expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.' });
   expect(await refusals()).toEqual([false]);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+  expect(data['isPlain']).toBe(true);
   const isDeclined = async () => {
     const [project] = await db.select().from(projects);
     return (await declinedByStudios(db, [project.id])).has(project.id);

@@ -12,7 +12,14 @@ import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
 import { declinedByStudios, isAgreedOutside } from '../exchange/desk-requests.ts';
 import { readDeposit } from '../exchange/deposits.ts';
-import { clientOf, isStillHere, lockExchanges, refuseUnread, type Exchange } from '../exchange/exchange.ts';
+import {
+  asToStranger,
+  clientOf,
+  isStillHere,
+  lockExchanges,
+  refuseUnread,
+  type Exchange,
+} from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
 import { hasDate, isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
 import { undoable, type Undoable } from '../exchange/undo.ts';
@@ -276,7 +283,7 @@ async function tellDeclined(
   const to = clientOf(project);
   if (!to || !(await declinedByStudios(tx, [project.id])).size) return;
   const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
-  await enqueueMail(tx, { template: 'declined', to, data, ...undo });
+  await enqueueMail(tx, { template: 'declined', to, data: asToStranger(data), ...undo });
 }
 
 /**
