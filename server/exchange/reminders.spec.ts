@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, proposals, threadItems } from '../database/schema/projects.ts';
+import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
@@ -152,6 +152,24 @@ it('reminds of a proposal that waits, not of one that was answered or has no fre
   await waiting.choose();
   const [{ droppedAt }] = await db.select().from(outbox).where(eq(outbox.template, 'proposal-reminder'));
   expect(droppedAt).not.toBeNull();
+});
+
+it('reminds of no proposal as long as there is a date with another artist', async () => {
+  const taken = await quoted();
+  const left = await quoted();
+  const [{ projectId }] = await db.select().from(submissions).where(eq(submissions.id, taken.id));
+  await db.update(submissions).set({ projectId }).where(eq(submissions.id, left.id));
+  const reminders = async () => {
+    await happened(49 * HOUR);
+    await db.delete(outbox);
+    await remindOfProposals(db);
+    return newMails();
+  };
+  await taken.choose();
+  expect(await reminders()).toEqual([]);
+  const [{ id }] = await db.select().from(calendarEntries).where(taken.ofRequest);
+  await setAppointmentStatus(db, taken.artist, id, 'CANCELLED');
+  expect(await reminders()).toEqual(['proposal-reminder']);
 });
 
 /** All proposals and what was said about them lie so far back. */

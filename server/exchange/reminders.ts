@@ -1,5 +1,6 @@
 /** What happens to offers and appointments with time alone. */
 import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../auth/person.ts';
 import { isToCome } from '../calendar/entries.ts';
 import { lockPerson } from '../calendar/taking-time.ts';
@@ -138,6 +139,7 @@ const LAST_CHANCE = DAY;
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
   const { createdAt } = threadItems;
+  const chosen = alias(submissions, 'chosen');
   // What was said in all the conversations that nobody has ever answered would take minutes to read.
   const lately = db
     .select({ submissionId: threadItems.submissionId, at: max(createdAt).as('last_item') })
@@ -169,6 +171,13 @@ export async function remindOfProposals(db: Database): Promise<void> {
         eq(submissions.state, 'QUOTED'),
         isStillHere,
         isNull(submissions.changeRequestedAt),
+        // Who has a date with another artist has chosen.
+        notExists(
+          db
+            .select({ id: chosen.id })
+            .from(chosen)
+            .where(and(eq(chosen.projectId, projects.id), eq(chosen.state, 'ACCEPTED'))),
+        ),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
         isUntold(db, sql`'proposal:' || ${id}`),
       ),
