@@ -185,6 +185,12 @@ const whenAndWhere = ({
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
 
+/** Of an artist without a studio only the city is known. Without a conversation there is nowhere to ask. */
+const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
+  hasThread && !place?.includes(',')
+    ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
+    : [];
+
 /** Of an artist who has no studio any more only the city is known. */
 const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
   isMoved
@@ -449,6 +455,7 @@ export const EXCHANGE_TEMPLATES = {
       ...whenAndWhere(data),
       ...isOpenYet(data),
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+      ...askTheWay(data),
       ifYouCannotCome(data),
     ],
     action: openAppointment(data),
@@ -554,7 +561,7 @@ export const EXCHANGE_TEMPLATES = {
   'appointment-reminder': appointmentTemplate(
     (data: AppointmentData) => ({
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
-      lines: [...whenAndWhere(data), ...isOpenYet(data), ifYouCannotCome(data)],
+      lines: [...whenAndWhere(data), ...isOpenYet(data), ...askTheWay(data), ifYouCannotCome(data)],
       action: openAppointment(data),
       event: calendarEvent(data),
     }),
