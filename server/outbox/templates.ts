@@ -244,9 +244,10 @@ export const TEMPLATES = {
     action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
   })),
 
-  'project-sent': template(({ token }: { token: string }) => ({
+  'project-sent': template(({ token, sentTo }: { token: string; sentTo?: string }) => ({
     subject: translate('Il tuo progetto è partito'),
     lines: [
+      ...(sentTo ? [sentTo] : []),
       translate(
         'Domande, proposte e date degli artisti le trovi nel progetto. Ti scriviamo quando arriva qualcosa.',
       ),

@@ -51,7 +51,9 @@ describe('sending', () => {
     expect(result.project.sent?.artists).toEqual(result.artists);
     expect((await requestsOf(token)).map(({ state }) => state)).toEqual(['NEW', 'NEW']);
     const mails = await db.select().from(outbox).where(eq(outbox.template, 'project-sent'));
-    expect(mails).toMatchObject([{ toEmail: 'marta@example.org', data: { token } }]);
+    expect(mails).toMatchObject([
+      { toEmail: 'marta@example.org', data: { token, sentTo: 'Nina Ferri · Nina Ferri', isPlain: true } },
+    ]);
   });
 
   it('twice at once, or again later, sends once and answers the same', async () => {

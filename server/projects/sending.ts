@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import { PHONE_MAX } from '../../contract/limits.ts';
 import type { SendRequest } from '../../contract/projects.ts';
 import { missingItems } from '../../src/app/domain/brief-missing.ts';
@@ -6,6 +6,7 @@ import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
 import { emailAddress } from '../email-address.ts';
@@ -41,7 +42,15 @@ export function sendProject(
     const project = await markSent(tx, draft, body, sender);
     // In the order of their ids, so that two projects to the same artists never wait for each other.
     for (const artistId of recipients.sort()) await openSubmission(tx, project, artistId);
-    await confirmToGuest(tx, project);
+    const [names] = await tx
+      .select({
+        sentTo: sql<string>`string_agg(${artists.displayName}, ' · ')`,
+        isPlain: sql<boolean>`bool_or(${users.emailProvenAt} IS NULL)`,
+      })
+      .from(artists)
+      .innerJoin(users, eq(users.id, artists.userId))
+      .where(inArray(artists.id, recipients));
+    await confirmToGuest(tx, project, names);
     return project;
   });
 }
@@ -108,9 +117,13 @@ export async function markSent(
   return project;
 }
 
-/** Without an account the link in this mail is the way back to the project. */
-export async function confirmToGuest(tx: Database, project: ProjectRow): Promise<void> {
+/** Without an account the link in this mail is the way back to the project. It is found again by whom it went to. */
+export async function confirmToGuest(
+  tx: Database,
+  project: ProjectRow,
+  names: { sentTo: string; isPlain: boolean },
+): Promise<void> {
   const { ownerId, contactEmail: email, contactLocale: locale, publicToken: token } = project;
   if (ownerId || !email) return;
-  await enqueueMail(tx, { template: 'project-sent', to: { email, locale }, data: { token } });
+  await enqueueMail(tx, { template: 'project-sent', to: { email, locale }, data: { token, ...names } });
 }

@@ -1,7 +1,8 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, isNotNull, sql } from 'drizzle-orm';
 import type { StudioIntakeBody } from '../../contract/projects.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -53,7 +54,9 @@ export function sendToStudio(
         : { ...request, source: 'STUDIO' },
     );
     if (!submissionId) await tellDesk(tx, studio, project);
-    await confirmToGuest(tx, project);
+    // Anybody can call a studio like a site.
+    const founder = and(sql`${users.id} = ${studio.createdBy}`, isNotNull(users.emailProvenAt));
+    await confirmToGuest(tx, project, { sentTo: studio.name, isPlain: !(await tx.$count(users, founder)) });
     return Boolean(member);
   });
 }
