@@ -117,7 +117,7 @@ describe('sending', () => {
     expect(bodyOf('POST /studios/p/bottega/requests')).toEqual({ projectToken: 't1', memberId: 'm1' });
   });
 
-  it('says that the wanted post has ended for which the brief was meant', async () => {
+  it('says that the wanted post has ended for which the brief was meant, and leads on to others', async () => {
     const post = { id: 'w1', title: 'Luna', styles: [], moods: [], places: [], zones: [], artist: NOA };
     const message = 'Qui non si possono inviare progetti in questo momento.';
     server
@@ -128,6 +128,10 @@ describe('sending', () => {
     await page.tap('Passo 5 di 5');
     await page.tap('Invia per questo Wanted');
     await page.see('Questo Wanted non è più attivo. Il brief resta com’è, puoi cercare artisti compatibili.');
+    await page.tap('Trova artisti compatibili');
+    await vi.waitFor(() => expect(url()).toBe('/app/progetti/brief'));
+    expect([page.store.mode(), page.store.stepId()]).toEqual(['discovery', 'travel']);
+    expect(page.store.answers().zoneSlugs).toEqual(['sterno']);
   });
 });
 

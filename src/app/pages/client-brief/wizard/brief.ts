@@ -40,6 +40,7 @@ import type { BodyMapState } from '../body-map-view.ts';
 import { type BriefContact, needsContactSheet, sendRoute } from '../brief-contact.ts';
 import type { BriefStep } from '../brief-steps.ts';
 import { BriefStore } from '../brief-store.ts';
+import { openWizard } from '../open-wizard.ts';
 import { SAVE_OFFLINE_TEXT, contextErrorText } from '../wizard-texts.ts';
 import { BodyMap } from './body-map.ts';
 import {
@@ -142,6 +143,8 @@ export class BriefPage {
   protected readonly contact = signal<BriefContact>({ name: '', email: '', phone: '' });
   protected readonly contactTried = signal(false);
   protected readonly sending = new Sending();
+  /** Whom or what the brief was for has gone. The brief hasn't. */
+  protected readonly isGone = signal(false);
   /** Taps that came before the page could answer have been answered: they wait for whatever is being fetched. */
   protected readonly awake = signal(false);
   /** Something is asked for that is fetched only after the first steps. */
@@ -242,6 +245,7 @@ export class BriefPage {
   protected find(): void {
     if (!this.store.ready() || this.busy()) return;
     this.sending.forgive();
+    this.isGone.set(false);
     const mode = this.store.mode();
     if (sendRoute(mode) === 'results') {
       this.sending.send(this.openResults(), { task: null, fallback: SAVE_OFFLINE_TEXT });
@@ -250,6 +254,14 @@ export class BriefPage {
     } else {
       this.send({});
     }
+  }
+
+  /** The same answers, for whoever fits. */
+  protected async findOthers(): Promise<void> {
+    this.sending.forgive();
+    this.isGone.set(false);
+    await this.store.start({ mode: 'discovery' });
+    await openWizard(this.store, this.router, { missing: [...this.store.missing()] });
   }
 
   private async openResults(): Promise<void> {
@@ -265,10 +277,12 @@ export class BriefPage {
       task: msg('mandare il tuo progetto'),
       fallback: msg('Il brief non è partito: controlla la connessione e riprova.'),
       // No waiting opens a wanted post again.
-      failed: (error) =>
-        this.store.mode() === 'wanted' && errorCode(error) === 'TARGET_CLOSED'
-          ? () => contextErrorText('wanted', 'NOT_FOUND')
-          : undefined,
+      failed: (error) => {
+        const code = errorCode(error);
+        if (code !== 'TARGET_CLOSED' && code !== 'FLASH_TAKEN') return undefined;
+        this.isGone.set(true);
+        return this.store.mode() === 'wanted' ? () => contextErrorText('wanted', 'NOT_FOUND') : undefined;
+      },
       done: (result) => {
         this.sheet.set(null);
         if (!result) return;
