@@ -13,7 +13,7 @@ import { addHits, countEach, counterOf, countersOf, readTurn, type Counter, type
 import type { Database } from './database/connect.ts';
 import { rateCounters } from './database/schema/accounts.ts';
 import { doLast, isOneTransaction } from './database/whole-calls.ts';
-import { Refusal } from './errors.ts';
+import { describeError, Refusal } from './errors.ts';
 
 interface Kind {
   /** What whoever reaches a limit reads. The app adds until when it holds. */
@@ -159,7 +159,10 @@ export function watchCalls(app: FastifyInstance, db: Database): void {
   app.addHook('onSend', async (request, reply) => {
     if (reply.statusCode < 400) return;
     const counters = (countedFor.get(request) ?? []).filter(({ limit }) => !limit.tries);
-    await addHits(db, counters, -1);
+    // Whatever fails here would be the answer, in the database's own words.
+    await addHits(db, counters, -1).catch((error) =>
+      request.log.error({ error: describeError(error) }, 'A refused call stays counted'),
+    );
   });
 }
 
