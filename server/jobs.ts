@@ -11,6 +11,7 @@ import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
 import { takeStrandedAlong } from './exchange/changed-places.ts';
 import {
+  extendMissedDeadlines,
   releaseUnpaidDates,
   remindOfAppointments,
   remindOfProposals,
@@ -47,7 +48,13 @@ export const JOBS: readonly Job[] = [
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
   { name: 'alerts', run: ({ db }) => fireAlerts(db) },
   { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },
-  { name: 'unpaid dates', run: ({ db }) => releaseUnpaidDates(db) },
+  {
+    name: 'unpaid dates',
+    run: async ({ db }) => {
+      await extendMissedDeadlines(db);
+      await releaseUnpaidDates(db);
+    },
+  },
   {
     name: 'dates about to be released',
     every: 5 * MINUTE,

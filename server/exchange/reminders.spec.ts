@@ -12,6 +12,7 @@ import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate } from './choices.ts';
 import { propose } from './proposals.ts';
 import {
+  extendMissedDeadlines,
   releaseUnpaidDates,
   remindOfAppointments,
   remindOfProposals,
@@ -242,4 +243,28 @@ it('reminds everybody, however many come before them who left no address', async
   await db.insert(calendarEntries).values(entry(700, { clientEmail: 'last@example.org' }));
   await remindOfAppointments(db);
   expect(await db.$count(outbox, eq(outbox.toEmail, 'last@example.org'))).toBe(1);
+});
+
+it('frees no date whose deadline passed while no server was running', async () => {
+  const { choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await choose();
+  const deadline = async (depositDueAt: string) => {
+    await db.update(calendarEntries).set({ depositDueAt }).where(ofRequest);
+    await extendMissedDeadlines(db);
+    await releaseUnpaidDates(db);
+    const [{ status }] = await db.select().from(calendarEntries).where(ofRequest);
+    return status;
+  };
+  const warnings = async () => {
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: fromNow(11 * HOUR) })
+      .where(ofRequest);
+    await warnOfUnpaidDates(db);
+    return (await newMails()).filter((name) => name === 'deposit-expiring').length;
+  };
+  expect(await warnings()).toBe(1);
+  expect(await deadline(fromNow(-2 * HOUR))).toBe('PENDING');
+  expect(await warnings()).toBe(2);
+  expect(await deadline(fromNow(-1))).toBe('CANCELLED');
 });

@@ -25,6 +25,26 @@ const isUnpaid = and(
   lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
 );
 
+/** So late a deadline is found only when no server has run, or a backup has come back. */
+const MISSED = HOUR;
+
+/** Gives artists a day more to say that a deposit has come, where they couldn't or where it was forgotten with a backup. */
+export async function extendMissedDeadlines(db: Database): Promise<void> {
+  const { id, depositDueAt } = calendarEntries;
+  const missed = await db
+    .update(calendarEntries)
+    .set({ depositDueAt: fromNow(DAY) })
+    .where(and(isUnpaid, lte(depositDueAt, fromNow(-MISSED))))
+    .returning({ id });
+  // Of the new deadline they are warned, too.
+  for (const { id } of missed) {
+    await db
+      .update(outbox)
+      .set({ dedupeKey: null })
+      .where(eq(outbox.dedupeKey, `deposit:${id}`));
+  }
+}
+
 /** Frees the dates whose deposit hasn't come in time. */
 export async function releaseUnpaidDates(db: Database): Promise<void> {
   const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
