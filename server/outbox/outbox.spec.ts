@@ -163,6 +163,30 @@ describe('a mail server', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
   afterEach(() => void vi.useRealTimers().restoreAllMocks());
 
+  it('that refuses everybody is told of once an hour, until it takes a mail', async () => {
+    const fatal = vi.spyOn(log, 'fatal').mockReturnValue();
+    let refuses = true;
+    const sendLetter = async () => {
+      if (refuses) throw new Error('550 Unknown sender');
+    };
+    const refused = { ...outgoing, sendLetter };
+    for (let hour = 0; hour < 3; later(HOUR), hour++) {
+      for (let reader = 0; reader < 8; reader++) await write(`${hour}-${reader}@example.org`);
+      await sendDue(refused);
+      expect(fatal).toHaveBeenCalledTimes(hour + 1);
+    }
+    expect(fatal).toHaveBeenCalledWith(
+      "INCIDENT: The mail server refuses everybody's mails (550 Unknown sender)",
+    );
+    refuses = false;
+    await write('taken@example.org');
+    await sendDue(refused);
+    refuses = true;
+    await write('again@example.org');
+    await sendDue(refused);
+    expect(fatal).toHaveBeenCalledTimes(3);
+  });
+
   it('that is away for days costs no mail, and is asked ever more rarely', async () => {
     const server = await openMailServer();
     await server.close();

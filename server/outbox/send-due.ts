@@ -6,7 +6,7 @@ import { truncate } from '../../src/app/domain/short-texts.ts';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
 import { attachedFile } from '../calendar/calendar-file.ts';
-import { fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
+import { fromNow, HOUR, isPast, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox } from '../database/schema/accounts.ts';
 import { catalogueOf } from '../translations.ts';
@@ -39,6 +39,8 @@ export interface Outgoing {
   readonly rateLimits?: boolean;
   /** While the mail server is away: how often in a row it was, and until when it is left alone. */
   away?: { readonly times: number; readonly until: number };
+  /** Whose mails it has refused since it last took one, and when the log has spoken of it. */
+  refused?: { readonly readers: Set<string>; toldAt: number };
 }
 
 /**
@@ -183,6 +185,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       await sendLetter(letterOf(row, toEmail, content, outgoing));
       if (outgoing.away) log.info('The mail server takes mails again');
       outgoing.away = undefined;
+      outgoing.refused = undefined;
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
     await note({ sentAt: fromNow(), ...EMPTIED, lastError: null });
   } catch (error) {
@@ -198,6 +201,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       await note({ lastError, droppedAt: fromNow() });
     } else {
       log.warn(`${template} ${id} not sent, try ${attempts}: ${withoutAddresses(lastError)}`);
+      if (toEmail) countRefused(outgoing, toEmail, withoutAddresses(lastError));
       await note({ lastError, sendAfter: nextTry(row) });
       return true;
     }
@@ -225,6 +229,17 @@ function leaveAlone(outgoing: Outgoing, reason: string): void {
   const text = `The mail server takes nothing (${reason}). All mails wait; next try in ${minutes} min`;
   if (times + 1 < INCIDENT) outgoing.log.error(text);
   else outgoing.log.fatal(`INCIDENT: ${text}`);
+}
+
+/** The mails of so many in a row don't have themselves to blame: the server knows no such sender, or had enough of us. */
+const REFUSES_ALL = 5;
+
+function countRefused(outgoing: Outgoing, reader: string, reason: string): void {
+  const refused = (outgoing.refused ??= { readers: new Set(), toldAt: -Infinity });
+  refused.readers.add(reader);
+  if (refused.readers.size < REFUSES_ALL || Date.now() - refused.toldAt < HOUR) return;
+  refused.toldAt = Date.now();
+  outgoing.log.fatal(`INCIDENT: The mail server refuses everybody's mails (${reason})`);
 }
 
 /** The row's own template wrote its data, so it can read them. */
