@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
-import { DAY, fromNow } from './clock.ts';
+import { DAY, fromNow, HOUR } from './clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from './database/schema/alerts.ts';
 import {
@@ -63,6 +63,17 @@ describe('the jobs', () => {
     expect(fatal.mock.calls.map(([, text]) => text)).toEqual(
       [3, 7].map((times) => `INCIDENT: job "daily" has failed ${times} times since 2027-07-01T07:00:00.000Z`),
     );
+  });
+
+  it('go on when the clock is put back', async () => {
+    const often = { name: 'often', run: vi.fn() };
+    const run = jobRunner(connection, settings, log, [often]);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    await run();
+    vi.setSystemTime(Date.now() - HOUR);
+    await run();
+    vi.useRealTimers();
+    expect(often.run).toHaveBeenCalledTimes(2);
   });
 
   it('write to nobody at night', async () => {

@@ -5,7 +5,7 @@ import { fireAlerts } from './alerts/firing.ts';
 import { deleteOldAnswers } from './answers.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
-import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
+import { DAY, fromNow, HOUR, isPast, MINUTE } from './clock.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
@@ -132,7 +132,7 @@ function isDay(): boolean {
 
 /** However seldom a job runs, one that has failed is tried again soon. */
 const NEXT_TRY = 15 * MINUTE;
-/** One failure may be a restart of the database. */
+/** Fewer failures, or all within a minute, may be a restart of the database. */
 const INCIDENT = 3;
 
 interface Failures {
@@ -152,8 +152,9 @@ export function jobRunner(
   const lastRuns = new Map<Job, number>();
   const failing = new Map<Job, Failures>();
   const pauseOf = (job: Job) => Math.min(job.every ?? 0, failing.has(job) ? NEXT_TRY : Infinity);
+  // Also when the clock has been put back: until it had caught up, nobody would get a reminder.
   const isDue = (job: Job) =>
-    Date.now() - (lastRuns.get(job) ?? -Infinity) >= pauseOf(job) && (!job.byDay || isDay());
+    Math.abs(Date.now() - (lastRuns.get(job) ?? -Infinity)) >= pauseOf(job) && (!job.byDay || isDay());
 
   /** Once is an error. Again and again it is an incident, of which the log speaks once an hour until it is over. */
   function tell(job: Job, thrown: unknown): void {
@@ -161,7 +162,8 @@ export function jobRunner(
     failing.set(job, failures);
     failures.times++;
     const error = describeError(thrown);
-    if (failures.times < INCIDENT) log.error({ error }, `job "${job.name}" failed`);
+    if (failures.times < INCIDENT || !isPast(failures.since, MINUTE))
+      log.error({ error }, `job "${job.name}" failed`);
     else if (Date.now() - failures.toldAt >= HOUR) {
       failures.toldAt = Date.now();
       const { since, times } = failures;

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyBaseLogger } from 'fastify';
 import { HOUR, MINUTE, SECOND } from './clock.ts';
 import { reuseRoom, type Connection } from './database/connect.ts';
+import { roomIn } from './database/embedded.ts';
 import { describeError } from './errors.ts';
 import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS, type Job } from './jobs.ts';
 import { applePush } from './outbox/apple.ts';
@@ -9,6 +10,9 @@ import { firebasePush } from './outbox/firebase.ts';
 import { sendDue } from './outbox/send-due.ts';
 import { mailTransport } from './outbox/transport.ts';
 import type { Settings } from './settings.ts';
+
+/** Photos, and often the database too, are on this disk. Once it is full, nobody can send anything. */
+const ENOUGH_ROOM_MB = 1024;
 
 interface Workers {
   /** Waits for what is under way. */
@@ -37,14 +41,24 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
   };
   const room: Job = { name: 'room of deleted rows', every: HOUR, run: () => reuseRoom(db) };
   const upkeep = connection.embedded ? room : indexes;
+  const disk: Job = {
+    name: 'room on the disk',
+    every: 5 * MINUTE,
+    run: async () => {
+      const roomMb = roomIn(settings.dataDir);
+      if (roomMb < ENOUGH_ROOM_MB) throw new Error(`${roomMb} MB are left for ${settings.dataDir}`);
+    },
+  };
+  /** Beside other servers. */
+  const here = (...jobs: Job[]) => jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
+  // A database that takes no new connection, such as on a full disk, keeps all jobs from beginning: that fails, too.
   const running = [
-    repeat(5 * SECOND, () => sendDue(outgoing, 'MAIL')),
-    repeat(5 * SECOND, () => sendDue(outgoing, 'PUSH')),
-    repeat(30 * SECOND, jobRunner(connection, settings, log)),
+    repeat(5 * SECOND, here({ name: 'mails', run: () => sendDue(outgoing, 'MAIL') })),
+    repeat(5 * SECOND, here({ name: 'pushes', run: () => sendDue(outgoing, 'PUSH') })),
+    repeat(30 * SECOND, here({ name: 'all jobs', run: jobRunner(connection, settings, log) })),
     repeat(30 * SECOND, jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough')),
     repeat(30 * SECOND, jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars')),
-    // It keeps other servers out by itself.
-    repeat(30 * SECOND, jobRunner({ db, alone: (work) => work() }, settings, log, [upkeep])),
+    repeat(30 * SECOND, here(upkeep, disk)),
   ];
 
   return {

@@ -68,9 +68,13 @@ const LEAST_ROOM_MB = 8 * 16;
  * good, without a word, so nobody may use it then.
  */
 export function shortageIn(folder: string): string | null {
-  const { blocks, bavail, bsize } = statfsSync(folder);
-  const roomMb = Math.floor((bavail * bsize) / 2 ** 20);
-  // Some network folders don't tell their size.
-  if (!blocks || roomMb >= LEAST_ROOM_MB) return null;
+  const roomMb = roomIn(folder);
+  if (roomMb >= LEAST_ROOM_MB) return null;
   return `The disk with ${folder} is nearly full: the embedded database needs ${LEAST_ROOM_MB} MB, and ${roomMb} are left. Make room, then start again.`;
+}
+
+/** In megabytes. Some network folders don't tell their size. */
+export function roomIn(folder: string): number {
+  const { blocks, bavail, bsize } = statfsSync(folder);
+  return blocks ? Math.floor((bavail * bsize) / 2 ** 20) : Infinity;
 }
