@@ -1048,7 +1048,7 @@ it('promises a design to one client, however late the artist answers the other',
   expect(await stageOfRequest(db, second.id)).toBe('quoted');
 });
 
-it('holds a design for a date from the calendar only while that is on offer', async () => {
+it('holds a design for a date only while that is on offer', async () => {
   const artist = await newArtist(db);
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
@@ -1062,6 +1062,8 @@ it('holds a design for a date from the calendar only while that is on offer', as
   expect(await heldUntil()).toBe(inDays(5, 10));
   await takeDateBack(db, artist, id, near);
   expect(Date.parse(await heldUntil()) - Date.now()).toBeCloseTo(DAY, -5);
+  for (const day of [60, 7]) await propose(db, artist, id, proposal(inDays(day, 10)));
+  expect(await heldUntil()).toBe(inDays(7, 10));
 });
 
 it.each([

@@ -12,7 +12,7 @@ import { offeredDates, proposals, submissions } from '../database/schema/project
 import { Refusal } from '../errors.ts';
 import { citiesOf } from '../studios/workplace.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
-import { keepDesign } from './flash-holds.ts';
+import { keepDesign, shortenHold } from './flash-holds.ts';
 import { askingCause, newestProposal, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { termsOf } from './terms.ts';
@@ -57,6 +57,7 @@ export async function propose(
     if (from !== undefined && from !== (newest?.sentAt ?? null)) throw new Refusal('STATE_CHANGED');
 
     const dates = await store(tx, id, offer, slots);
+    await shortenHold(tx, id);
     await keepDesign(tx, exchange, dates[dates.length - 1]);
     const data = { quoteCents: priceCents, estimatedHours, sessions };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', data });
