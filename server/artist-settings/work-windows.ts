@@ -12,15 +12,15 @@ import {
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { daysOf } from '../calendar/days.ts';
-import { claimedSlots, takeOffBoard } from '../calendar/open-slots.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
+import { artists } from '../database/schema/artists.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
 import { followJourney } from '../exchange/changed-places.ts';
-import { citiesOf, isOtherCity } from '../studios/workplace.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
@@ -42,7 +42,7 @@ export async function readWindows(db: Database, artistId: string): Promise<WorkW
 export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindowBody): Promise<void> {
   if (!canBeAnnounced(artist, body)) throw new Refusal('INVALID');
   const { createdAt, ...facts } = { ...columnsOf(body), artistId: artist.id };
-  await changeJourneys(db, artist, async (tx) => {
+  await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     await lockCalendar(tx, artist.userId);
     if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
     const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isStillToCome));
@@ -62,7 +62,7 @@ export async function changeWindow(
   patch: WorkWindowPatch,
 ): Promise<void> {
   const own = ownWindow(artist, id);
-  await changeJourneys(db, artist, async (tx) => {
+  await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     const [before] = await tx.select().from(workWindows).where(own).for('update');
     if (!before) throw new Refusal('NOT_FOUND');
     const after = { ...before, ...patch };
@@ -75,30 +75,8 @@ export async function changeWindow(
 
 /** Appointments that were made for it stay where they were agreed on. */
 export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
-  await changeJourneys(db, artist, async (tx) => {
+  await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     await tx.delete(workWindows).where(ownWindow(artist, id));
-  });
-}
-
-/**
- * Whoever has asked for a free place has meant its city: in another one it is no longer what they were offered. One that
- * only gets its name now is the same.
- */
-function changeJourneys(
-  db: Database,
-  artist: ArtistRef,
-  change: (tx: Database) => Promise<void>,
-): Promise<void> {
-  return db.transaction(async (tx) => {
-    const wanted = (await claimedSlots(tx, artist.id)).filter(({ kind }) => kind === 'SLOT');
-    const times = wanted.map(({ startsAt }) => startsAt);
-    const before = await citiesOf(tx, { personId: artist.userId }, times);
-    await change(tx);
-    const after = await citiesOf(tx, { personId: artist.userId }, times);
-    await takeOffBoard(
-      tx,
-      wanted.filter((_, index) => isOtherCity(before[index], after[index])),
-    );
   });
 }
 

@@ -6,6 +6,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { asToStranger } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { isOtherCity, workplacesOf } from '../studios/workplace.ts';
 import { stillFree } from './availability.ts';
 import { isKept } from './entries.ts';
 import type { Span } from './spans.ts';
@@ -75,15 +76,38 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
   }
 }
 
-/** The open slots that somebody wants, with how many people do, soonest first. */
-export function claimedSlots(db: Database, artistId: string) {
+/** The open slots of these artists that somebody wants, with how many people do, soonest first. */
+export function claimedSlots(db: Database, which: SQL) {
   return db
-    .select({ id: openSlots.id, kind, startsAt, claims: count() })
+    .select({ id: openSlots.id, personId: artists.userId, kind, startsAt, claims: count() })
     .from(openSlots)
     .innerJoin(openSlotClaims, eq(openSlotClaims.openSlotId, openSlots.id))
-    .where(and(eq(openSlots.artistId, artistId), isOpenSlot))
-    .groupBy(openSlots.id)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .where(and(which, isOpenSlot))
+    .groupBy(openSlots.id, artists.userId)
     .orderBy(startsAt);
+}
+
+/**
+ * Does what may take these artists to another city. Whoever has asked for a free place has meant the one where it was: in
+ * another one it is no longer what they were offered. One that only gets its name now is the same.
+ */
+export function changeJourneys<Result>(
+  db: Database,
+  which: SQL,
+  change: (tx: Database) => Promise<Result>,
+): Promise<Result> {
+  return db.transaction(async (tx) => {
+    const wanted = (await claimedSlots(tx, which)).filter(({ kind }) => kind === 'SLOT');
+    const before = await workplacesOf(tx, wanted);
+    const result = await change(tx);
+    const after = await workplacesOf(tx, wanted);
+    await takeOffBoard(
+      tx,
+      wanted.filter((_, index) => isOtherCity(before[index].place.city, after[index].place.city)),
+    );
+    return result;
+  });
 }
 
 /** The sessions that the artist has on the board, or left there. */

@@ -30,7 +30,7 @@ import { readWeek } from '../calendar/working-week.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
-import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
@@ -301,7 +301,7 @@ function sessionCard(
 
 /** People who want a freed session, then those who want to walk in. */
 async function claimCards(db: Database, { id, timezone }: ArtistRef): Promise<Card[]> {
-  const slots = (await claimedSlots(db, id)).map(({ id, kind, startsAt, claims }) => {
+  const slots = (await claimedSlots(db, eq(artists.id, id))).map(({ id, kind, startsAt, claims }) => {
     const data = { date: toDateKey(timezone, startsAt), claimCount: claims };
     return kind === 'SLOT'
       ? card(id, 'OPEN_SLOT_CLAIMS', 'lime', 'VIEW_SLOT_CLAIMS', { ...data, openSlotId: id })

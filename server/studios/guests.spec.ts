@@ -5,6 +5,7 @@ import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-t
 import type { Studio } from '../../contract/studios.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
+import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
@@ -202,6 +203,34 @@ describe('a guest', () => {
     expect(await list()).toMatchObject([{ id, memberId: again.json<TeamMember>().id }]);
     expect(await announced()).toBe(1);
   });
+});
+
+it('lets nobody who wants a free place in one city come to another', async () => {
+  const rome = await newStudio(db, { city: 'Roma', citySlug: 'roma' });
+  const owner = await joinStudio(app, db, rome.id, 'OWNER');
+  const { user, ...vera } = await joinStudio(app, db, rome.id, 'GUEST', { intent: 'ARTIST', city: 'Milano' });
+  const [{ id: artistId }] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const wanted = async (day: number) => {
+    const time = { startsAt: inDays(day, 12), endsAt: inDays(day, 14) };
+    const [{ id }] = await db
+      .insert(openSlots)
+      .values({ ...time, artistId })
+      .returning();
+    await db.insert(openSlotClaims).values({ openSlotId: id, name: 'Ada', email: 'ada@example.org' });
+    return async () => (await db.select().from(openSlots).where(eq(openSlots.id, id)))[0].status;
+  };
+  const [inMilan, atHome] = [await wanted(11), await wanted(20)];
+  const stays = `/studios/${rome.id}/guests`;
+  const stay = (await owner.browser.post(stays, body({ email: user.email }))).json<StudioGuest>();
+  expect(await inMilan()).toBe('OPEN');
+  const asked = (await mails('invitation')).find(({ toEmail }) => toEmail === user.email);
+  await vera.browser.post('/studios/invitations/accept', asked?.data);
+  expect([await inMilan(), await atHome()]).toEqual(['CLOSED', 'OPEN']);
+  const [inRome, still] = [await wanted(12), await wanted(10)];
+  await owner.browser.call('PATCH', `${stays}/${stay.id}`, body({ endsAt: inDays(11, 23) }));
+  expect([await inRome(), await still()]).toEqual(['CLOSED', 'OPEN']);
+  await owner.browser.call('DELETE', `${stays}/${stay.id}`);
+  expect([await still(), await atHome()]).toEqual(['CLOSED', 'OPEN']);
 });
 
 it('tells those who receive guests three days before of whom they wrote down earlier, once for each date', async () => {

@@ -2,6 +2,7 @@ import { and, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL 
 import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import { seatWaiting } from '../calendar/seating.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
@@ -18,7 +19,7 @@ import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { askMember, forgetAsked, isAsked } from './asking.ts';
 import { invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
-import { isActiveMember, memberStyles } from './members.ts';
+import { isActiveMember, isInTeam, memberStyles } from './members.ts';
 import { stationOf } from './stations.ts';
 
 /** So many days before a guest comes the desk hears of it. */
@@ -80,7 +81,7 @@ export function addGuest(
   const { studioId } = member;
   if (endsTooEarly(stay)) throw new Refusal('INVALID');
   const email = typed ? emailAddress(typed) : null;
-  return db.transaction(async (tx) => {
+  return changeJourneys(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
     const columns = await stayColumns(tx, studioId, stay);
     const same = isExactly(studioGuests, { ...columns, studioId, email });
@@ -123,7 +124,7 @@ export async function changeGuest(
 ): Promise<void> {
   const { studioId } = member;
   const which = guestOf(studioId, id);
-  await db.transaction(async (tx) => {
+  await changeJourneys(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
     const [before] = await tx.select().from(studioGuests).where(which).for('update');
     if (!before) throw new Refusal('NOT_FOUND');
@@ -159,7 +160,7 @@ export async function changeGuest(
 
 /** Calls a stay off. The guest stays in the team, and appointments made for those days are marked by the agenda. */
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
-  await db.transaction(async (tx) => {
+  await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
     const which = guestOf(member.studioId, id);
     const [stay] = await tx.select().from(studioGuests).where(which).for('update');
     if (!stay) throw new Refusal('NOT_FOUND');

@@ -7,9 +7,11 @@ import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
@@ -140,7 +142,7 @@ async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'lo
  * studio asks of somebody who is there already.
  */
 export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
-  return db.transaction(async (tx) => {
+  return changeJourneys(db, eq(artists.userId, user.id), async (tx) => {
     const asked = await acceptAsked(tx, user, token);
     if (asked) return asked;
     const ofToken = eq(studioMembers.inviteHash, linkHash(token));

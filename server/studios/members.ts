@@ -16,6 +16,10 @@ export const isActiveMember = eq(studioMembers.status, 'ACTIVE');
 export const belongsTo = (userId: unknown): SQL | undefined =>
   and(sql`${studioMembers.userId} = ${userId}`, isActiveMember, isOpenStudio);
 
+/** For queries that join artists: those who are in this studio's team. */
+export const isInTeam = (studioId: string) => sql`EXISTS (SELECT FROM ${studioMembers}
+  WHERE ${studioMembers.studioId} = ${studioId} AND ${studioMembers.userId} = ${artists.userId})`;
+
 /** Owners and managers may tattoo, too; whoever is at the desk does nothing else here. */
 export const tattoosHere = or(
   inArray(studioMembers.role, ['ARTIST', 'GUEST']),

@@ -6,6 +6,7 @@ import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import { seatWaiting } from '../calendar/seating.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -20,6 +21,7 @@ import { closeStudio, keepRequests, returnRequests } from './desk.ts';
 import { tellOfStay } from './guests.ts';
 import { invitationCause, invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
+import { isInTeam } from './members.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
 
 /** A role that gives the studio more of somebody's clients counts once they have accepted it. */
@@ -76,7 +78,7 @@ export async function removeMember(
   memberId: string,
   { closes = false }: RemoveMemberQuery,
 ): Promise<void> {
-  await db.transaction(async (tx) => {
+  await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Gone already, which is what was asked for.
     if (!target) return;
