@@ -108,6 +108,10 @@ describe('appointments', () => {
     const [entry] = await entriesOf(artist);
     expect(entry).toMatchObject({ status: 'PENDING', depositState: 'DUE', depositRelease: true });
     expect(minutesBetween(fromNow(), entry.depositDueAt ?? '')).toBe(24 * 60);
+    // Where to pay is what the artist says by now.
+    const deposit = { amountCents: 10_000, paymentLink: 'https://paypal.me/ferri', note: 'Nome e data' };
+    await artist.save('payments', { depositCents: 20_000, link: deposit.paymentLink });
+    expect(await kept.read()).toMatchObject({ proposal: { deposit }, appointment: { deposit } });
 
     const careless = await signUpArtist();
     await careless.save('payments', { depositCents: 5000 });

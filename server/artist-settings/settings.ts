@@ -19,6 +19,7 @@ import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
+import { updateWhereToPay } from '../exchange/terms.ts';
 import { readWindows } from './work-windows.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
@@ -114,12 +115,15 @@ export async function savePaymentSettings(
   { methods, link, note, from, ...patch }: PaymentSettingsPatch,
 ): Promise<void> {
   if (patch.viaVellora) throw new Refusal('UNAVAILABLE');
-  await saveChanges(db, artist.id, ({ paymentMethods }) => ({
-    ...patch,
-    ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),
-    ...(link !== undefined && { paymentLink: link ? paymentLink(link) : null }),
-    ...(note !== undefined && { paymentNote: note || null }),
-  }));
+  await db.transaction(async (tx) => {
+    await saveChanges(tx, artist.id, ({ paymentMethods }) => ({
+      ...patch,
+      ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),
+      ...(link !== undefined && { paymentLink: link ? paymentLink(link) : null }),
+      ...(note !== undefined && { paymentNote: note || null }),
+    }));
+    if (methods || link !== undefined || note !== undefined) await updateWhereToPay(tx, artist);
+  });
 }
 
 /** Other people open it. */

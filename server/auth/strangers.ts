@@ -3,15 +3,16 @@
  * would go on letting a stranger into the account, or pay them, goes. What is the owner's alone stays: most of those
  * who come this way made the account themselves.
  */
-import { and, eq, inArray, isNotNull, or, sql } from 'drizzle-orm';
+import { and, eq, isNotNull, or, sql } from 'drizzle-orm';
 import { endCalendarLink, newCalendarKey } from '../calendar/outside-calendars.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { pushDevices, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
-import { projects, proposals, submissions } from '../database/schema/projects.ts';
+import { calendarLinks } from '../database/schema/calendar.ts';
+import { projects } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
+import { updateWhereToPay } from '../exchange/terms.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { ANOTHER_KEY } from '../projects/access.ts';
 import { isOpenStudio } from '../studios/members.ts';
@@ -69,20 +70,14 @@ async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
 }
 
 /** Where deposits go, also those that clients have already been asked for. Answers whether anything was written there. */
-async function forgetPayment(tx: Database, { id, userId }: Artist): Promise<boolean> {
-  const none = { paymentLink: null, paymentNote: null };
-  const asked = tx.select({ id: submissions.id }).from(submissions).where(eq(submissions.artistId, id));
-  await tx.update(proposals).set(none).where(inArray(proposals.submissionId, asked));
-  await tx
-    .update(calendarEntries)
-    .set({ depositLink: null })
-    .where(and(eq(calendarEntries.personId, userId), eq(calendarEntries.depositState, 'DUE')));
+async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
   const { artistId, paymentLink, paymentNote } = artistSettings;
   const forgotten = await tx
     .update(artistSettings)
-    .set(none)
-    .where(and(eq(artistId, id), or(isNotNull(paymentLink), isNotNull(paymentNote))))
+    .set({ paymentLink: null, paymentNote: null })
+    .where(and(eq(artistId, artist.id), or(isNotNull(paymentLink), isNotNull(paymentNote))))
     .returning({ artistId });
+  await updateWhereToPay(tx, artist);
   return forgotten.length > 0;
 }
 
