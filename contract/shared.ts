@@ -275,6 +275,10 @@ export const ERRORS = {
   },
   DATE_CHOSEN: { status: 409, message: 'C’è già una data scelta: annulla prima l’appuntamento.' },
   COLLEAGUE_HAS_IT: { status: 409, message: 'Questo collega ha già questo progetto.' },
+  COLLEAGUE_DECLINED: {
+    status: 409,
+    message: 'Questo collega ha già declinato il progetto: non puoi riprenderlo.',
+  },
   BOOKING_CONFLICT: { status: 409, message: 'In quell’orario c’è già qualcosa.' },
   IN_THE_PAST: { status: 400, message: 'Questo orario è già passato.' },
   CALENDAR_FULL: {

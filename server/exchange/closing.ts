@@ -260,6 +260,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
   if (!taken) return false;
   const { id } = taken.submission;
   if (taken.stage === 'withdrawn') throw new Refusal('STATE_CHANGED');
+  if (taken.stage === 'declined') throw new Refusal('COLLEAGUE_DECLINED');
   const [handOver, ...before] = await tx
     .select({ id: threadItems.id, kind: threadItems.kind })
     .from(threadItems)

@@ -177,6 +177,12 @@ export async function refuseOfColleague(tx: Database, { submission }: Exchange):
     eq(studioRequests.projectId, submission.projectId),
     sql`${studioRequests.submissionId} IS DISTINCT FROM ${submission.id}`,
   );
-  const [request] = await tx.select({ state: studioRequests.state }).from(studioRequests).where(elsewhere);
-  if (request) throw new Refusal(request.state === 'ASSIGNED' ? 'COLLEAGUE_HAS_IT' : 'STATE_CHANGED');
+  const [request] = await tx
+    .select({ state: studioRequests.state, answer: submissions.state })
+    .from(studioRequests)
+    .leftJoin(submissions, eq(submissions.id, studioRequests.submissionId))
+    .where(elsewhere);
+  if (!request) return;
+  if (request.state !== 'ASSIGNED') throw new Refusal('STATE_CHANGED');
+  throw new Refusal(request.answer === 'DECLINED' ? 'COLLEAGUE_DECLINED' : 'COLLEAGUE_HAS_IT');
 }

@@ -862,8 +862,11 @@ describe('a refusal', () => {
     expect(await waitingMails('new-request', `close:${id}`)).toBe(0);
 
     await passToColleague(db, artist, id, { toArtistId: colleague.id });
-    await ask(db, colleague, (await continued()) ?? '', QUESTION);
+    const taken = (await continued()) ?? '';
+    await ask(db, colleague, taken, QUESTION);
     await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
+    await declineRequests(db, colleague, [taken], NO);
+    await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_DECLINED');
     const stranger: Owner = await newArtist(db);
     const { id: another } = await newRequest(db, artist);
     await expect(passToColleague(db, artist, another, { toArtistId: stranger.id })).rejects.toThrow(
