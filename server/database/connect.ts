@@ -56,7 +56,7 @@ export async function reuseRoom(db: Database): Promise<void> {
 
 /** Codes of PostgreSQL: two waited for each other, a row that was named has gone, a time was just taken. */
 const OVERTAKEN = ['40P01', '23503', '23P01'];
-const MOST_RUNS = 3;
+const MOST_RUNS = 4;
 
 /** Does the work anew when another one was quicker: the next run reads what that one has left, and answers as it should. */
 async function patiently<T>(work: () => Promise<T>): Promise<T> {
