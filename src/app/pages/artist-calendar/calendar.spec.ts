@@ -125,11 +125,14 @@ it.each([
   await vi.waitFor(() => expect(page.textsOf('vl-sheet h2')).toEqual([]));
 });
 
-it('enters an appointment on the day that is looked at', async () => {
-  const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
-  const page = await open(server, { giorno: '2026-05-07' });
+it.each([
+  ['today', MONDAY, 'Domani'],
+  ['another day', '2026-05-07', 'Gio 7'],
+])('looks for free time on the days after %s only if that is today', async (_, giorno, day) => {
+  const full = { ...ANNA, startsAt: `${giorno}T08:00:00.000Z`, durationMin: 540 };
+  const page = await open(new FakeServer().on('GET /studio/calendar', week(MONDAY, full)), { giorno });
   await page.tap('+ Aggiungi a mano');
-  expect(page.textsOf('.days [aria-checked="true"]')).toEqual(['Gio 7']);
+  expect(page.textsOf('.days [aria-checked="true"]')).toEqual([day]);
 });
 
 it('draws an appointment once, wherever another range has it', async () => {

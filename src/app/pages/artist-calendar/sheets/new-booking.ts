@@ -134,7 +134,7 @@ export class NewBooking {
       .subscribe((clients) => this.clients.set(clients));
   }
 
-  /** Where somebody has tapped, else at the first free time from the day on that they look at. */
+  /** Where somebody has tapped, else at the day's first free time. Only from today on it may be another day's. */
   private begin(at: SlotStart | null): BookingDraft {
     const { today, nowMin } = this.time.now();
     const hours = this.data.hoursSrc();
@@ -161,7 +161,7 @@ export class NewBooking {
       ...CALENDAR_FORM_OPTIONS,
       today,
       nowMin,
-      days: SEARCHED_DAYS,
+      days: first === today ? SEARCHED_DAYS : 1,
       hoursOf: (day) => dayHours(day, hours),
     });
     return placed === fromOpening ? draft : placed;
