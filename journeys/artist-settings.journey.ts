@@ -32,7 +32,7 @@ test('an artist shortens the day, and keeps the client who comes later', async (
   await expectNoBarriers(page);
   await closeAtSix();
   await expect(outside).toContainText('Con la giornata 10:00 – 18:00, un appuntamento resta fuori.');
-  await expect(outside).toContainText(/Marta R\..*18:00 – 20:00/);
+  await expect(outside).toContainText(/Marta Rossi.*18:00 – 20:00/);
   await tap(outside, 'Lascia come era');
   await expect(close).toContainText('20:00');
   expect(await ends()).toEqual(Array(7).fill(1200));

@@ -74,7 +74,7 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
   await expectNoBarriers(page);
   const old = await context.newPage();
   await old.goto(path);
-  await expect(block(old, /^Leo B\./)).toBeVisible();
+  await expect(block(old, /^Leo Bianchi/)).toBeVisible();
 
   const [start, hour] = [await centre(marta), await hourHeight(page)];
   await page.mouse.move(start.x, start.y);
@@ -114,7 +114,7 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
   await tap(both, 'Annulla');
 
   // The other window still shows the morning as it was: Leo could go there.
-  const leo = block(old, /^Leo B\./);
+  const leo = block(old, /^Leo Bianchi/);
   const from = await centre(leo);
   await old.mouse.move(from.x, from.y);
   await old.mouse.down();
@@ -165,9 +165,9 @@ test.describe('on a phone', () => {
     await marta.tap();
     await tap(page, 'Sposta');
     await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeVisible();
-    await block(page, /^Leo B\./).tap();
+    await block(page, /^Leo Bianchi/).tap();
     await expect(
-      page.getByText('C’è già Leo B. dalle 15:00 alle 17:00. Tocca un orario libero.'),
+      page.getByText('C’è già Leo Bianchi dalle 15:00 alle 17:00. Tocca un orario libero.'),
     ).toBeVisible();
     await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });
     await expect(sheet).toContainText(/PRIMA.* · 11:00.*DOPO.* · 10:00/);
@@ -263,7 +263,7 @@ test('a free place finds somebody who takes it', async ({ page, server: { db } }
   await tap(place, 'Dai il posto a Zoe');
   await tap(place, 'Tocca ancora: il posto va a Zoe');
   await expect(place).toBeHidden();
-  await expect(block(page, /^Zoe N\., .*, confermato$/)).toBeVisible();
+  await expect(block(page, /^Zoe Neri, .*, confermato$/)).toBeVisible();
 
   const [{ status }] = await db.select().from(openSlots).where(eq(openSlots.id, slot.id));
   expect(status).toBe('FILLED');

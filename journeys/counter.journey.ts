@@ -68,6 +68,6 @@ test('somebody walks in, and sits down with an artist who is free', async ({
     status: 'CONFIRMED',
   });
   await own.goto(`/artista/calendario?vista=giorno&giorno=${toDateKey('Europe/Rome', booked.startsAt)}`);
-  await expect(own.locator('vl-cal-grid').getByRole('button', { name: /^Marta R\./ })).toBeVisible();
+  await expect(own.locator('vl-cal-grid').getByRole('button', { name: /^Marta Rossi/ })).toBeVisible();
   await context.close();
 });

@@ -8,7 +8,7 @@ import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { placeElsewhere } from '../exchange/changed-places.ts';
 import { depositNote, isDue, readDeposit } from '../exchange/deposits.ts';
-import { shortClient } from '../exchange/client-name.ts';
+import { bookedClient } from '../exchange/client-name.ts';
 import { lostRequests } from '../exchange/former-studios.ts';
 
 /** An appointment in the person's calendar, also one that was called off. */
@@ -41,7 +41,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     status: entry.status,
     startsAt,
     durationMin: minutesBetween(startsAt, endsAt),
-    client: { ...shortClient(clientName), email, phone },
+    client: { ...bookedClient(entry), email, phone },
     clientName: clientName ?? '',
     submissionId: isReadable ? entry.submissionId : null,
     hasThread: isReadable,

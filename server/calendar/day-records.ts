@@ -11,7 +11,7 @@ import type { Database } from '../database/connect.ts';
 import { busyTimes, calendarEntries, unavailablePeriods } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { shortClient } from '../exchange/client-name.ts';
+import { bookedClient } from '../exchange/client-name.ts';
 import { journeys, mostCertain } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
 import { daysOf, spanOfDays, type Day } from './days.ts';
@@ -103,7 +103,7 @@ function toAppointment({ status, clientName, submissionId, zoneSlugs, ...entry }
   return {
     ...lasting(entry),
     status,
-    client: shortClient(clientName),
+    client: bookedClient({ clientName, submissionId }),
     clientName: clientName ?? '',
     submissionId,
     projectWord: zonesOf(zoneSlugs?.slice(0, 1) ?? [])[0]?.name ?? null,

@@ -37,7 +37,7 @@ describe('the working week', () => {
     const shorter = everyDay(600, 1080);
     const check = (await browser.post('/studio/calendar/schedule/check-week', shorter)).json<ScheduleCheck>();
     expect(check.outside).toMatchObject([
-      { startsAt: inDays(3, 18), client: { firstName: 'Marta', lastInitial: 'R' }, projectWord: null },
+      { startsAt: inDays(3, 18), client: { firstName: 'Marta Rossi', lastInitial: null }, projectWord: null },
     ]);
     expect((await freeTimes(browser, 600)).length).toBeGreaterThan(0);
 

@@ -20,7 +20,7 @@ import { isExactly } from '../database/is-exactly.ts';
 import { calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { shortClient } from '../exchange/client-name.ts';
+import { bookedClient } from '../exchange/client-name.ts';
 import { daysOf, openHours } from './days.ts';
 import { isLiveBooking } from './entries.ts';
 import { holds, spanOf } from './spans.ts';
@@ -88,7 +88,7 @@ export async function checkWeek(
   const rules = changedWeek(await readWeek(db, userId), change);
   const { id, startsAt, endsAt, clientName, submissionId, personId } = calendarEntries;
   const coming = await db
-    .select({ id, startsAt, endsAt, clientName, zoneSlugs: projects.zoneSlugs })
+    .select({ id, startsAt, endsAt, clientName, submissionId, zoneSlugs: projects.zoneSlugs })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
@@ -99,12 +99,12 @@ export async function checkWeek(
     return !holds(openHours(timezone, daysOf(timezone, span), rules), span);
   });
   return {
-    outside: outside.map(({ id, startsAt, endsAt, clientName, zoneSlugs }) => ({
+    outside: outside.map(({ id, startsAt, endsAt, zoneSlugs, ...entry }) => ({
       appointmentId: id,
       startsAt,
       endsAt,
       projectWord: zonesOf(zoneSlugs ?? []).at(0)?.name ?? null,
-      client: clientName ? shortClient(clientName) : null,
+      client: entry.clientName ? bookedClient(entry) : null,
     })),
   };
 }

@@ -24,7 +24,7 @@ import {
   tellOfFreedTime,
 } from './appointment-mails.ts';
 import { formerPlace, seatAt } from './changed-places.ts';
-import { shortClient } from './client-name.ts';
+import { bookedClient } from './client-name.ts';
 import { heldDeposit, isDue, readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
@@ -372,7 +372,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;
-    const { startsAt, personId: userId, clientName } = asked;
+    const { startsAt, personId: userId } = asked;
     if (exchange) {
       // The artist may have put it away meanwhile.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, exchange.submission.id));
@@ -388,7 +388,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       tx,
       exchange
         ? { template: 'client-reply', to: { userId }, data: { ...forArtist(exchange), ...wish } }
-        : { template: 'move-asked', to: { userId }, data: { id, client: shortClient(clientName), ...wish } },
+        : { template: 'move-asked', to: { userId }, data: { id, client: bookedClient(asked), ...wish } },
     );
   });
 }

@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { ShortClient } from '../../contract/shared.ts';
+import type { EntryRow } from '../calendar/entries.ts';
 import { users } from '../database/schema/accounts.ts';
 import { projects } from '../database/schema/projects.ts';
 
@@ -12,3 +13,10 @@ export function shortClient(name: string | null | undefined): ShortClient {
   const initials = others.flatMap((word) => word.match(/\p{L}/u) ?? []);
   return { firstName, lastInitial: initials.at(-1)?.toUpperCase() ?? null };
 }
+
+/** The client of an appointment. Who came without a request goes by the name as it was typed: "Anna 333 1234567". */
+export const bookedClient = ({
+  clientName,
+  submissionId,
+}: Pick<EntryRow, 'clientName' | 'submissionId'>): ShortClient =>
+  submissionId ? shortClient(clientName) : { firstName: clientName?.trim() ?? '', lastInitial: null };

@@ -33,7 +33,7 @@ import { isAnyOf } from '../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
-import { shortClient } from '../exchange/client-name.ts';
+import { bookedClient } from '../exchange/client-name.ts';
 import { choosableDates } from '../exchange/offered-dates.ts';
 import { unreadConversations } from './conversations.ts';
 import { byFit } from './order.ts';
@@ -254,8 +254,8 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
       ),
     )
     .orderBy(startsAt);
-  return asked.map(({ clientGone, submissionId, ...session }) => {
-    const hasThread = submissionId && !clientGone;
+  return asked.map(({ clientGone, ...session }) => {
+    const hasThread = session.submissionId && !clientGone;
     return { ...sessionCard(artist, session, 'MOVE_ASKED', 'amber'), alt: hasThread ? null : 'KEEP_DATE' };
   });
 }
@@ -270,7 +270,7 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
   const end = sql`least(CASE WHEN ${depositRelease} THEN ${depositDueAt} END, ${startsAt})`;
   const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
   const dates = await db
-    .select({ id, startsAt, clientName, isUrgent })
+    .select({ id, startsAt, clientName, submissionId: calendarEntries.submissionId, isUrgent })
     .from(calendarEntries)
     .where(
       and(
@@ -291,12 +291,12 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
 
 function sessionCard(
   { timezone }: ArtistRef,
-  { id, startsAt, clientName }: Pick<EntryRow, 'id' | 'startsAt' | 'clientName'>,
+  { id, startsAt, ...entry }: Pick<EntryRow, 'id' | 'startsAt' | 'clientName' | 'submissionId'>,
   kind: Card['kind'],
   tone: Card['tone'],
 ): Card {
   const date = toDateKey(timezone, startsAt);
-  return card(id, kind, tone, 'OPEN_CALENDAR', { appointmentId: id, date, client: shortClient(clientName) });
+  return card(id, kind, tone, 'OPEN_CALENDAR', { appointmentId: id, date, client: bookedClient(entry) });
 }
 
 /** People who want a freed session, then those who want to walk in. */
