@@ -123,6 +123,8 @@ export const FreeWindow = Type.Object({
   matchesClientPreference: Type.Boolean(),
   /** Where the client would have to go, if the artist isn't in their own city then. */
   city: Type.Optional(Type.String()),
+  /** The client has a shorter way to others of these. */
+  isFurther: Type.Optional(Type.Boolean()),
 });
 export type FreeWindow = Static<typeof FreeWindow>;
 

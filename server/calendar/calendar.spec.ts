@@ -397,6 +397,21 @@ it('offers hours on a journey only to clients who would go there', async () => {
   ]);
 });
 
+it('says which hours mean a longer way for the client than others', async () => {
+  const { browser, artist } = await openCalendar();
+  await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
+  const away = { startsAt: inDays(1, 10), endsAt: inDays(6, 20), city: 'Roma', citySlug: 'roma' };
+  await db.insert(workWindows).values({ ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' });
+  const nearFor = async (originCitySlug: string | null) => {
+    const { id } = await newRequest(db, artist, { originCitySlug, radiusKm: null });
+    const times = await browser.get(`/studio/calendar/times?durationMin=120&take=5&submissionId=${id}`);
+    const near = times.json<FreeWindow[]>().filter(({ isFurther }) => !isFurther);
+    return new Set(near.map(({ city }) => city));
+  };
+  expect(await nearFor(null)).toEqual(new Set([undefined]));
+  expect(await nearFor('roma')).toEqual(new Set(['Roma']));
+});
+
 describe('a published place', () => {
   const toldThatItIsGone = async () => {
     const { toEmail, locale, template, channel } = outbox;

@@ -1,12 +1,14 @@
 import { and, eq, isNotNull } from 'drizzle-orm';
 import type { FreeWindow } from '../../contract/calendar.ts';
 import { TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
+import { findCity } from '../../src/app/domain/cities.ts';
 import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { DAY, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { cityDistanceKm } from '../distances.ts';
 import { wouldGoTo } from '../matching/reach.ts';
 import { citiesOf } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
@@ -53,9 +55,10 @@ export async function freeWindows(
   const context = { durationMin, timezone, preference: client, now };
   const all = stretches.map((stretch) => toWindow(stretch, context));
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
-  // Those that suit the client are among the few that are shown, however far ahead.
-  return windows
-    .toSorted((one, other) => Number(other.preferred) - Number(one.preferred))
+  // Those that suit the client are among the few that are shown, however far ahead, and some to which the way is short.
+  const best = windows.toSorted((one, other) => Number(other.preferred) - Number(one.preferred));
+  const near = best.filter(({ isFurther }) => !isFurther).slice(0, 2);
+  return [...new Set([...near, ...best])]
     .slice(0, take)
     .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
@@ -71,9 +74,19 @@ async function withinReach(
   const cities = await citiesOf(db, session, starts);
   const near = windows.filter((_, index) => wouldGoTo(client, cities[index]));
   // Whoever wrote from further away than they would go can still be asked.
-  return (near.length ? near : windows).map((window) => {
-    const city = cities[windows.indexOf(window)];
-    return city && city !== client.home ? { ...window, city } : window;
+  const possible = near.length ? near : windows;
+  const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
+  // Whoever hasn't said where they live may well live near the artist.
+  const origin = findCity(client.originCitySlug) ? client.originCitySlug : client.home;
+  const wayTo = (window: FreeWindow) => cityDistanceKm(origin, cityOf(window)) ?? 0;
+  const shortest = Math.min(...possible.map(wayTo));
+  return possible.map((window) => {
+    const city = cityOf(window);
+    return {
+      ...window,
+      ...(city && city !== client.home && { city }),
+      ...(wayTo(window) > shortest && { isFurther: true }),
+    };
   });
 }
 

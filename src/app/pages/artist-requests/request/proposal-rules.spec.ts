@@ -5,6 +5,7 @@ import {
   keepValidSelection,
   parseHours,
   parsePriceCents,
+  preselectWindows,
   priceText,
   proposalProblem,
   proposalProblemText,
@@ -86,6 +87,14 @@ describe('dates', () => {
   it('offers what is long enough, what suits the client first', () => {
     expect(visibleWindows(windows, 4).map(({ startsAt }) => startsAt)).toEqual(['c', 'a']);
     expect(keepValidSelection(['x', 'c', 'a'], windows)).toEqual(['c', 'a']);
+  });
+
+  it('picks those that mean a longer way for the client only where there are no others', () => {
+    const near = window('2026-05-12T08:00:00.000Z');
+    const far = window('2026-05-11T08:00:00.000Z', { isFurther: true });
+    const now = '2026-05-04T08:00:00.000Z';
+    expect(preselectWindows([far, near], now)).toEqual([near.startsAt]);
+    expect(preselectWindows([far], now)).toEqual([far.startsAt]);
   });
 
   it('drops the oldest pick for a fourth one', () => {

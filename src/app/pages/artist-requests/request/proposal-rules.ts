@@ -116,14 +116,15 @@ export function keepPickedWindows(
   return [...found, ...kept].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-/** The first ones. None is today: that only the artist can promise. */
+/** The first ones to which the client has the shortest way. None is today: that only the artist can promise. */
 export function preselectWindows(
   visible: readonly FreeWindow[],
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): string[] {
   const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
-  return later.slice(0, PRESELECTED_WINDOWS).map(({ startsAt }) => startsAt);
+  const near = later.filter(({ isFurther }) => !isFurther);
+  return (near.length ? near : later).slice(0, PRESELECTED_WINDOWS).map(({ startsAt }) => startsAt);
 }
 
 /** The picks that can still be offered. */
