@@ -273,6 +273,8 @@ describe('books', () => {
     expect(await setBooks({ status: 'CLOSED' })).toMatchObject({ status: 'CLOSED' });
     expect(await stored()).toMatchObject({ booksClosedBy: 'ARTIST', booksClosedAt: expect.any(String) });
     expect(await setBooks({ nextOpeningAt: fromNow(DAY) })).toMatchObject({ status: 'SOON' });
+    // The day has begun on which they are to open.
+    expect(await setBooks({ nextOpeningAt: fromNow(-DAY / 2) })).toMatchObject({ status: 'SOON' });
     expect(await setBooks({ status: 'OPEN' })).toMatchObject({ status: 'OPEN', until, nextOpeningAt: null });
     expect((await stored()).booksClosedBy).toBeNull();
   });

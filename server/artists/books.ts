@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { BooksStatus } from '../../contract/shared.ts';
-import { isPast } from '../clock.ts';
+import { DAY, isPast } from '../clock.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 
 /** The columns that say whether an artist takes new work. */
@@ -16,10 +16,13 @@ export interface Books {
   readonly nextOpeningAt: string | null;
 }
 
-/** Books close by themselves at their end, but open only when the artist says so. */
+/**
+ * Books close by themselves at their end, but open only when the artist says so. The day that was announced, stored as its
+ * midnight where the artist lives, counts to its end.
+ */
 export function booksStatus({ booksOpen, booksUntil, nextOpeningAt }: Books): BooksStatus {
   if (booksOpen && !(booksUntil && isPast(booksUntil))) return 'OPEN';
-  return nextOpeningAt && !isPast(nextOpeningAt) ? 'SOON' : 'CLOSED';
+  return nextOpeningAt && !isPast(nextOpeningAt, DAY) ? 'SOON' : 'CLOSED';
 }
 
 /** The same question for a query that joins the settings. */

@@ -25,7 +25,7 @@ import { openTestApp } from '../testing.ts';
 import { newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
 import { newStudio } from '../testing/studios.ts';
-import { refreshNextDates } from './next-dates.ts';
+import { dateToSit, refreshNextDates } from './next-dates.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -154,6 +154,15 @@ describe('the directory', () => {
     const ofStyle = { total: 3, claimedCount: 2, bookableCount: 2, unclaimedCount: 1 };
     expect(await read<DirectoryResult>('/artists?style=dotwork')).toMatchObject(ofStyle);
     expect((await guest.get('/artists?style=cubismo')).statusCode).toBe(400);
+  });
+
+  it('puts nobody first whose books have yet to open today', () => {
+    const [today, tomorrow] = [-HOUR, DAY].map((time) => {
+      const from = fromNow(time);
+      const hint = { kind: 'BOOKS_OPENING' as const, startsAt: from, endsAt: null, city: null };
+      return Date.parse(dateToSit({ hint, from, isFree: false }) ?? '');
+    });
+    expect(today).toBeGreaterThan(tomorrow);
   });
 
   it('lists the cities with their artists', async () => {

@@ -5,7 +5,7 @@
 import { and, asc, gt, sql } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { nextAvailability, type NextAvailability } from '../artists/next-availability.ts';
-import { instantOf, MINUTE } from '../clock.ts';
+import { instantOf, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 
@@ -21,7 +21,8 @@ const TO_BE_AGREED = '9000-01-01T00:00:00.000Z';
 /** The place in the order. Who takes clients but has no day to name stands behind all who have one. */
 export function dateToSit({ hint, from }: NextAvailability): Instant | null {
   if (!from) return null;
-  if (!hint?.startsAt) return TO_BE_AGREED;
+  // Books that are to open today are still closed.
+  if (!hint?.startsAt || (hint.kind === 'BOOKS_OPENING' && isPast(from))) return TO_BE_AGREED;
   const date = Math.floor(Date.parse(from) / STEP) * STEP;
   return date < Date.now() + STEP ? NOW : instantOf(date);
 }

@@ -396,6 +396,8 @@ it('tells the artist what needs them today', async () => {
     respondsInDays: 2,
     booksOpen: false,
     booksClosedBy: 'LIMIT',
+    // Announced for today.
+    nextOpeningAt: fromNow(),
   });
   const stale = await newRequest(db, artist);
   const poor = await newRequest(db, artist, { styleSlugs: ['blackwork'] });

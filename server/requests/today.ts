@@ -316,8 +316,9 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
     const isFull = await isCalendarFull(db, userId, settings.autoCloseHorizonDays);
     return isFull ? [card(id, 'BOOKS_FULL', 'grey', 'OPEN_CALENDAR')] : [];
   }
-  if (booksStatus(settings) === 'SOON') return [];
-  const { booksClosedBy } = settings;
+  const { booksClosedBy, nextOpeningAt } = settings;
+  // On the day that was announced they still have to be opened.
+  if (nextOpeningAt && !isPast(nextOpeningAt)) return [];
   if (booksClosedBy === 'LIMIT' || booksClosedBy === 'FULL') {
     const data = { calendarFull: booksClosedBy === 'FULL' };
     return [card(id, 'BOOKS_AUTOCLOSED', 'grey', 'OPEN_BOOKS', data)];

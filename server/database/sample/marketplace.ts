@@ -89,7 +89,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
     people.map(({ id, settings, reopensInDays }) => ({
       ...settings,
       artistId: id,
-      nextOpeningAt: reopensInDays ? onDay(reopensInDays, 10) : null,
+      nextOpeningAt: reopensInDays ? onDay(reopensInDays, 0) : null,
       booksClosedAt: settings.booksOpen === false ? onDay(-9, 18) : null,
     })),
   );
