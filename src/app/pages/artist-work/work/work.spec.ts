@@ -197,6 +197,12 @@ describe('a photo', () => {
     expect(page.find('Lupo, fresco')).toBeDefined();
   });
 
+  it('leaves with all others that were chosen', async () => {
+    const page = await open('portfolio');
+    await add(page, ...Array.from({ length: 12 }, (_, photo) => `${photo}.jpg`));
+    expect(bodiesOf('POST /media/upload')).toHaveLength(12);
+  });
+
   it('that didn’t arrive is sent again, and then opens nothing', async () => {
     server
       .on('POST /media/upload', 500, { url: '/media/a.webp' })

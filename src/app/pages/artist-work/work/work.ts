@@ -49,6 +49,7 @@ type WorkTab = 'portfolio' | 'flash';
 /** For as long as the app runs. */
 let lastWorkTab: WorkTab = 'portfolio';
 
+/** The phone's own gallery lets nobody choose more. */
 const MAX_PHOTOS_PER_PICK = 10;
 
 /** What the public page shows of an artist's work: photos, and designs with a price. */
@@ -151,7 +152,7 @@ export class ArtistWorkPage {
 
   protected onFiles(): void {
     const chooser = this.chooser().nativeElement;
-    this.portfolio.uploads.add([...(chooser.files ?? [])].slice(0, MAX_PHOTOS_PER_PICK));
+    this.portfolio.uploads.add([...(chooser.files ?? [])]);
     // Otherwise the same file couldn't be chosen again.
     chooser.value = '';
   }
