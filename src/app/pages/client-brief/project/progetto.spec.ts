@@ -130,7 +130,7 @@ it('closes that window again when the client has paid since the page was read, o
   expect(window.location.replace).not.toHaveBeenCalled();
 });
 
-it('closes that window again when the date is gone, and offers the others', async () => {
+it('closes that window again when the last date is gone, and offers to ask for others', async () => {
   const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
   server.on(`POST ${NOA}/accept`, refusal);
   const page = await open();
@@ -139,8 +139,11 @@ it('closes that window again when the date is gone, and offers the others', asyn
   server.on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })));
   await page.tap('Paga 100 € e conferma');
   expect(window.close).toHaveBeenCalledOnce();
-  expect(page.text()).toContain('Questa data non è più libera.');
+  expect(page.text()).not.toContain(refusal.message);
   expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
+  server.on(`POST ${NOA}/change-request`, 500);
+  await page.tap('Chiedo una modifica');
+  expect(page.text()).toContain('Non siamo riusciti a chiedere la modifica.');
 });
 
 it('closes the dates once one was chosen on another device, and says what that means', async () => {

@@ -1,4 +1,4 @@
-import { Component, computed, input, model, output } from '@angular/core';
+import { Component, computed, input, model, output, signal } from '@angular/core';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -50,6 +50,9 @@ export class PropostaSheet {
   private readonly proposal = computed(() => this.reply().proposal);
   private readonly terms = computed(() => this.proposal()?.deposit ?? null);
 
+  /** Before that, an error is about a date: once none is left, there is no other to choose. */
+  protected readonly hasAsked = signal(false);
+
   protected readonly isSeries = computed(() => (this.proposal()?.sessions ?? 1) > 1);
   protected readonly slots = computed(() =>
     offeredSlots(this.proposal()?.slots).map((slot) => ({ ...slot, ...slotOption(slot) })),
@@ -96,7 +99,9 @@ export class PropostaSheet {
   }
 
   protected askForChange(): void {
-    if (!this.busy()) this.change.emit();
+    if (this.busy()) return;
+    this.hasAsked.set(true);
+    this.change.emit();
   }
 
   protected giveUp(): void {
