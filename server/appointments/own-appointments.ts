@@ -5,7 +5,7 @@ import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
 import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
-import { isKept, isOver, statusNow } from '../calendar/entries.ts';
+import { isKept, isOver } from '../calendar/entries.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -74,7 +74,8 @@ export async function listAppointments(
 
   const appointments = rows.map(({ entry, artist, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
-    const status = statusNow(entry);
+    // Nobody confirms any more what is over.
+    const status = isOver(entry) ? 'COMPLETED' : entry.status;
     return {
       id,
       startsAt,

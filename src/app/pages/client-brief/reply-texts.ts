@@ -17,7 +17,7 @@ export const OVER_TEXT = msg('Con lo stesso brief puoi cercare altri artisti.');
 export type ShownState = ReplyState | 'SESSION_DONE';
 
 export function shownState({ state, appointment }: Reply, now: Instant = Date.now()): ShownState {
-  if (state !== 'BOOKED' || !appointment) return state;
+  if (!isOneOf(state, 'BOOKED', 'TO_CONFIRM') || !appointment) return state;
   const { startsAt, endsAt = startsAt } = appointment;
   return new Date(endsAt) < new Date(now) ? 'SESSION_DONE' : state;
 }

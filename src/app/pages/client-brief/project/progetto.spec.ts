@@ -171,11 +171,11 @@ it('says outside the sheet why no date was chosen, when that was closed meanwhil
   expect(told?.text()).toBe('Non siamo riusciti a confermare la data con Noa Riva.');
 });
 
-it('keeps the last session in sight, and promises no other', async () => {
+it.each(['BOOKED', 'TO_CONFIRM'] as const)('keeps the last session in sight: %s', async (state) => {
   vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
   const place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };
   const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place, deposit: null };
-  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
+  server.on('GET /me/projects/t1', detail(fakeReply(state, { appointment })));
   const page = await open();
   expect(page.states()).toEqual(['SEDUTA FATTA']);
   for (const text of ['19 gennaio', 'Casa', 'Un’altra seduta è possibile', '1 con una seduta fatta']) {
