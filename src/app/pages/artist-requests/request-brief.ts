@@ -1,5 +1,6 @@
 import { Component, input, output } from '@angular/core';
 import { Card } from '../../ui/card.ts';
+import { Facts } from '../../ui/facts.ts';
 import { Photo } from '../../ui/photo.ts';
 import { PhotoFrame } from '../../ui/photo-frame.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -8,7 +9,7 @@ import type { ReferenceThumb, RequestQuote } from './request-details.ts';
 /** What the client wants, at a glance. The page puts what belongs under it inside. */
 @Component({
   selector: 'vl-request-brief',
-  imports: [Card, Photo, PhotoFrame, Tr],
+  imports: [Card, Facts, Photo, PhotoFrame, Tr],
   template: `
     <vl-card>
       @if (thumbs().length) {
@@ -29,11 +30,7 @@ import type { ReferenceThumb, RequestQuote } from './request-details.ts';
       }
       @for (line of lines(); track $index) {
         @if (line) {
-          <p class="spec">
-            @for (fact of line.split(' · '); track $index; let last = $last) {
-              <span>{{ last ? fact : fact + ' ·' }}</span>{{ ' ' }}
-            }
-          </p>
+          <p class="spec"><vl-facts [line]="line" /></p>
         }
       }
       @for (quote of quotes(); track $index) {

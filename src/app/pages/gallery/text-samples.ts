@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import { Facts } from '../../ui/facts.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { Sentence } from '../../ui/sentence.ts';
 import { CLIENT_FIRST_NAME, OTHER_STUDIO, STUDIO } from './sample-names.ts';
@@ -6,7 +7,7 @@ import { CLIENT_FIRST_NAME, OTHER_STUDIO, STUDIO } from './sample-names.ts';
 /** Section titles and the text classes. */
 @Component({
   selector: 'ui-text-samples',
-  imports: [SectionTitle, Sentence],
+  imports: [Facts, SectionTitle, Sentence],
   templateUrl: './text-samples.html',
   styleUrl: './gallery.css',
 })

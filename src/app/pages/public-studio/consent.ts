@@ -15,6 +15,7 @@ import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Checkbox } from '../../ui/checkbox.ts';
+import { Facts } from '../../ui/facts.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Logo } from '../../ui/logo.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
@@ -53,7 +54,7 @@ const NOT_LOADED: DeadEnd = {
  */
 @Component({
   selector: 'vl-page-consenso',
-  imports: [Button, Callout, Checkbox, LoadingRow, Logo, RouterLink, SectionTitle, Tr],
+  imports: [Button, Callout, Checkbox, Facts, LoadingRow, Logo, RouterLink, SectionTitle, Tr],
   templateUrl: './consent.html',
   styleUrl: './consent.css',
 })

@@ -16,6 +16,7 @@ import { Button } from '../../../ui/button.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Facts } from '../../../ui/facts.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
@@ -51,6 +52,7 @@ import { SEND_FAILED_TEXT, cleanContact, sendErrorOf } from './send-contact.ts';
     Chip,
     ChipStrip,
     EmptyState,
+    Facts,
     Failure,
     HomeCity,
     InvioSheet,
