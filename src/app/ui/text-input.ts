@@ -28,11 +28,12 @@ export class TextInput {
   selector: 'textarea[vl-textarea]',
   host: {
     class: 'vl-textarea',
-    '[style.height.px]': 'h()',
+    '[style.height.rem]': 'h() / 16',
     '[attr.aria-invalid]': 'invalid() || null',
   },
 })
 export class TextArea {
+  /** In px where the browser's text has its usual size; it grows with the text. */
   readonly h = input(90, { transform: numberOr(90) });
   readonly invalid = input(false, { transform: booleanAttribute });
 
