@@ -10,7 +10,7 @@ it('the image picker keeps the focus when its picture is removed', async () => {
   const stop = keepFocus(document);
   fixture.componentRef.setInput('value', '/img/rosa.webp');
   await fixture.whenStable();
-  host.querySelector<HTMLElement>('.remove')?.focus();
+  host.querySelector<HTMLElement>('.vl-off')?.focus();
   fixture.componentRef.setInput('value', null);
   await fixture.whenStable();
   expect(document.activeElement).toBe(host.querySelector('.choose.is-empty'));
