@@ -83,21 +83,16 @@ describe('in a browser', () => {
     expect(later.outcome).toEqual([401, 'SIGN_IN_REQUIRED']);
   });
 
-  it('asks once more when only the renewal had no answer', async () => {
+  it('asks nobody to sign in when the renewal was neither granted nor refused', async () => {
     const signedIn = TestBed.inject(AuthService).login('a@example.org', 'segretissima');
     server.expectOne('/api/auth/login').flush({ user });
     await signedIn;
     const asked = ask('/api/me/account');
     refuse('/api/me/account');
     await settle();
-    server.expectOne('/api/auth/refresh').error(new ProgressEvent('error'));
+    server.expectOne('/api/auth/refresh').flush(null, { status: 429, statusText: '' });
     await settle();
-    refuse('/api/me/account');
-    await settle();
-    server.expectOne('/api/auth/refresh').flush({ user });
-    await settle();
-    server.expectOne('/api/me/account').flush({ name: 'Ada' });
-    expect(asked.outcome).toEqual({ name: 'Ada' });
+    expect(asked.outcome).toEqual([503, undefined]);
   });
 
   it('never renews twice for one request', async () => {

@@ -99,6 +99,14 @@ describe('finding out who is signed in, in a browser', () => {
     expect(server.bodies[1]).toEqual({});
   });
 
+  it('goes on renewing while nobody answers', async () => {
+    vi.useFakeTimers();
+    server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', 0, 503, { user: ada });
+    const restored = start().auth.restore();
+    await vi.advanceTimersByTimeAsync(1400);
+    expect(await restored).toEqual(ada);
+  });
+
   it.each([
     { when: 'nobody is signed in', answers: [{ refreshable: false }], tries: 1, user: null },
     { when: 'the server is down for a moment', answers: [503, 0, { user: ada }], tries: 3, user: ada },
@@ -246,7 +254,10 @@ describe('renewing', () => {
   ])('refused with $status leaves the session $state', async ({ status, state }) => {
     const { auth, events } = await startAs(ada);
     server.on('POST /auth/refresh', status);
-    expect(await auth.refresh()).toBe(false);
+    vi.useFakeTimers();
+    const renewed = auth.refresh();
+    await vi.advanceTimersByTimeAsync(3900);
+    expect(await renewed).toBe(false);
     expect(auth.state()).toBe(state);
     expect(events).toEqual(state === 'anonymous' ? ['signed-out'] : []);
     expect(auth.mayRefresh()).toBe(state === 'authenticated');

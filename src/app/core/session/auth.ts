@@ -39,7 +39,7 @@ interface StudioLoad {
   result: Promise<StudioMembership[]>;
 }
 
-/** Milliseconds between the tries of the session probe. */
+/** Milliseconds between the tries of the session probe, and between those of a renewal. */
 const PROBE_PAUSES = [400, 1000, 2500];
 /**
  * The same when too many calls came from the visitor's network, which lasts until the minute is over: for pages that can't
@@ -355,7 +355,9 @@ export class AuthService {
     }
     if (this.isGuess) return null;
     const hadSession = this.hasSessionMark();
-    const probe = await this.probeSession(certain && !this.user() ? CROWDED_PAUSES : []);
+    const ask = () => firstValueFrom(this.http.get<SessionProbe>(`${this.apiBase}/auth/session`));
+    const crowdedPauses = certain && !this.user() ? CROWDED_PAUSES : [];
+    const probe = await this.untilAnswered(ask, crowdedPauses).catch(() => null);
     if (probe?.user) return probe.user;
     if (probe && !probe.refreshable) {
       if (hadSession) this.endedMark.set(true);
@@ -381,16 +383,22 @@ export class AuthService {
     return this.storedRefreshToken() ? this.storage.getJson<User>(STORAGE_KEYS.me) : null;
   }
 
-  private async probeSession(crowdedPauses: readonly number[], tries = 0): Promise<SessionProbe | null> {
+  /** Asks again while nobody answers, unless somebody signs in or out meanwhile. */
+  private async untilAnswered<T>(
+    ask: () => Promise<T>,
+    crowdedPauses: readonly number[] = [],
+    tries = 0,
+  ): Promise<T> {
+    const turn = this.turn;
     try {
-      return await firstValueFrom(this.http.get<SessionProbe>(`${this.apiBase}/auth/session`));
+      return await ask();
     } catch (error) {
       const status = httpStatus(error);
       const mayPass = status === 0 || (status !== null && status >= 500);
       const pause = status === 429 ? crowdedPauses[tries] : mayPass && PROBE_PAUSES[tries];
-      if (!pause) return null;
-      await new Promise((resolve) => setTimeout(resolve, pause));
-      return this.probeSession(crowdedPauses, tries + 1);
+      if (pause) await new Promise((resolve) => setTimeout(resolve, pause));
+      if (!pause || turn !== this.turn) throw error;
+      return this.untilAnswered(ask, crowdedPauses, tries + 1);
     }
   }
 
@@ -401,8 +409,11 @@ export class AuthService {
     const refreshToken = this.storedRefreshToken();
     if (native && !refreshToken) return false;
     const hadSession = native || this.hasSessionMark();
+    const ask = () => this.post<AuthResponse>('/auth/refresh', native ? { refreshToken } : {});
+    // Without network a phone's app opens at once, for the last known user.
+    const isStarting = native && !this.user();
     try {
-      const answer = await this.post<AuthResponse>('/auth/refresh', native ? { refreshToken } : {});
+      const answer = await (isStarting ? ask() : this.untilAnswered(ask));
       if (turn !== this.turn) return false;
       this.persistTokens(answer.accessToken, answer.refreshToken);
       this.setUser(answer.user);
