@@ -154,6 +154,7 @@ export class BriefPage {
 
   /** The store goes on sending when somebody leaves the page and comes back. */
   protected readonly busy = computed(() => this.store.sending() || this.sending.busy());
+  protected readonly problem = computed(() => this.store.waitingText() || (this.sending.error() ?? ''));
   protected readonly entryError = computed(() => {
     const error = this.store.contextError();
     return error ? contextErrorText(this.requested().mode, error) : '';
