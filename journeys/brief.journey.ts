@@ -1,4 +1,6 @@
+import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
+import sharp from 'sharp';
 import { artists } from '../server/database/schema/artists.ts';
 import { projects, submissions } from '../server/database/schema/projects.ts';
 import { newArtist } from '../server/testing/exchange.ts';
@@ -168,6 +170,23 @@ test('pictures reach the server one by one and leave it again', async ({ page })
   await expect(page.getByRole('button', { name: 'Rimuovi immagine' })).toHaveCount(1);
   await choose(page, 'Sì');
   await expect(page.getByText('Foto zona')).toBeVisible();
+});
+
+test('a photo from a camera leaves upright, and no larger than it is kept', async ({ page }) => {
+  const raw = { width: 600, height: 400, channels: 3 } as const;
+  const photo = await sharp(randomBytes(600 * 400 * 3), { raw })
+    .resize(6000, 4000)
+    .withMetadata({ orientation: 6 })
+    .jpeg({ quality: 100 })
+    .toBuffer();
+  await page.goto('/app/progetti/brief');
+  await page.getByRole('button', { name: 'Passo 7 di 8' }).click();
+  const upload = page.waitForResponse(/media\/upload/);
+  const file = { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo };
+  await page.locator('input[type=file]').setInputFiles(file);
+  const sent = await (await upload).request().headerValue('content-length');
+  expect(Number(sent)).toBeLessThan(photo.length / 2);
+  expect((await (await upload).json()).url).toMatch(/-1707\.webp$/);
 });
 
 test('a brief filled in offline survives a reload and reaches the server later', async ({ page, server }) => {

@@ -97,7 +97,8 @@ function grouping() {
 
 /** Writes the joined scripts in place of the others, and returns where each of those is now. */
 async function joinScripts(folder) {
-  const old = readdirSync(folder).filter((name) => name.endsWith('.js'));
+  // What runs apart from the pages begins with a file of its own.
+  const old = readdirSync(folder).filter((name) => name.endsWith('.js') && !name.startsWith('worker-'));
   const main = join(
     folder,
     old.find((name) => name.startsWith('main-')),

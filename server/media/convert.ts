@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
-import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
+import { LONGEST_SIDE, pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { Refusal } from '../errors.ts';
 import { turnsOf } from '../turns.ts';
 
@@ -13,7 +13,6 @@ const MAX_PIXELS = 51_000_000;
 const MAX_AVIF_PIXELS = 20_000_000;
 /** Each scan of a JPEG goes over the whole picture. Cameras and programs write up to twenty. */
 const MAX_SCANS = 100;
-const MAX_SIDE = 2560;
 
 /** All sizes of a sharp photo take less. What goes beyond is noise, which nobody misses. */
 const HEAVY = 4_000_000;
@@ -65,7 +64,7 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
   if (isTooLarge) throw new Refusal('IMAGE_TOO_LARGE');
   const { data, info } = await picture
     .autoOrient()
-    .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
+    .resize({ width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside', withoutEnlargement: true })
     .raw()
     .toBuffer({ resolveWithObject: true })
     .catch(refuseType);

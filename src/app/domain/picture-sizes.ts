@@ -1,3 +1,6 @@
+/** No more is kept of an uploaded picture. */
+export const LONGEST_SIDE = 2560;
+
 /** An uploaded picture is also kept in these widths, as far as they are below its own. */
 const WIDTHS = [160, 320, 640, 1280];
 

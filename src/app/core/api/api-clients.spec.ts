@@ -3,7 +3,7 @@ import { HttpTestingController, provideHttpClientTesting } from '@angular/common
 import { PLATFORM_ID, type Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, type Observable } from 'rxjs';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ClosingPage, keepaliveInterceptor } from '../closing-page.ts';
 import { AccountApi } from './account-api.ts';
 import { AppointmentsApi } from './appointments-api.ts';
@@ -87,6 +87,14 @@ describe('what the server is asked', () => {
       'reference',
       'image',
     ]);
+  });
+
+  it('uploads a heavy picture as it is where it can’t be drawn lighter', async () => {
+    const picture = new Blob([new Uint8Array(2_000_000)]);
+    TestBed.inject(MediaApi).upload(picture, 'flash').subscribe();
+    const isSent = () => TestBed.inject(HttpTestingController).expectOne(() => true);
+    const { body } = (await vi.waitFor(isSent)).request;
+    expect(((body as FormData).get('file') as File).size).toBe(picture.size);
   });
 
   it('names a file even when the server does not', async () => {
