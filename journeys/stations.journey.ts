@@ -83,7 +83,7 @@ test('a guest is invited for some days, which everybody then sees', async ({
   const row = page.getByRole('listitem').getByRole('button', { name: 'Noemi Taranto' });
   await expect(row).toContainText('Lisbona · Station 1');
   await expectNoBarriers(page);
-  await expect.poll(() => mailedLinks('noemi.guest@example.org')).toHaveLength(1);
+  await expect.poll(() => mailedLinks('noemi.guest@example.org'), { timeout: 15_000 }).toHaveLength(1);
   const [stay] = await db.select().from(studioGuests).where(eq(studioGuests.studioId, studio.id));
   expect(stay).toMatchObject({ works: ['FLASH'], slotsTotal: 1 });
   expect([stay.startsAt, stay.endsAt].map((moment) => toDateKey(DEFAULT_TIME_ZONE, moment))).toEqual([

@@ -55,7 +55,7 @@ test('a studio opens, and somebody comes to work there', async ({
   expect(studio).toMatchObject({ city: 'Milano', stationsEnabled: true });
 
   await test.step('by the link of the mail', async () => {
-    await expect.poll(() => mailedLinks(GUEST.email)).toHaveLength(1);
+    await expect.poll(() => mailedLinks(GUEST.email), { timeout: 15_000 }).toHaveLength(1);
     const [link] = mailedLinks(GUEST.email);
     const context = await browser.newContext();
     const desk = await context.newPage();

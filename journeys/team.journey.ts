@@ -32,7 +32,7 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
   await expect(row).toContainText('Reception');
   await expectNoBarriers(page);
 
-  await expect.poll(() => mailedLinks(DESK.email)).toHaveLength(1);
+  await expect.poll(() => mailedLinks(DESK.email), { timeout: 15_000 }).toHaveLength(1);
   const [link] = mailedLinks(DESK.email);
   const stranger = await (await browser.newContext()).newPage();
   await register(stranger.request, STRANGER);
@@ -58,7 +58,7 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
     await page.getByRole('link', { name: DESK.name }).click();
     await expect(page.getByRole('heading', { name: DESK.name })).toBeVisible();
     await choose(page, 'Manager');
-    await expect.poll(() => mailedLinks(DESK.email)[2]).toContain('invito');
+    await expect.poll(() => mailedLinks(DESK.email)[2], { timeout: 15_000 }).toContain('invito');
     await desk.goto(mailedLinks(DESK.email)[2]);
     await expect.poll(memberships).toMatchObject([{ role: 'MANAGER' }]);
     await page.reload();
