@@ -10,6 +10,7 @@ import { localizeStyles } from '../../domain/style-names.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { BooksBadge } from '../../ui/books-badge.ts';
 import { Button } from '../../ui/button.ts';
+import { Facts } from '../../ui/facts.ts';
 import { Photo } from '../../ui/photo.ts';
 import { type Question, Questions } from '../../ui/questions.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -31,7 +32,7 @@ const DEMO_ARTIST_COUNT = 4;
 /** The website's home for people who want a tattoo. */
 @Component({
   selector: 'vl-page-home',
-  imports: [BooksBadge, Button, Jump, Photo, Questions, RouterLink, StyleLinks, Tr],
+  imports: [BooksBadge, Button, Facts, Jump, Photo, Questions, RouterLink, StyleLinks, Tr],
   templateUrl: './demo.html',
   styleUrls: ['./site.css', './demo.css'],
 })
