@@ -14,7 +14,6 @@ import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { AuthService, SENDER_LEFT } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { ANYWHERE_KM } from '../../domain/brief-options.ts';
-import { translate } from '../../domain/translate.ts';
 import { OriginService } from '../client-discovery/origin.ts';
 import {
   withDayToggled,
@@ -191,10 +190,6 @@ export class BriefStore {
   /** Outlives the draft, for the page that confirms it. */
   readonly lastSent = this.lastResult.asReadonly();
   readonly sending = this.sendingNow.asReadonly();
-  /** What it waits for first. */
-  readonly waitingText = computed(() =>
-    this.sending() && this.uploading() ? translate('Aspetta che la foto finisca di caricarsi.') : '',
-  );
 
   constructor() {
     this.auth.events.subscribe((event) => {

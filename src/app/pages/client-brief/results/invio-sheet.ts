@@ -7,6 +7,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { Well } from '../../../ui/well.ts';
 import type { BriefContact } from '../brief-contact.ts';
 import { ContactFields } from '../contact-fields.ts';
+import { PhotoWait } from '../photo-wait.ts';
 import { sendButtonLabel, sendCtaLabel } from './results.ts';
 import { type SendError, validateContact } from './send-contact.ts';
 
@@ -15,7 +16,7 @@ const NOBODY: BriefContact = { name: '', email: '', phone: '' };
 /** The last look before a project goes out: to how many artists, and in whose name. The page sends. */
 @Component({
   selector: 'vl-invio-sheet',
-  imports: [Button, Callout, ContactFields, RouterLink, Sheet, SheetTitle, Tr, Well],
+  imports: [Button, Callout, ContactFields, PhotoWait, RouterLink, Sheet, SheetTitle, Tr, Well],
   templateUrl: './invio-sheet.html',
   styleUrl: './invio-sheet.css',
 })

@@ -100,8 +100,6 @@ export class RisultatiPage {
   private readonly sending = new Sending(this.invioOpen);
   private readonly refusal = signal<unknown>(null);
   protected readonly sendError = computed(() => {
-    const message = this.store.waitingText();
-    if (message) return { message, fix: false, needsContact: false };
     const error = this.refusal();
     if (!error) return null;
     const told = sendErrorOf(error);

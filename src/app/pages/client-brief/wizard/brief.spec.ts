@@ -54,6 +54,7 @@ async function open(query: string, user?: Partial<User>) {
     see,
     goTo: (address: string) => harness.navigateByUrl(address),
     store: TestBed.inject(BriefStore),
+    alert: () => element.querySelector('[role=alert]'),
     link: (name: string) =>
       [...element.querySelectorAll('a')]
         .find(({ textContent }) => textContent.trim() === name)
@@ -115,6 +116,20 @@ describe('sending', () => {
     await page.tap('Invia a Bottega');
     await vi.waitFor(() => expect(url()).toContain('/app/progetti/inviato'));
     expect(bodyOf('POST /studios/p/bottega/requests')).toEqual({ projectToken: 't1', memberId: 'm1' });
+  });
+
+  it('says what it waits for while a photo is on its way, which is no error, and then leaves', async () => {
+    const upload = Promise.withResolvers<unknown>();
+    server.on('POST /media/upload', upload.promise).on('POST /projects/t1/send', SENT);
+    const page = await open('?artista=noa', { id: 'u1', name: 'Ada' });
+    page.store.pickQuickZone('sterno');
+    await page.tap('Passo 6 di 6');
+    void page.store.addReference(new Blob());
+    void page.tap('Invia a Noa');
+    await page.see('Aspetta che la foto finisca di caricarsi.');
+    expect(page.alert()).toBeNull();
+    upload.resolve({ url: '/api/media/r1.webp' });
+    await vi.waitFor(() => expect(url()).toContain('/app/progetti/inviato'));
   });
 
   it('says that the wanted post has ended for which the brief was meant, and leads on to others', async () => {

@@ -41,6 +41,7 @@ import { type BriefContact, needsContactSheet, sendRoute } from '../brief-contac
 import type { BriefStep } from '../brief-steps.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
+import { PhotoWait } from '../photo-wait.ts';
 import { SAVE_OFFLINE_TEXT, contextErrorText } from '../wizard-texts.ts';
 import { BodyMap } from './body-map.ts';
 import {
@@ -83,6 +84,7 @@ const OTHER_DEVICES_MS = 30_000;
     LoadingRow,
     OptionList,
     OptionRow,
+    PhotoWait,
     RouterLink,
     SizeStep,
     Spinner,
@@ -154,7 +156,6 @@ export class BriefPage {
 
   /** The store goes on sending when somebody leaves the page and comes back. */
   protected readonly busy = computed(() => this.store.sending() || this.sending.busy());
-  protected readonly problem = computed(() => this.store.waitingText() || (this.sending.error() ?? ''));
   protected readonly entryError = computed(() => {
     const error = this.store.contextError();
     return error ? contextErrorText(this.requested().mode, error) : '';

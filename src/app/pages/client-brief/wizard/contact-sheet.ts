@@ -6,11 +6,12 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type BriefContact, contactErrors, contactValid } from '../brief-contact.ts';
 import { ContactFields } from '../contact-fields.ts';
+import { PhotoWait } from '../photo-wait.ts';
 
 /** Asks somebody without an account where the answers shall go. The page sends. */
 @Component({
   selector: 'vl-contact-sheet',
-  imports: [Button, ContactFields, RouterLink, Sheet, SheetTitle, Tr],
+  imports: [Button, ContactFields, PhotoWait, RouterLink, Sheet, SheetTitle, Tr],
   templateUrl: './contact-sheet.html',
   styleUrl: './contact-sheet.css',
 })
