@@ -161,15 +161,22 @@ it('reminds of no proposal as long as there is a date with another artist', asyn
   const [{ projectId }] = await db.select().from(submissions).where(eq(submissions.id, taken.id));
   await db.update(submissions).set({ projectId }).where(eq(submissions.id, left.id));
   const reminders = async () => {
-    await happened(49 * HOUR);
     await db.delete(outbox);
     await remindOfProposals(db);
     return newMails();
   };
   await taken.choose();
+  await happened(49 * HOUR);
   expect(await reminders()).toEqual([]);
+  // Weeks may lie between the proposals and the day on which one of their dates is called off.
+  await happened(20 * DAY);
   const [{ id }] = await db.select().from(calendarEntries).where(taken.ofRequest);
   await setAppointmentStatus(db, taken.artist, id, 'CANCELLED');
+  expect(await reminders()).toEqual([]);
+  await db
+    .update(threadItems)
+    .set({ createdAt: fromNow(-49 * HOUR) })
+    .where(eq(threadItems.kind, 'CANCELLED'));
   expect(await reminders()).toEqual(['proposal-reminder']);
 });
 

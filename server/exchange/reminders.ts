@@ -154,18 +154,27 @@ const LAST_CHANCE = DAY;
 
 /**
  * Reminds clients of proposals that they haven't answered: after the artist's time, or before the last date has gone.
- * The time counts from the last word in the conversation, which may say that a date was cancelled.
+ * The time counts from the last word in the conversation, or from when a date of the same project was cancelled.
  */
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
   const { createdAt } = threadItems;
   const chosen = alias(submissions, 'chosen');
+  const asked = alias(submissions, 'asked');
   // What was said in all the conversations that nobody has ever answered would take minutes to read.
   const lately = db
-    .select({ submissionId: threadItems.submissionId, at: max(createdAt).as('last_item') })
+    .select({ submissionId: asked.id, at: max(createdAt).as('last_item') })
     .from(threadItems)
-    .where(gte(createdAt, fromNow(-LATEST_REMINDER)))
-    .groupBy(threadItems.submissionId)
+    .innerJoin(submissions, eq(submissions.id, threadItems.submissionId))
+    .innerJoin(asked, eq(asked.projectId, submissions.projectId))
+    // A date that another artist has called off, too, leaves the client to choose anew.
+    .where(
+      and(
+        gte(createdAt, fromNow(-LATEST_REMINDER)),
+        or(eq(asked.id, submissions.id), eq(threadItems.kind, 'CANCELLED')),
+      ),
+    )
+    .groupBy(asked.id)
     .as('lately');
   const lastWord = sql`greatest(${sentAt}, ${lately.at})`;
   const hours = artistSettings.proposalReminderHours;
