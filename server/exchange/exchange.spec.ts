@@ -337,6 +337,12 @@ describe('a chosen date', () => {
     await noteDeposit(db, artist, id, true);
     const paid = { state: 'PAID_VERIFIED', amountCents: 10_000 };
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
+    const told = await db
+      .select({ template: outbox.template })
+      .from(outbox)
+      .where(eq(outbox.toEmail, 'marta@example.org'))
+      .orderBy(outbox.createdAt);
+    expect(told.slice(-2).map(({ template }) => template)).toEqual(['deposit-dropped', 'deposit-received']);
 
     await setAppointmentStatus(db, artist, entry.id, 'CANCELLED');
     await noteDeposit(db, artist, id, false);

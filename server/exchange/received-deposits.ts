@@ -47,6 +47,16 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
     await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt: entry.startsAt } });
     await announceAppointment(tx, entry);
   }
+  // The last that the client has read of it is that it was missing, or no longer counts.
+  const { stage } = exchange;
+  if (booked.length || stage === 'done') return;
+  const data = {
+    ...forClient(exchange),
+    amountCents,
+    isClosed: READINGS[stage].closed,
+    isBooked: stage === 'booked',
+  };
+  await tellClient(tx, exchange, { template: 'deposit-received', data });
 }
 
 /** It never came, was given back, or the client has lost it. What was confirmed by it stands: due once more, that date would be lost. */

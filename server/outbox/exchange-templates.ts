@@ -481,6 +481,20 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
+  /** Of one that the client takes for lost: no appointment that it confirms says so. */
+  'deposit-received': template(
+    (data: ToClient & { amountCents: number; isClosed: boolean; isBooked: boolean }) => ({
+      subject: joinParts(translate('Caparra ricevuta'), data.artist),
+      lines: data.isBooked
+        ? [
+            translate('Caparra versata: {amount}', { amount: formatMoney(data.amountCents) }),
+            translate('Il tuo appuntamento resta confermato.'),
+          ]
+        : heldDepositLines({ amountCents: data.amountCents, isPaid: true }, data.artist, data.isClosed),
+      action: openProject(data),
+    }),
+  ),
+
   'deposit-dropped': template(
     (data: ToClient & { slug: string; amountCents: number; isClosed: boolean; isBooked: boolean }) => ({
       subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
