@@ -410,6 +410,12 @@ it('says which hours mean a longer way for the client than others', async () => 
   };
   expect(await nearFor(null)).toEqual(new Set([undefined]));
   expect(await nearFor('roma')).toEqual(new Set(['Roma']));
+  // Nobody knows how far that is.
+  await db
+    .update(workWindows)
+    .set({ city: 'Riccione', citySlug: 'riccione' })
+    .where(eq(workWindows.artistId, artist.id));
+  expect([await nearFor('monza'), await nearFor(null)]).toEqual([new Set([undefined]), new Set([undefined])]);
 });
 
 describe('a published place', () => {

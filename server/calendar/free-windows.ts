@@ -78,7 +78,9 @@ async function withinReach(
   const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
   // Whoever hasn't said where they live may well live near the artist.
   const origin = findCity(client.originCitySlug) ? client.originCitySlug : client.home;
-  const wayTo = (window: FreeWindow) => cityDistanceKm(origin, cityOf(window)) ?? 0;
+  // How far a small town is nobody knows: it is no way to the shortest, unless the artist is at home there.
+  const wayTo = (window: FreeWindow) =>
+    cityDistanceKm(origin, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
   const shortest = Math.min(...possible.map(wayTo));
   return possible.map((window) => {
     const city = cityOf(window);
