@@ -463,6 +463,15 @@ describe('a published place', () => {
     expect(await toldThatItIsGone()).toContainEqual([user.email, 'it']);
   });
 
+  it('that a client has taken makes no link of the name of an artist whose address isn’t proven', async () => {
+    const { browser, artist } = await openCalendar();
+    const { id, startsAt } = await publish(browser, inDays(2, 10));
+    await db.insert(openSlotClaims).values({ openSlotId: id, name: 'Ada', email: 'plain@example.org' });
+    await agreeOn(db, artist, await newRequest(db, artist), startsAt);
+    const [{ data }] = await db.select().from(outbox).where(eq(outbox.toEmail, 'plain@example.org'));
+    expect(data['isPlain']).toBe(true);
+  });
+
   it('is offered to whoever it suits, once each', async () => {
     const { browser, artist } = await openCalendar();
     const slot = await publish(browser, inDays(2, 10));

@@ -2,9 +2,9 @@
 import { and, count, eq, gt, gte, inArray, lt, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
-import { asToStranger } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { isOtherCity, workplacesOf } from '../studios/workplace.ts';
 import { stillFree } from './availability.ts';
@@ -61,16 +61,21 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
       ),
     );
   const claims = await tx
-    .select({ id: openSlots.id, userId, email, locale, artist: artists.displayName, startsAt })
+    .select({
+      ...{ id: openSlots.id, userId, email, locale, artist: artists.displayName, startsAt },
+      // Others than the artist may be the cause, too.
+      isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
+    })
     .from(openSlotClaims)
     .innerJoin(openSlots, eq(openSlots.id, openSlotId))
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .innerJoin(users, eq(users.id, artists.userId))
     .where(and(which, eq(kind, 'SLOT'), isOpenSlot, notExists(ownAppointment)));
   for (const { userId, email, locale, ...data } of claims) {
     await enqueueMail(tx, {
       template: 'slot-gone',
       to: userId ? { userId, email } : { email, locale },
-      data: asToStranger(data),
+      data,
       dedupeKey: `slot-gone:${data.id}:${email}`,
     });
   }
