@@ -268,10 +268,11 @@ it('frees no date whose deadline passed while no server was running', async () =
       .set({ depositDueAt: fromNow(11 * HOUR) })
       .where(ofRequest);
     await warnOfUnpaidDates(db);
-    return (await newMails()).filter((name) => name === 'deposit-expiring').length;
+    return db.$count(outbox, eq(outbox.template, 'deposit-expiring'));
   };
-  expect(await warnings()).toBe(1);
-  expect(await deadline(fromNow(-2 * HOUR))).toBe('PENDING');
+  // By mail and on the phone.
   expect(await warnings()).toBe(2);
+  expect(await deadline(fromNow(-10 * MINUTE))).toBe('PENDING');
+  expect(await warnings()).toBe(4);
   expect(await deadline(fromNow(-1))).toBe('CANCELLED');
 });

@@ -1,5 +1,20 @@
 /** What happens to offers and appointments with time alone. */
-import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
+import {
+  and,
+  eq,
+  gt,
+  gte,
+  inArray,
+  isNotNull,
+  isNull,
+  lt,
+  lte,
+  max,
+  notExists,
+  or,
+  sql,
+  type SQL,
+} from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../auth/person.ts';
 import { isToCome } from '../calendar/entries.ts';
@@ -25,7 +40,9 @@ const isUnpaid = and(
   lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
 );
 
-/** So late a deadline is found only when no server has run, or a backup has come back. */
+/** What has passed before is found only when no server has run, or a backup has come back. */
+const START = fromNow();
+/** So late is it found only when the jobs have stood still. */
 const MISSED = HOUR;
 
 /** Gives artists a day more to say that a deposit has come, where they couldn't or where it was forgotten with a backup. */
@@ -34,14 +51,14 @@ export async function extendMissedDeadlines(db: Database): Promise<void> {
   const missed = await db
     .update(calendarEntries)
     .set({ depositDueAt: fromNow(DAY) })
-    .where(and(isUnpaid, lte(depositDueAt, fromNow(-MISSED))))
+    .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, fromNow(-MISSED)))))
     .returning({ id });
   // Of the new deadline they are warned, too.
   for (const { id } of missed) {
     await db
       .update(outbox)
       .set({ dedupeKey: null })
-      .where(eq(outbox.dedupeKey, `deposit:${id}`));
+      .where(inArray(outbox.dedupeKey, [`deposit:${id}`, `deposit:${id}:push`]));
   }
 }
 
