@@ -185,6 +185,17 @@ describe('a mail server', () => {
     await write('again@example.org');
     await sendDue(refused);
     expect(fatal).toHaveBeenCalledTimes(3);
+
+    // It takes some in each minute.
+    for (let minute = 0; minute < 3; later(MINUTE), minute++) {
+      refuses = false;
+      await write(`taken-${minute}@example.org`);
+      await sendDue(refused);
+      refuses = true;
+      for (let reader = 0; reader < 8; reader++) await write(`late-${minute}-${reader}@example.org`);
+      await sendDue(refused);
+    }
+    expect(fatal).toHaveBeenCalledTimes(4);
   });
 
   it('that is away for days costs no mail, and is asked ever more rarely', async () => {

@@ -185,7 +185,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       await sendLetter(letterOf(row, toEmail, content, outgoing));
       if (outgoing.away) log.info('The mail server takes mails again');
       outgoing.away = undefined;
-      outgoing.refused = undefined;
+      outgoing.refused?.readers.clear();
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
     await note({ sentAt: fromNow(), ...EMPTIED, lastError: null });
   } catch (error) {
