@@ -51,13 +51,15 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
   };
   /** Beside other servers. */
   const here = (...jobs: Job[]) => jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
+  const thorough = jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough');
+  const calendars = jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars');
   // A database that takes no new connection, such as on a full disk, keeps all jobs from beginning: that fails, too.
   const running = [
     repeat(5 * SECOND, here({ name: 'mails', run: () => sendDue(outgoing, 'MAIL') })),
     repeat(5 * SECOND, here({ name: 'pushes', run: () => sendDue(outgoing, 'PUSH') })),
     repeat(30 * SECOND, here({ name: 'all jobs', run: jobRunner(connection, settings, log) })),
-    repeat(30 * SECOND, jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough')),
-    repeat(30 * SECOND, jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars')),
+    repeat(30 * SECOND, here({ name: 'thorough jobs', run: thorough })),
+    repeat(30 * SECOND, here({ name: 'calendars', run: calendars })),
     repeat(30 * SECOND, here(upkeep, disk)),
   ];
 
