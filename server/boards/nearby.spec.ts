@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Convention, GuestSpot, GuestSpotCity, WalkIn } from '../../contract/discovery.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
-import { DAY, fromNow, HOUR } from '../clock.ts';
+import { DAY, fromNow, HOUR, SECOND } from '../clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, conventions } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
@@ -68,7 +68,7 @@ describe('walk-ins', async () => {
       slot(home.id, inDays(3, 15), { status: 'FILLED' }),
       slot(home.id, inDays(9, 15)),
       // Announced for the same day once more.
-      slot(traveller.id, fromNow(-HOUR / 2), { kind: 'HOURS', windowId: fair.id }),
+      slot(traveller.id, fromNow(-HOUR + SECOND), { kind: 'HOURS', windowId: fair.id }),
     ])
     .returning();
 
