@@ -1,4 +1,5 @@
 /** Every setting is seen from the other side: what clients, visitors and calendars find once it was changed. */
+import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { FreeWindow, OpenSlot } from '../../contract/calendar.ts';
@@ -14,6 +15,7 @@ import { alertRules } from '../database/schema/alerts.ts';
 import { artists, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { releaseUnpaidDates, remindOfAppointments } from '../exchange/reminders.ts';
+import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -108,7 +110,10 @@ describe('appointments', () => {
     const [entry] = await entriesOf(artist);
     expect(entry).toMatchObject({ status: 'PENDING', depositState: 'DUE', depositRelease: true });
     expect(minutesBetween(fromNow(), entry.depositDueAt ?? '')).toBe(24 * 60);
-    // Where to pay is what the artist says by now.
+    // Where to pay is what the artist says by now. No mail can be put right.
+    const [mail] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-due'));
+    const lines = TEMPLATES['deposit-due'].write(mail.data as TemplateData<'deposit-due'>).lines.join();
+    expect([lines.includes('Satispay'), lines.includes('Nome e data')]).toEqual([true, false]);
     const deposit = { amountCents: 10_000, paymentLink: 'https://paypal.me/ferri', note: 'Nome e data' };
     await artist.save('payments', { depositCents: 20_000, link: deposit.paymentLink });
     expect(await kept.read()).toMatchObject({ proposal: { deposit }, appointment: { deposit } });
@@ -126,6 +131,23 @@ describe('appointments', () => {
     expect((await entriesOf(artist))[0].status).toBe('CANCELLED');
     expect((await entriesOf(careless))[0].status).toBe('PENDING');
   });
+});
+
+it('gives nobody who takes a date just now the link that is being replaced', async () => {
+  const links = await Promise.all(
+    Array.from({ length: 12 }, async (_, index) => {
+      const artist = await signUpArtist();
+      await artist.save('payments', { depositCents: 5000, link: 'https://pay.example.org/old' });
+      const { read, reply } = await propose(artist);
+      const [slot] = (await read()).proposal?.slots ?? [];
+      const accepted = guest.post(`${reply}/accept`, { slotId: slot.id });
+      await wait(index * 10);
+      await artist.save('payments', { link: 'https://pay.example.org/new' });
+      await accepted;
+      return (await entriesOf(artist))[0].depositLink;
+    }),
+  );
+  expect(new Set(links)).toEqual(new Set(['https://pay.example.org/new']));
 });
 
 describe('requests', () => {

@@ -116,6 +116,8 @@ export async function savePaymentSettings(
 ): Promise<void> {
   if (patch.viaVellora) throw new Refusal('UNAVAILABLE');
   await db.transaction(async (tx) => {
+    // Whoever takes a date just now would keep the former link.
+    await lockCalendar(tx, artist.userId);
     await saveChanges(tx, artist.id, ({ paymentMethods }) => ({
       ...patch,
       ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),

@@ -274,7 +274,8 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
   if (due) {
     // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
-    const data = { ...mail.data, ...due, startBefore, path, ...(await howToPay(tx, entry)) };
+    const methods = await paymentMethods(tx, entry);
+    const data = { ...mail.data, ...due, startBefore, path, methods };
     await enqueueMail(tx, { template: 'deposit-due', to: mail.to, cause, data });
   } else {
     const data = { ...mail.data, startBefore };
@@ -317,12 +318,10 @@ export async function announceCancellation(
   await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
 }
 
-/** How the artist who made the proposal takes deposits, and what to write to them. */
-async function howToPay(tx: Database, { submissionId }: EntryRow) {
+/** How the artist who made the proposal takes deposits. To whom is left to the project: a mail can't be put right. */
+async function paymentMethods(tx: Database, { submissionId }: EntryRow) {
   const proposal = submissionId && (await newestProposal(tx, submissionId));
-  return proposal
-    ? { methods: proposal.paymentMethods, note: proposal.paymentNote }
-    : { methods: [], note: null };
+  return proposal ? proposal.paymentMethods : [];
 }
 
 /** Tells the artist of a date that was lost, and in the same mail whether its time would do for open requests. */

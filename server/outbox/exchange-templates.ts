@@ -462,24 +462,16 @@ export const EXCHANGE_TEMPLATES = {
     event: calendarEvent(data),
   })),
 
-  'deposit-due': appointmentTemplate(
-    (
-      data: AppointmentData &
-        DueDeposit & {
-          methods: PaymentMethod[];
-          note: string | null;
-        },
-    ) => ({
-      subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
-      lines: [
-        ...whenAndWhere(data),
-        ...depositLines(data, data.artist),
-        ...[depositHowTo(data)].filter(Boolean),
-        ifYouCannotCome(data),
-      ],
-      action: { label: translate('Apri il progetto'), path: data.path },
-    }),
-  ),
+  'deposit-due': appointmentTemplate((data: AppointmentData & DueDeposit & { methods: PaymentMethod[] }) => ({
+    subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
+    lines: [
+      ...whenAndWhere(data),
+      ...depositLines(data, data.artist),
+      ...[depositHowTo({ ...data, note: null })].filter(Boolean),
+      ifYouCannotCome(data),
+    ],
+    action: { label: translate('Apri il progetto'), path: data.path },
+  })),
 
   /** Of one that the client takes for lost: no appointment that it confirms says so. */
   'deposit-received': template(
