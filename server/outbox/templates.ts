@@ -244,6 +244,17 @@ export const TEMPLATES = {
     action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
   })),
 
+  /** To whoever was taken out of it. */
+  'team-left': template(({ studio, appointments }: { studio: string; appointments: number }) => ({
+    subject: translate('{studio}: non fai più parte del team', { studio }),
+    lines: appointments
+      ? [translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.')]
+      : [],
+    action: appointments
+      ? { label: translate('Apri il calendario'), path: '/artista/calendario' }
+      : { label: translate('Apri Vellora'), path: '/studio' },
+  })),
+
   'project-sent': template(({ token, sentTo }: { token: string; sentTo?: string }) => ({
     subject: translate('Il tuo progetto è partito'),
     lines: [

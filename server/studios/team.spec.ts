@@ -67,6 +67,14 @@ it('lets owners decide about everybody, and managers about those below them', as
   expect(await remove(owner, artist)).toBe('done');
 });
 
+it('tells whoever is taken out of it, but nobody who leaves', async () => {
+  const [removed, leaving] = [await join('RECEPTION'), await join('RECEPTION')];
+  expect([await remove(owner, removed), await remove(leaving, leaving)]).toEqual(['done', 'done']);
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'team-left'));
+  expect([...new Set(told.map(({ userId }) => userId))]).toEqual([removed.user.id]);
+  await db.delete(outbox).where(eq(outbox.template, 'team-left'));
+});
+
 it('leaves a studio one of two owners who take the role from each other at once', async () => {
   const other = await join('OWNER');
   const outcomes = await Promise.all([

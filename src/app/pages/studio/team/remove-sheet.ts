@@ -39,6 +39,12 @@ import { Tr } from '../../../ui/tr.ts';
       }
       @if (moving(); as text) {
         <p class="vl-p-help">{{ text }}</p>
+        <p class="vl-p-help">
+          {{
+            'Chi ha prenotato senza lasciare l’email va avvisato prima: poi non compare più nell’agenda dello studio.'
+              | tr
+          }}
+        </p>
       }
       @if (removal().error(); as text) {
         <vl-callout
