@@ -1,4 +1,5 @@
 import type { Database } from '../database/connect.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { close, giveBack } from './closing.ts';
 import { moneyWith } from './deposits.ts';
@@ -6,7 +7,7 @@ import { forClient, tellClient, type Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
-import { undoable } from './undo.ts';
+import { closingCause, undoable } from './undo.ts';
 
 interface NewHands {
   /** Null for somebody without a page, who has no list of requests either. */
@@ -36,10 +37,14 @@ export async function reassign(
   let opened: string | null = null;
   if (before) opened = await giveBack(tx, before, { isAnnounced });
   else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
-  if (left) {
-    const money = await moneyWith(tx, left);
-    const data = { ...forClient(left), ...money, studio: studioName, colleague: name };
-    await tellClient(tx, left, { template: 'reassigned', data, ...undoable(left.submission.id) });
+  // Once declined, the client is told to look elsewhere, or is about to be.
+  const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
+  if (former) {
+    const { id } = former.submission;
+    if (!left) await dropWaiting(tx, closingCause(id));
+    const money = await moneyWith(tx, former);
+    const data = { ...forClient(former), ...money, studio: studioName, colleague: name };
+    await tellClient(tx, former, { template: 'reassigned', data, ...undoable(id) });
   }
   return opened;
 }

@@ -167,6 +167,11 @@ it('leaves a request with the one who has it now, whoever declined it before', a
   await assign(id, bruno);
   expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'COLLEAGUE_HAS_IT' });
   expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['DECLINED'], ['NEW']]);
+  // The client hears who has it now, and not that it is time to look elsewhere.
+  const toClient = and(isNull(outbox.userId), isNull(outbox.droppedAt));
+  expect((await db.select().from(outbox).where(toClient)).map(({ template }) => template)).toEqual([
+    'reassigned',
+  ]);
   await db.delete(projects);
   await db.delete(outbox);
 });
