@@ -26,3 +26,13 @@ it('writes appointments as other calendars read them', () => {
   expect([second.uid, second.location]).toEqual(['a2@vellora', null]);
   expect(calendar.getFirstPropertyValue('method')).toBe('PUBLISH');
 });
+
+it.each([
+  ['London Ink Days, Londra', '2026-05-04T09:00:00.000Z'],
+  ['Nadel & Faden, Berlino', '2026-05-04T08:00:00.000Z'],
+])('begins when the clock there says ten: %s', (place, moment) => {
+  const event = { id: 'a1', startsAt: '2026-05-04T08:00:00.000Z', endsAt: '2026-05-04T11:00:00.000Z' };
+  const calendar = new ICAL.Component(ICAL.parse(calendarFile([{ ...event, title: 'Tatuaggio', place }])));
+  const { startDate, duration } = new ICAL.Event(calendar.getAllSubcomponents('vevent')[0]);
+  expect([startDate.toJSDate().toISOString(), duration.toSeconds()]).toEqual([moment, 3 * 3600]);
+});

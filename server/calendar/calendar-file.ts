@@ -1,6 +1,13 @@
 import { ICalCalendar, ICalCalendarMethod, ICalEventStatus } from 'ical-generator';
 import type { Instant } from '../../contract/shared.ts';
-import { fromNow, SECOND } from '../clock.ts';
+import { findCity } from '../../src/app/domain/cities.ts';
+import {
+  dateKeyToInstant,
+  DEFAULT_TIME_ZONE,
+  minutesOfDay,
+  toDateKey,
+} from '../../src/app/domain/day-keys.ts';
+import { fromNow, instantOf, SECOND } from '../clock.ts';
 
 /** An appointment as other calendars take it. */
 export interface CalendarEvent {
@@ -18,6 +25,27 @@ const { PUBLISH, CANCEL } = ICalCalendarMethod;
 const typeOf = (method: string) => `text/calendar; charset=utf-8; method=${method}`;
 export const CALENDAR_TYPE = typeOf(PUBLISH);
 
+/** Where clocks don't go as in Italy, by country. */
+const ZONES = new Map([
+  ['GB', 'Europe/London'],
+  ['JP', 'Asia/Tokyo'],
+  ['NZ', 'Pacific/Auckland'],
+]);
+
+/**
+ * Pages and mails say "14:00" wherever the artist is, and people come when the clock there says so. Other calendars know
+ * zones, so for them it has to be that moment. A place ends with its city.
+ */
+export function onClockThere(event: CalendarEvent): CalendarEvent {
+  const zone = ZONES.get(findCity(event.place?.split(', ').at(-1))?.country ?? '');
+  if (!zone) return event;
+  const there = (time: Instant) => {
+    const day = toDateKey(DEFAULT_TIME_ZONE, time);
+    return instantOf(dateKeyToInstant(zone, day, minutesOfDay(DEFAULT_TIME_ZONE, time)).getTime());
+  };
+  return { ...event, startsAt: there(event.startsAt), endsAt: there(event.endsAt) };
+}
+
 interface FileOptions {
   /** What a calendar that follows the file is called. */
   readonly name?: string;
@@ -33,7 +61,7 @@ export function calendarFile(
     name,
     prodId: '//Vellora//Vellora//IT',
     method: events.some(({ isCancelled }) => isCancelled) ? CANCEL : PUBLISH,
-    events: events.map(({ id, startsAt, endsAt, title, place, isCancelled }) => ({
+    events: events.map(onClockThere).map(({ id, startsAt, endsAt, title, place, isCancelled }) => ({
       id: `${id}@vellora`,
       stamp: now,
       // Calendars keep the version with the highest number.

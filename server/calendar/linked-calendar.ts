@@ -13,7 +13,7 @@ import { artists } from '../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { Settings } from '../settings.ts';
-import { calendarFile, type CalendarEvent } from './calendar-file.ts';
+import { calendarFile, type CalendarEvent, onClockThere } from './calendar-file.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
 import { endCalendarLink, newCalendarKey } from './outside-calendars.ts';
 import { ownEvents } from './own-events.ts';
@@ -181,7 +181,7 @@ export class LinkedCalendars {
 
       const wanted = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow()) : [];
       const copies = new Map((await calendar.copies(fromNow())).map((event) => [event.id, event]));
-      for (const event of wanted) {
+      for (const event of wanted.map(onClockThere)) {
         const id = copyId(event);
         const copy = copies.get(id);
         copies.delete(id);
