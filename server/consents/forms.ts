@@ -17,7 +17,7 @@ import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { shortClient } from '../exchange/client-name.ts';
+import { bookedClient, shortClient } from '../exchange/client-name.ts';
 import { isOpenStudio } from '../studios/members.ts';
 
 type StudioRow = typeof studios.$inferSelect;
@@ -35,7 +35,7 @@ export const UNTOUCHED = {
   printedAt: null,
 } as const;
 
-const { id, startsAt, title, clientName, clientEmail, clientUserId } = calendarEntries;
+const { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId } = calendarEntries;
 
 /** The form of an appointment where that takes place now. */
 export const isFormThere = and(eq(consents.entryId, id), eq(consents.studioId, calendarEntries.studioId));
@@ -60,7 +60,7 @@ function todayIn({ timezone }: Pick<StudioRow, 'timezone'>): Span {
 const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) =>
   db
     .select({
-      entry: { id, startsAt, title, clientName, clientEmail, clientUserId },
+      entry: { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId },
       form: consents,
       artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
       project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
@@ -97,7 +97,7 @@ function toForm({ entry, form, artistName, project, studio }: Reading): ConsentF
     canSend: canFill && Boolean(entry.clientUserId ?? entry.clientEmail),
     canFill,
     isMinor,
-    client: shortClient(entry.clientName),
+    client: bookedClient(entry),
     zones: zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name),
     style: style?.name ?? null,
     title: entry.title ?? project?.title ?? null,
@@ -128,9 +128,10 @@ export async function readForm(db: Database, studioId: string, formId: string): 
   return found(await readForms(db, formOf(studioId, formId)));
 }
 
-/** The form behind the link that its client has. */
+/** The form behind the link that its client has. What the studio has noted beside their name is not for them. */
 export async function formByToken(db: Database, token: string): Promise<ConsentForm> {
-  return found(await readForms(db, and(eq(consents.token, token), isKept)));
+  const form = found(await readForms(db, and(eq(consents.token, token), isKept)));
+  return { ...form, client: shortClient(form.client.firstName) };
 }
 
 function found([reading]: Reading[]): ConsentForm {
