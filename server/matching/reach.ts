@@ -48,5 +48,7 @@ export function wouldGoTo(
   city: string | null,
 ): boolean {
   const km = cityDistanceKm(originCitySlug, city);
-  return km === null || radiusKm === null || radiusKm >= ANYWHERE_KM || km <= radiusKm;
+  if (km === null || radiusKm === null) return true;
+  // Anywhere means in Italy, or at home.
+  return radiusKm >= ANYWHERE_KM ? km === 0 || findCity(city)?.country === 'IT' : km <= radiusKm;
 }
