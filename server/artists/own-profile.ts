@@ -5,6 +5,7 @@ import type { StudioRole } from '../../contract/studios.ts';
 import { instagramFromInput } from '../../src/app/domain/instagram.ts';
 import { slugify } from '../../src/app/domain/slug.ts';
 import type { Person } from '../auth/person.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import { distinct, knownStyle, stylesOf } from '../catalog/values.ts';
 import { changedList } from '../changes.ts';
 import { fromNow } from '../clock.ts';
@@ -103,8 +104,8 @@ export async function changeProfile(
     ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
     ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
   };
-  await db.transaction(async (tx) => {
-    const mine = eq(artists.id, artistId);
+  const mine = eq(artists.id, artistId);
+  await changeJourneys(db, mine, async (tx) => {
     const [before] = await tx.select().from(artists).where(mine).for('update');
     const after = { ...changed(before, patch), ...pictures };
     const isRenamed = after.studioName !== before.studioName;

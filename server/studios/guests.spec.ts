@@ -231,6 +231,13 @@ it('lets nobody who wants a free place in one city come to another', async () =>
   expect([await inRome(), await still()]).toEqual(['CLOSED', 'OPEN']);
   await owner.browser.call('DELETE', `${stays}/${stay.id}`);
   expect([await still(), await atHome()]).toEqual(['CLOSED', 'OPEN']);
+  for (const [change, status] of [
+    [{ studioName: 'Ago Nuovo' }, 'OPEN'],
+    [{ city: 'Torino' }, 'CLOSED'],
+  ] as const) {
+    await vera.browser.call('PATCH', '/studio/profile', change);
+    expect(await atHome()).toBe(status);
+  }
 });
 
 it('tells those who receive guests three days before of whom they wrote down earlier, once for each date', async () => {

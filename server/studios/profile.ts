@@ -3,6 +3,7 @@ import type { StudioProfilePatch } from '../../contract/studios.ts';
 import { isValidPhone, isValidWebsite } from '../../src/app/domain/typed-contacts.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { renameStudioOnPages } from '../artists/own-profile.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -12,6 +13,7 @@ import { Refusal } from '../errors.ts';
 import { tellOfNewPlaces } from '../exchange/changed-places.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockStudio } from './lock.ts';
+import { isInTeam } from './members.ts';
 
 /** Several of these run at once, each for another part of the page: only what was sent is written. */
 export async function changeProfile(
@@ -27,7 +29,7 @@ export async function changeProfile(
     ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
   };
   if (!Object.keys(changes).length) return;
-  await db.transaction(async (tx) => {
+  await changeJourneys(db, isInTeam(studioId), async (tx) => {
     const { name, address, city } = await lockStudio(tx, studioId);
     const { name: newName = name, address: newAddress = address, city: newCity = city } = changes;
     const save = () => tx.update(studios).set(changes).where(eq(studios.id, studioId));
