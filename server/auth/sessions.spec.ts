@@ -24,7 +24,10 @@ const runOut = (browser: Browser) =>
 const letPass = (browser: Browser, seconds: number) =>
   db
     .update(sessions)
-    .set({ rotatedAt: sql`${sessions.rotatedAt} - make_interval(secs => ${seconds})` })
+    .set({
+      rotatedAt: sql`${sessions.rotatedAt} - make_interval(secs => ${seconds})`,
+      lastUsedAt: sql`${sessions.lastUsedAt} - make_interval(secs => ${seconds})`,
+    })
     .where(eq(sessions.id, sessionOf(browser)));
 
 describe('a session in a browser', () => {
@@ -59,10 +62,23 @@ describe('a session in a browser', () => {
     const { browser } = await signUp(app);
     const thief = copyOf(browser);
     await browser.post('/auth/refresh');
+    await browser.get('/me/account');
     await letPass(browser, 61);
     const refused = await thief.post('/auth/refresh');
     expect([refused.statusCode, thief.cookies.size]).toEqual([401, 0]);
     expect((await browser.get('/me/account')).statusCode).toBe(401);
+  });
+
+  it('goes on with the old refresh token when the new one never arrived, however long that is ago', async () => {
+    const { browser } = await signUp(app);
+    const asleep = copyOf(browser);
+    await browser.post('/auth/refresh');
+    await letPass(browser, 3600);
+    // As a page does that is opened first.
+    runOut(asleep);
+    await asleep.get('/auth/session');
+    expect((await asleep.post('/auth/refresh')).statusCode).toBe(200);
+    expect((await asleep.get('/me/account')).statusCode).toBe(200);
   });
 
   it('asks for a renewal when it has run out, also where guests may call', async () => {

@@ -14,8 +14,8 @@ import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } fr
 const lifetimeOf = ({ native }: Pick<Device, 'native'>) => (native ? 180 * DAY : 60 * DAY);
 
 /**
- * How long the refresh token before the current one is good for another try: two tabs renew at the same
- * moment, or the answer with the new one got lost.
+ * How long the refresh token before the current one is good for another try: two tabs renew at the same moment. While
+ * nobody has used the new one, its answer may have got lost, and the old one stays good.
  */
 const SECOND_TRY = MINUTE;
 
@@ -49,6 +49,10 @@ export interface Caller extends Person {
 
 type Session = typeof sessions.$inferSelect;
 
+/** Nobody has called with the tokens of the last renewal. */
+const isUnused = ({ rotatedAt, lastUsedAt }: Pick<Session, 'rotatedAt' | 'lastUsedAt'>) =>
+  lastUsedAt === rotatedAt;
+
 /**
  * The signed-in devices. Their tokens are signed, not stored, but each use reads the session's row, so that
  * a session is refused as soon as it was ended.
@@ -61,9 +65,9 @@ export class Sessions {
   constructor(db: Database, settings: Pick<Settings, 'sessionSecret' | 'accessTokenSeconds'>) {
     this.#db = db;
     this.#settings = settings;
-    const { id, expiresAt, lastUsedAt } = sessions;
+    const { id, expiresAt, rotatedAt, lastUsedAt } = sessions;
     const query = db
-      .select({ id, expiresAt, lastUsedAt, person: PERSON, artist: ARTIST })
+      .select({ id, expiresAt, rotatedAt, lastUsedAt, person: PERSON, artist: ARTIST })
       .from(sessions)
       .innerJoin(users, eq(users.id, sessions.userId))
       .leftJoin(artists, eq(artists.userId, users.id))
@@ -82,7 +86,11 @@ export class Sessions {
     const row = await this.#lookUp(token.sessionId);
     if (!row || isPast(row.expiresAt)) return 'over';
     if (token.stamp <= Date.now() && !(await this.#goesOn(token, refreshToken))) return 'expired';
-    if (!row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP)) {
+    // A call with older tokens says nothing of whether the last ones have arrived.
+    const isWorthNoting = isUnused(row)
+      ? token.stamp >= Date.parse(row.rotatedAt) + this.#settings.accessTokenSeconds * SECOND
+      : !row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP);
+    if (isWorthNoting) {
       await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(eq(sessions.id, token.sessionId));
     }
     return { ...row.person, artist: row.artist, sessionId: token.sessionId };
@@ -146,13 +154,14 @@ export class Sessions {
     const session = token && (await this.#renewable(token));
     if (!token || !session) return null;
 
+    const rotatedAt = fromNow();
     // Compared while it is written: of two renewals with the same token only one raises the generation.
     const [renewed] = await this.#db
       .update(sessions)
       .set({
         generation: token.stamp + 1,
-        rotatedAt: fromNow(),
-        lastUsedAt: fromNow(),
+        rotatedAt,
+        lastUsedAt: rotatedAt,
         expiresAt: fromNow(lifetimeOf(session)),
       })
       .where(and(eq(sessions.id, session.id), eq(sessions.generation, token.stamp)))
@@ -178,7 +187,8 @@ export class Sessions {
     const [session] = await this.#db.select().from(sessions).where(eq(sessions.id, sessionId));
     if (!session || isPast(session.expiresAt)) return null;
     if (session.generation === stamp) return session;
-    if (session.generation === stamp + 1 && !isPast(session.rotatedAt, SECOND_TRY)) return session;
+    const isGood = isUnused(session) || !isPast(session.rotatedAt, SECOND_TRY);
+    if (session.generation === stamp + 1 && isGood) return session;
     await this.#db.delete(sessions).where(eq(sessions.id, sessionId));
     return null;
   }
