@@ -16,6 +16,7 @@ import { RETURN_PARAM, returnParamOf } from './navigation/return-paths.ts';
 import type { ClientAccess, RouteData } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
+import { projectKeys } from './session/project-keys.ts';
 import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './storage.ts';
 
@@ -79,7 +80,9 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const visitor = await (isAccount ? auth.findAccount() : auth.restore());
   // Without an answer nobody knows whether the session is over.
   const hasLeft = visitor ? visitor.id !== opener : !auth.mayRefresh();
-  if (isAccount ? hasLeft : Number(opener) < auth.person()) {
+  // The list opens it to whoever holds the device.
+  const isListed = projectKeys(storage).includes(route.paramMap.get('token') ?? '');
+  if (isAccount ? hasLeft : Number(opener) < auth.person() && !isListed) {
     return loginRedirect(router, { url: hasAlertLink(route) ? '/app/avvisi' : '/app/progetti' });
   }
   const hasKey =
