@@ -28,8 +28,8 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
   const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
     const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
     if (!expired || !auth.mayRefresh()) return throwError(() => error);
-    // Whoever is signed in still has only had no answer to the renewal. The request itself was refused: nothing was done.
-    const failure = () => (auth.isAuthenticated() ? new HttpErrorResponse({ status: 503 }) : error);
+    // A session that may still be renewed has only had no answer. The request itself was refused: nothing was done.
+    const failure = () => (auth.mayRefresh() ? new HttpErrorResponse({ status: 503 }) : error);
     return defer(() => auth.refresh()).pipe(
       whileSamePerson,
       switchMap((renewed) => (renewed ? send() : throwError(failure))),

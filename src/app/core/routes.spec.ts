@@ -148,11 +148,17 @@ describe('who may enter', () => {
   const signOutElsewhere = () =>
     window.dispatchEvent(new StorageEvent('storage', { key: 'vellora.signing-out', newValue: '1' }));
   const expire = (auth: AuthService) => auth.refresh();
+  const signInElsewhere = (id?: string) => async (auth: AuthService) => {
+    await expire(auth);
+    window.dispatchEvent(new StorageEvent('storage', { key: 'vellora.signed-in', newValue: id ?? null }));
+  };
 
   it.each([
     ['/app/progetti/t2', 'signs out on another tab', signOutElsewhere, signIn('/app/progetti')],
     ['/app/avvisi?email=a&t=b', 'signs out on another tab', signOutElsewhere, signIn('/app/avvisi')],
     ['/app/progetti/t2', 'has to sign in again', expire, '/app/progetti/t2'],
+    ['/app/progetti/t2', 'has done so on another tab', signInElsewhere(CLIENT.id), '/app/progetti/t2'],
+    ['/app/progetti/t2', 'is followed there by another', signInElsewhere('u9'), signIn('/app/progetti')],
   ])('leaves %s open or not when whoever has opened it %s', async (link, _how, end, target) => {
     await open('/app/progetti/t1', CLIENT);
     const auth = TestBed.inject(AuthService);

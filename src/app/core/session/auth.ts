@@ -138,11 +138,12 @@ export class AuthService {
     window.addEventListener('storage', ({ key, newValue }) => {
       if (newValue === null) return;
       if (key === SIGNED_IN) this.newcomer = newValue;
-      const user = this.user();
-      const isReplaced = key === SIGNED_IN && user !== null && user.id !== newValue;
+      // Also somebody whose session has run out has left their page here.
+      const left = this.lastUser;
+      const isReplaced = key === SIGNED_IN && left !== null && left !== newValue;
       if (key !== SIGNING_OUT && !isReplaced) return;
       this.passOn();
-      if (user) this.endHere();
+      if (left !== null) this.endHere();
     });
     this.coverKeptPages(window);
   }
@@ -422,6 +423,7 @@ export class AuthService {
       if (turn !== this.turn) return false;
       if (SESSION_OVER.includes(httpStatus(error) ?? 0)) {
         if (hadSession) this.endedMark.set(true);
+        this.isGuess = false;
         this.forgetTokens();
         forgetOwnedProjects(this.storage, { keepsDraft: true });
         if (this.isAuthenticated()) this.endHere();
