@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { eq, isNull, sql } from 'drizzle-orm';
+import { eq, isNull, ne, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
@@ -11,7 +11,7 @@ import { outbox, users } from '../database/schema/accounts.ts';
 import { openTestDatabase, testSettings } from '../testing.ts';
 import { dropWaiting, enqueueMail, enqueueMails } from './enqueue.ts';
 import { sendDue, type Outgoing } from './send-due.ts';
-import { mailTransport, type Letter } from './transport.ts';
+import { mailTransport, ServerAway, type Letter } from './transport.ts';
 
 const { db } = await openTestDatabase();
 const settings = testSettings();
@@ -224,6 +224,20 @@ describe('a mail server', () => {
     await back.close();
   });
 
+  it('that was away is asked again soon, also when the clock is put back', async () => {
+    const sendLetter = vi
+      .fn()
+      .mockRejectedValueOnce(new ServerAway('421 later'))
+      .mockResolvedValue(undefined);
+    const waiting = { ...outgoing, sendLetter };
+    await write('ada@example.org');
+    await sendDue(waiting);
+    later(-2 * HOUR);
+    await write('bea@example.org');
+    await sendDue(waiting);
+    expect(sendLetter).toHaveBeenCalledTimes(2);
+  });
+
   it('that refuses our login keeps all mails waiting, too', async () => {
     const server = await openMailServer((line) => (line.startsWith('AUTH') ? '535 5.7.8 who?' : undefined));
     for (const name of ['ada', 'bea']) await write(`${name}@example.org`);
@@ -272,13 +286,25 @@ describe('a mail server', () => {
       let waited = 0;
       for (let tries = 0; tries < 60; tries++) {
         await sendDue({ ...outgoing, sendLetter: server.sendLetter });
-        const [{ sendAfter, droppedAt }] = await stored();
-        if (droppedAt) break;
+        const [{ sendAfter }] = await stored();
         waited += Date.parse(sendAfter) - Date.now();
         await db.update(outbox).set({ sendAfter: sql`now()` });
       }
       expect(waited).toBeGreaterThan(DAY);
-      expect(await stored()).toMatchObject([{ droppedAt: expect.any(String), data: { token: 'abc' } }]);
+      const waiting = { sentAt: null, droppedAt: null, data: { token: 'abc' } };
+      expect(await stored()).toMatchObject([waiting]);
+
+      // It takes others again, but not this one.
+      later(MINUTE);
+      await write('bea@example.org');
+      const ofBea = eq(outbox.toEmail, 'bea@example.org');
+      await db
+        .update(outbox)
+        .set({ sentAt: sql`now()` })
+        .where(ofBea);
+      await sendDue({ ...outgoing, sendLetter: server.sendLetter });
+      const [given] = await db.select().from(outbox).where(ne(outbox.toEmail, 'bea@example.org'));
+      expect(given).toMatchObject({ droppedAt: expect.any(String), data: { token: 'abc' } });
       await server.close();
     },
   );

@@ -195,18 +195,25 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       await putBack(db, row);
     } else if (
       error instanceof AddressRefused ||
-      (error instanceof LetterRefused && attempts >= LAST_TRY_OF_REFUSED)
+      (error instanceof LetterRefused && attempts >= LAST_TRY_OF_REFUSED && (await takesOthers(db, row)))
     ) {
       log.error(`${template} ${id} given up: ${withoutAddresses(lastError)}`);
       await note({ lastError, droppedAt: fromNow() });
     } else {
       log.warn(`${template} ${id} not sent, try ${attempts}: ${withoutAddresses(lastError)}`);
-      if (toEmail) countRefused(outgoing, toEmail, withoutAddresses(lastError));
+      if (toEmail && !(await takesOthers(db, row)))
+        countRefused(outgoing, toEmail, withoutAddresses(lastError));
       await note({ lastError, sendAfter: nextTry(row) });
       return true;
     }
   }
   return false;
+}
+
+/** Whether the server has taken any mail since this one was written. Otherwise it isn't this one that it refuses. */
+async function takesOthers(db: Database, { createdAt }: Row): Promise<boolean> {
+  const taken = and(eq(outbox.channel, 'MAIL'), gt(outbox.sentAt, createdAt));
+  return (await db.$count(outbox, taken)) > 0;
 }
 
 /** Who a mail was for stands in the database alone. */
@@ -218,7 +225,11 @@ function nextTry({ channel, attempts }: Row): Instant {
   return fromNow(pause * MINUTE * (1 + Math.random()));
 }
 
-const isLeftAlone = ({ away }: Outgoing) => away !== undefined && Date.now() < away.until;
+/** Never for longer than the longest pause: the clock may have been put back since. */
+function isLeftAlone({ away }: Outgoing): boolean {
+  const rest = (away?.until ?? 0) - Date.now();
+  return rest > 0 && rest <= Math.max(...PAUSES_AWAY) * MINUTE;
+}
 
 function leaveAlone(outgoing: Outgoing, reason: string): void {
   // Several mails find it away at the same time.
