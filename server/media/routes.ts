@@ -80,7 +80,8 @@ async function receive(request: FastifyRequest, file: string): Promise<void> {
   if (upload.file.truncated) throw new Refusal('IMAGE_TOO_LARGE');
 }
 
-/** A form that broke off on its way is no fault of ours. Unlike those of the disk it comes without a code. */
+/** A form that broke off on its way is no fault of ours. Those of the disk have a code, too. */
 function refuseBrokenForm(error: unknown): never {
-  throw error instanceof Error && 'code' in error ? error : new Refusal('INVALID');
+  const isOurs = error instanceof Error && 'code' in error && error.code !== 'ECONNRESET';
+  throw isOurs ? error : new Refusal('INVALID');
 }
