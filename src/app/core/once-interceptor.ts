@@ -3,11 +3,10 @@ import { inject } from '@angular/core';
 import {
   type Observable,
   type ObservableInput,
+  catchError,
   defer,
   finalize,
   from,
-  of,
-  retry,
   tap,
   throwError,
 } from 'rxjs';
@@ -55,8 +54,10 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const isWrite = !['GET', 'HEAD'].includes(request.method) && isApiUrl(request.url, inject(API_BASE));
   if (!isWrite || !request.context.get(IS_DEED)) {
     // A proxy that answers in the server's place tells of one that has enough to do.
-    const isLost = (error: unknown) => (httpStatus(error) === 0 ? of(null) : throwError(() => error));
-    return defer(() => next(request)).pipe(retry({ count: 1, delay: isLost }));
+    return onceMore(
+      () => next(request),
+      (error) => httpStatus(error) === 0,
+    );
   }
   written++;
   const count = finalize<HttpEvent<unknown>>(() => written++);
@@ -67,8 +68,7 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const key =
     [...writers].map(({ unanswered }) => unanswered.get(call)).find(Boolean) ?? makeClientMessageId();
   const once = request.clone({ setHeaders: { 'Idempotency-Key': key } });
-  return defer(() => next(once)).pipe(
-    retry({ count: 1, delay: (error) => (isUnansweredError(error) ? of(null) : throwError(() => error)) }),
+  return onceMore(() => next(once), isUnansweredError).pipe(
     tap({
       // Whoever waits for the answer alone leaves before the end.
       next: ({ type }) => {
@@ -85,3 +85,7 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
     count,
   );
 };
+
+function onceMore<T>(send: () => Observable<T>, isLost: (error: unknown) => boolean): Observable<T> {
+  return defer(send).pipe(catchError((error) => (isLost(error) ? send() : throwError(() => error))));
+}
