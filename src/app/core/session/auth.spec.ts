@@ -101,9 +101,11 @@ describe('finding out who is signed in, in a browser', () => {
 
   it('goes on renewing while nobody answers', async () => {
     vi.useFakeTimers();
-    server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', 0, 503, { user: ada });
+    const lost = later<unknown>().promise;
+    server.on('GET /auth/session', { refreshable: true });
+    server.on('POST /auth/refresh', 0, lost, 503, { user: ada });
     const restored = start().auth.restore();
-    await vi.advanceTimersByTimeAsync(1400);
+    await vi.advanceTimersByTimeAsync(13_900);
     expect(await restored).toEqual(ada);
   });
 

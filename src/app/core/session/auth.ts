@@ -10,7 +10,7 @@ import type {
   User,
 } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
-import { httpStatus, WITHOUT_KEY } from '../http.ts';
+import { givenUpAfter, httpStatus, WITHOUT_KEY } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { RETURN_PARAM, safeReturnPath } from '../navigation/return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
@@ -39,6 +39,8 @@ interface StudioLoad {
   result: Promise<StudioMembership[]>;
 }
 
+/** Everything else waits for these answers, and a connection may be dead without a word. */
+const ANSWER_MS = 10_000;
 /** Milliseconds between the tries of the session probe, and between those of a renewal. */
 const PROBE_PAUSES = [400, 1000, 2500];
 /**
@@ -356,7 +358,7 @@ export class AuthService {
     }
     if (this.isGuess) return null;
     const hadSession = this.hasSessionMark();
-    const ask = () => firstValueFrom(this.http.get<SessionProbe>(`${this.apiBase}/auth/session`));
+    const ask = this.http.get<SessionProbe>(`${this.apiBase}/auth/session`);
     const crowdedPauses = certain && !this.user() ? CROWDED_PAUSES : [];
     const probe = await this.untilAnswered(ask, crowdedPauses).catch(() => null);
     if (probe?.user) return probe.user;
@@ -386,13 +388,13 @@ export class AuthService {
 
   /** Asks again while nobody answers, unless somebody signs in or out meanwhile. */
   private async untilAnswered<T>(
-    ask: () => Promise<T>,
+    ask: Observable<T>,
     crowdedPauses: readonly number[] = [],
     tries = 0,
   ): Promise<T> {
     const turn = this.turn;
     try {
-      return await ask();
+      return await firstValueFrom(ask.pipe(givenUpAfter(ANSWER_MS)));
     } catch (error) {
       const status = httpStatus(error);
       const mayPass = status === 0 || (status !== null && status >= 500);
@@ -410,11 +412,12 @@ export class AuthService {
     const refreshToken = this.storedRefreshToken();
     if (native && !refreshToken) return false;
     const hadSession = native || this.hasSessionMark();
-    const ask = () => this.post<AuthResponse>('/auth/refresh', native ? { refreshToken } : {});
+    const body = native ? { refreshToken } : {};
+    const ask = this.http.post<AuthResponse>(`${this.apiBase}/auth/refresh`, body, WITHOUT_KEY);
     // Without network a phone's app opens at once, for the last known user.
-    const isStarting = native && !this.user();
+    const lastTry = native && !this.user() ? PROBE_PAUSES.length : 0;
     try {
-      const answer = await (isStarting ? ask() : this.untilAnswered(ask));
+      const answer = await this.untilAnswered(ask, [], lastTry);
       if (turn !== this.turn) return false;
       this.persistTokens(answer.accessToken, answer.refreshToken);
       this.setUser(answer.user);
