@@ -13,6 +13,7 @@ import { DOT_SEPARATOR } from '../domain/short-texts.ts';
     @layer vl-ui {
       span {
         display: inline-block;
+        max-width: 100%;
       }
     }
   `,
