@@ -68,6 +68,7 @@ export class BriefDraft {
   /** Goes up with each answer about pictures: one that was asked for before knows less. */
   private pictureAnswers = 0;
   private saveFailure: unknown = null;
+  private lostPicture: string | null = null;
   private creating: Promise<string> | null = null;
   private attaching: Promise<unknown> = Promise.resolve();
   private isShelved = false;
@@ -76,7 +77,6 @@ export class BriefDraft {
   private readonly saving = signal<SaveState>('idle');
   private readonly refused = signal(false);
   private readonly uploads = signal(0);
-  private readonly failedUpload = signal<string | null>(null);
   private readonly changesElsewhere = signal(0);
   private readonly move = signal<Readonly<Record<'from' | 'to', BriefEntry>> | null>(null);
   private readonly left = signal(false);
@@ -87,8 +87,6 @@ export class BriefDraft {
   /** The target takes no briefs any more. */
   readonly isRefused = this.refused.asReadonly();
   readonly uploading = computed(() => this.uploads() > 0);
-  /** Why the last picture didn't arrive. */
-  readonly uploadProblem = this.failedUpload.asReadonly();
   /** Counts what came from elsewhere: a client who was about to send looks at that first. */
   readonly news = this.changesElsewhere.asReadonly();
   /** Another device has addressed it to somebody else. */
@@ -193,16 +191,22 @@ export class BriefDraft {
     await this.attaching;
   }
 
+  /** Why a picture didn't arrive, for whoever tells the client: once. */
+  takeUploadProblem(): string | null {
+    const problem = this.lostPicture;
+    this.lostPicture = null;
+    return problem;
+  }
+
   private async upload(file: Blob, kind: ReferenceKind, name: string): Promise<boolean> {
     const { media, projects } = this.services;
-    this.failedUpload.set(null);
     try {
       const { url } = await firstValueFrom(media.upload(file, 'reference', name));
       const token = await this.projectToken();
       this.takeReferences(await firstValueFrom(projects.addReference(token, { url, name, kind })));
       return true;
     } catch (error) {
-      this.failedUpload.set(errorText(error, UPLOAD_FAILED_TEXT));
+      this.lostPicture = errorText(error, UPLOAD_FAILED_TEXT);
       return false;
     } finally {
       this.uploads.update((count) => count - 1);

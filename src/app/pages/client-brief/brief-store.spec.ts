@@ -972,6 +972,15 @@ describe('sending', () => {
     ]);
   });
 
+  it('says once that a picture was lost, before it leaves without', async () => {
+    server.on('POST /media/upload', 500).on('POST /projects/t1/send', result);
+    const store = await restored();
+    void store.addReference(new Blob());
+    await expect(store.send()).rejects.toMatchObject({ error: { message: /^Una foto non è arrivata/ } });
+    expect(server.calls).not.toContain('POST /projects/t1/send');
+    expect(await store.send()).toEqual(result);
+  });
+
   it('leaves a brief alone that was opened meanwhile', async () => {
     const slow = later<unknown>();
     server.on('POST /projects/t1/send', slow.promise);

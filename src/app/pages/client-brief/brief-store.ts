@@ -1,3 +1,4 @@
+import { HttpErrorResponse } from '@angular/common/http';
 import { computed, DOCUMENT, inject, Injectable, linkedSignal, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { MAX_REFERENCES, MAX_SELECTED_ARTISTS } from '../../../../contract/limits.ts';
@@ -14,6 +15,7 @@ import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { AuthService, SENDER_LEFT } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { ANYWHERE_KM } from '../../domain/brief-options.ts';
+import { msg } from '../../domain/translate.ts';
 import { OriginService } from '../client-discovery/origin.ts';
 import {
   withDayToggled,
@@ -55,6 +57,11 @@ import {
   targetWarnings,
   titlePlaceholder,
 } from './wizard-texts.ts';
+
+const PICTURE_LOST = new HttpErrorResponse({
+  status: 409,
+  error: { message: msg('Una foto non è arrivata: aggiungila di nuovo, oppure invia senza.') },
+});
 
 /** Only what the client gave: the server knows the rest. */
 export type SenderContact = Partial<BriefContact>;
@@ -134,7 +141,6 @@ export class BriefStore {
   );
   readonly canAddReference = computed(() => this.references().length < MAX_REFERENCES);
   readonly uploading = computed(() => this.draft().uploading());
-  readonly uploadProblem = computed(() => this.draft().uploadProblem());
 
   // Its steps
 
@@ -494,6 +500,10 @@ export class BriefStore {
     return this.canAddReference() ? this.draft().attach(file, 'REFERENCE', name) : Promise.resolve(false);
   }
 
+  takeUploadProblem(): string | null {
+    return this.draft().takeUploadProblem();
+  }
+
   setZonePhoto(file: Blob, name?: string): Promise<boolean> {
     return this.draft().attach(file, 'ZONE_PHOTO', name);
   }
@@ -705,6 +715,8 @@ export class BriefStore {
     this.reviewed.set(null);
     try {
       await draft.attached();
+      // The client may have left the question before the picture was lost.
+      if (draft.takeUploadProblem()) throw PICTURE_LOST;
       await draft.refresh();
       if (draft.isSent()) return null;
       if (draft.news() !== seen) {

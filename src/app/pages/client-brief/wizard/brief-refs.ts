@@ -98,7 +98,7 @@ export class BriefRefs {
       task: msg('caricare la foto'),
       fallback: UPLOAD_FAILED_TEXT,
       done: (hasArrived) => {
-        if (!hasArrived) this.sending.refuse(this.store.uploadProblem() ?? UPLOAD_FAILED_TEXT);
+        if (!hasArrived) this.sending.refuse(this.store.takeUploadProblem() ?? UPLOAD_FAILED_TEXT);
       },
     });
   }

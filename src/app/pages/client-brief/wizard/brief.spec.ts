@@ -132,6 +132,19 @@ describe('sending', () => {
     await vi.waitFor(() => expect(url()).toContain('/app/progetti/inviato'));
   });
 
+  it('leads a guest on to others, too, when the artist takes no briefs any more', async () => {
+    server.on('POST /projects/t1/send', { code: 'TARGET_CLOSED', statusCode: 409, message: '' });
+    const page = await open('?artista=noa');
+    page.store.pickQuickZone('sterno');
+    await page.tap('Passo 6 di 6');
+    await page.tap('Invia a Noa');
+    await page.type('name', 'Ada');
+    await page.type('email', 'a@example.org');
+    page.submit();
+    await page.see('Trova artisti compatibili');
+    expect(page.text()).not.toContain('Lascia nome ed email');
+  });
+
   it('says that the wanted post has ended for which the brief was meant, and leads on to others', async () => {
     const post = { id: 'w1', title: 'Luna', styles: [], moods: [], places: [], zones: [], artist: NOA };
     const message = 'Qui non si possono inviare progetti in questo momento.';

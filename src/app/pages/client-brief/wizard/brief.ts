@@ -283,6 +283,8 @@ export class BriefPage {
         const code = errorCode(error);
         if (code !== 'TARGET_CLOSED' && code !== 'FLASH_TAKEN') return undefined;
         this.isGone.set(true);
+        // Over the way on.
+        this.sheet.set(null);
         return this.store.mode() === 'wanted' ? () => contextErrorText('wanted', 'NOT_FOUND') : undefined;
       },
       done: (result) => {
