@@ -48,9 +48,11 @@ export async function signUp(
   const email = emailAddress(typedEmail);
   const passwordHash = await hashNewPassword(password);
   return db.transaction(async (tx) => {
+    // The language that the form was read in is also that of the mails. Italian may only be what nobody has changed yet.
+    const chosen = locale === 'it' ? null : locale;
     const [user] = await tx
       .insert(users)
-      .values({ email, name, passwordHash })
+      .values({ email, name, passwordHash, locale: chosen })
       .onConflictDoNothing({ target: users.email })
       .returning({ id: users.id });
     if (!user) return null;

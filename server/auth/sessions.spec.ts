@@ -30,6 +30,16 @@ const letPass = (browser: Browser, seconds: number) =>
     })
     .where(eq(sessions.id, sessionOf(browser)));
 
+it.each([
+  { page: 'de', account: 'de' },
+  { page: 'it', account: null },
+])('a new account from a page in $page has the language $account', async ({ page, account }) => {
+  const email = `${page}@example.org`;
+  const form = { name: 'Jonas Brandt', email, password: PASSWORD, intent: 'CLIENT', native: false };
+  const answer = await new Browser(app, { 'accept-language': page }).post('/auth/register', form);
+  expect(answer.json().user.locale).toBe(account);
+});
+
 describe('a session in a browser', () => {
   it('lives in two cookies that no script and no other site can use, beside a mark for the app', async () => {
     const browser = new Browser(app);
