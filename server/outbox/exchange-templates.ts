@@ -13,7 +13,7 @@ import {
   payOnceText,
   unconfirmedDepositText,
 } from '../../src/app/domain/proposal-texts.ts';
-import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
+import { askedText, declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
@@ -333,7 +333,7 @@ export const EXCHANGE_TEMPLATES = {
   question: template(
     (data: ToClient & { question: string }) => ({
       subject: translate('{artist} ha una domanda sul tuo progetto', { artist: data.artist }),
-      lines: [data.question, answerThere(data.artist)],
+      lines: [askedText(data.question), answerThere(data.artist)],
       isPersonal: true,
       action: { ...openProject(data), label: translate('Rispondi alla domanda') },
     }),

@@ -72,6 +72,11 @@ export const ASK_PRESETS: readonly AskPreset[] = [
   { id: 'CUSTOM', label: msg('Scrivo io la domanda'), text: '' },
 ];
 
+/** A question as it reads for whoever is asked: one that stood ready and was sent as it was speaks their language. */
+export function askedText(question: string): string {
+  return ASK_PRESETS.some(({ text }) => text && text === question) ? translate(question) : question;
+}
+
 /** The question that stands ready for a preset; empty where the artist writes it. */
 export function askPresetText(id: string | null | undefined): string {
   const text = ASK_PRESETS.find((preset) => preset.id === id)?.text;

@@ -3,7 +3,7 @@ import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
 import { formatDateTime } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
-import { askPresetText } from '../../domain/request-answers.ts';
+import { askedText, askPresetText } from '../../domain/request-answers.ts';
 
 /** Where an own message stands that the server hasn't stored. */
 export interface Delivery {
@@ -93,7 +93,7 @@ function isToldAlready(item: ThreadItem, previous?: ThreadItem): boolean {
 }
 
 function questionText({ text, data }: ThreadItem): string {
-  return text?.trim() || askPresetText(data?.preset);
+  return askedText(text?.trim() ?? '') || askPresetText(data?.preset);
 }
 
 function messageEntry(

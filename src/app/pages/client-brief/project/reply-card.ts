@@ -8,6 +8,7 @@ import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { placeLine } from '../../../domain/place-line.ts';
+import { askedText } from '../../../domain/request-answers.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -107,6 +108,7 @@ export class ReplyCard {
     const flash = this.flash();
     return flash && flashRequestLine(flash);
   });
+  protected readonly question = computed(() => askedText(this.reply().infoRequest?.text ?? ''));
   protected readonly askText = computed(() => askingLine(this.reply().artist.displayName));
   protected readonly figures = computed(() => {
     const { proposal } = this.reply();
