@@ -51,6 +51,13 @@ type ChangedStay = { readonly studio: string; readonly before: Stay; readonly no
 
 const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsAt, endsAt, zone);
 
+type SentProject = {
+  readonly token: string;
+  readonly sentTo?: string;
+  /** A studio has it and no artist yet. */
+  readonly atDesk?: boolean;
+};
+
 /** What went when an account came to the owner of its address, and who stays in the studio that it founded. */
 type ShutOut = {
   readonly calendars: boolean;
@@ -255,7 +262,8 @@ export const TEMPLATES = {
       : { label: translate('Apri Vellora'), path: '/studio' },
   })),
 
-  'project-sent': template(({ token, sentTo }: { token: string; sentTo?: string }) => ({
+  /** A request can be taken back once an artist has it. */
+  'project-sent': template(({ token, sentTo, atDesk }: SentProject) => ({
     subject: translate('Il tuo progetto è partito'),
     lines: [
       ...(sentTo ? [sentTo] : []),
@@ -263,7 +271,11 @@ export const TEMPLATES = {
         'Domande, proposte e date degli artisti le trovi nel progetto. Ti scriviamo quando arriva qualcosa.',
       ),
       translate('Conserva questa email: il link apre il progetto anche senza account. Non darlo ad altri.'),
-      translate('Non l’hai mandato tu? Ignora questa email, oppure apri il progetto e ritira le richieste.'),
+      atDesk
+        ? translate('Non l’hai mandato tu? Ignora questa email.')
+        : translate(
+            'Non l’hai mandato tu? Ignora questa email, oppure apri il progetto e ritira le richieste.',
+          ),
     ],
     action: { label: translate('Apri il progetto'), path: `/app/progetti/${token}` },
   })),

@@ -121,7 +121,7 @@ export async function markSent(
 export async function confirmToGuest(
   tx: Database,
   project: ProjectRow,
-  names: { sentTo: string; isPlain: boolean },
+  names: { sentTo: string; isPlain: boolean; atDesk?: boolean },
 ): Promise<void> {
   const { ownerId, contactEmail: email, contactLocale: locale, publicToken: token } = project;
   if (ownerId || !email) return;

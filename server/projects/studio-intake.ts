@@ -56,7 +56,8 @@ export function sendToStudio(
     if (!submissionId) await tellDesk(tx, studio, project);
     // Anybody can call a studio like a site.
     const founder = and(sql`${users.id} = ${studio.createdBy}`, isNotNull(users.emailProvenAt));
-    await confirmToGuest(tx, project, { sentTo: studio.name, isPlain: !(await tx.$count(users, founder)) });
+    const isPlain = !(await tx.$count(users, founder));
+    await confirmToGuest(tx, project, { sentTo: studio.name, isPlain, atDesk: !submissionId });
     return Boolean(member);
   });
 }
