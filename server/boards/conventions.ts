@@ -92,7 +92,8 @@ async function announcedFairs(db: Database) {
         ORDER BY ${stays.displayName}, ${stays.id})`,
     })
     .from(stays)
-    .groupBy(stays.title, stays.city, stays.citySlug, stays.venue, stays.startsAt, stays.endsAt)
+    // Times first: texts take longer to compare.
+    .groupBy(stays.startsAt, stays.endsAt, stays.title, stays.city, stays.citySlug, stays.venue)
     .orderBy(stays.startsAt, sql`min(${stays.displayName})`);
   return fairs.map(({ title, city, citySlug, ...fair }) => ({
     ...fair,
