@@ -111,6 +111,15 @@ it('waits a month for a signature on paper', async () => {
   expect([await desk.move(id, 'signed'), await desk.counts()]).toEqual([200, [0, 0, 0]]);
 });
 
+it('shows whoever signs no more than their name, in their own language', async () => {
+  const desk = await openDesk();
+  const printed = async (id: string) => (await desk.browser.get(desk.at(id, 'print'))).body;
+  const sheet = await printed(await desk.book(0, { clientName: 'Ugo Testa (paga tardi)' }));
+  expect([sheet.includes('Ugo'), sheet.includes('tardi')]).toEqual([true, false]);
+  const { id: submissionId } = await newRequest(db, await newArtist(db), { contactLocale: 'fr' });
+  expect(await printed(await desk.book(0, { submissionId }))).toContain('<html lang="fr"');
+});
+
 it('prints in the browser of a phone, where nobody is signed in', async () => {
   const desk = await openDesk();
   const [id, other] = [await desk.book(0), await desk.book(0)];

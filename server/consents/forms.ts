@@ -5,6 +5,7 @@ import type { StudioCounts } from '../../contract/studios.ts';
 import { CONSENT_QUESTION_KEYS } from '../../src/app/domain/consent-texts.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { spanOfDays } from '../calendar/days.ts';
 import { beginsWithin, isKept } from '../calendar/entries.ts';
 import type { Span } from '../calendar/spans.ts';
@@ -24,6 +25,8 @@ type StudioRow = typeof studios.$inferSelect;
 
 export interface ConsentForm extends Consent {
   readonly studio: Pick<StudioRow, 'name' | 'address' | 'city' | 'publicEmail' | 'timezone'>;
+  /** The client's, when they have sent a request. */
+  readonly locale: LocaleCode | null;
 }
 
 /** What has become of a form that nobody has touched. */
@@ -63,7 +66,12 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
       entry: { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId },
       form: consents,
       artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
-      project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
+      project: {
+        zoneSlugs: projects.zoneSlugs,
+        styleSlugs: projects.styleSlugs,
+        title: projects.title,
+        locale: projects.contactLocale,
+      },
       studio: {
         name: studios.name,
         address: studios.address,
@@ -105,6 +113,7 @@ function toForm({ entry, form, artistName, project, studio }: Reading): ConsentF
     startsAt: entry.startsAt,
     questions: [...CONSENT_QUESTION_KEYS],
     studio,
+    locale: project?.locale ?? null,
   };
 }
 
@@ -128,10 +137,15 @@ export async function readForm(db: Database, studioId: string, formId: string): 
   return found(await readForms(db, formOf(studioId, formId)));
 }
 
-/** The form behind the link that its client has. What the studio has noted beside their name is not for them. */
+/** The form behind the link that its client has. */
 export async function formByToken(db: Database, token: string): Promise<ConsentForm> {
-  const form = found(await readForms(db, and(eq(consents.token, token), isKept)));
-  return { ...form, client: shortClient(form.client.firstName) };
+  return forClient(found(await readForms(db, and(eq(consents.token, token), isKept))));
+}
+
+/** As its client reads it. What the studio has noted beside their name is not for them. */
+export function forClient(form: ConsentForm): ConsentForm {
+  const { client } = form;
+  return { ...form, client: client.lastInitial ? client : shortClient(client.firstName) };
 }
 
 function found([reading]: Reading[]): ConsentForm {

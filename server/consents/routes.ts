@@ -15,7 +15,7 @@ import { addressWithKey } from '../auth/address-keys.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { EACH_TIME, ONCE, type Family } from '../services.ts';
-import { formByToken, listForms, readForm } from './forms.ts';
+import { forClient, formByToken, listForms, readForm } from './forms.ts';
 import { markPrinted, markSigned, openForm, sendForm, setMinor } from './moves.ts';
 import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
 
@@ -57,8 +57,9 @@ export const consentRoutes: Family = async (app, services) => {
     async (request, reply) => {
       const { member, params, query, user } = request;
       await markPrinted(db, member.studioId, params.consentId);
-      const form = await readForm(db, member.studioId, params.consentId);
-      const locale = user.locale ?? localeOf(request);
+      const form = forClient(await readForm(db, member.studioId, params.consentId));
+      // Whoever signs it has to understand it.
+      const locale = form.locale ?? user.locale ?? localeOf(request);
       return reply
         .type('text/html; charset=utf-8')
         .header('content-security-policy', PRINTED_FORM_POLICY)
