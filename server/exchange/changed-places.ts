@@ -116,12 +116,19 @@ async function placeAnew(
   });
 }
 
-/** The appointments of somebody who has left a studio go along. */
-export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<void> {
+/** The appointments of somebody who has left a studio go along. Answers where their clients are sent now. */
+export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<string[]> {
   await lockCalendar(tx, userId);
   const isThere = and(eq(personId, userId), eq(studioId, formerStudioId));
-  await tx.update(calendarEntries).set({ leftStudioId: formerStudioId }).where(and(isThere, isToCome));
+  const coming = await tx
+    .update(calendarEntries)
+    .set({ leftStudioId: formerStudioId })
+    .where(and(isThere, isToCome))
+    .returning({ id });
   await placeAnew(tx, isThere);
+  const ids = coming.map((entry) => entry.id);
+  const moved = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
+  return [...new Set((await workplacesOf(tx, moved)).flatMap(({ place }) => placeLine(place) ?? []))];
 }
 
 /**

@@ -51,6 +51,13 @@ type ChangedStay = { readonly studio: string; readonly before: Stay; readonly no
 
 const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsAt, endsAt, zone);
 
+type LeftTeam = {
+  readonly studio: string;
+  readonly appointments: number;
+  /** Where their clients are sent from now on. */
+  readonly places?: readonly string[];
+};
+
 type SentProject = {
   readonly token: string;
   readonly sentTo?: string;
@@ -252,10 +259,13 @@ export const TEMPLATES = {
   })),
 
   /** To whoever was taken out of it. */
-  'team-left': template(({ studio, appointments }: { studio: string; appointments: number }) => ({
+  'team-left': template(({ studio, appointments, places = [] }: LeftTeam) => ({
     subject: translate('{studio}: non fai più parte del team', { studio }),
     lines: appointments
-      ? [translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.')]
+      ? [
+          translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
+          ...places.map((place) => translate('Dove: {place}', { place })),
+        ]
       : [],
     action: appointments
       ? { label: translate('Apri il calendario'), path: '/artista/calendario' }

@@ -107,10 +107,10 @@ export async function removeMember(
     }
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
     const appointments = await countComing(tx, userId, studio.id);
-    await takeAlong(tx, userId, studio.id);
+    const places = await takeAlong(tx, userId, studio.id);
     await dropNewsOfStudio(tx, userId, studio.id);
     if (isSelf) return;
-    const data = { studio: studio.name, appointments };
+    const data = { studio: studio.name, appointments, places };
     await enqueueMail(tx, { template: 'team-left', to: { userId }, data });
   });
   // A guest had a chair for days.
