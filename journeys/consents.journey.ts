@@ -104,5 +104,5 @@ test('a client reads the consent form at home and signs it on paper in the studi
   await choose(page, 'Da stampare');
   await expect(page.getByText('Tutto firmato.')).toBeVisible();
   await choose(page, 'Archivio');
-  await expect(card).toContainText('Beatrice S.');
+  await expect(card).toContainText('Beatrice Sala');
 });
