@@ -30,7 +30,14 @@ import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { giveUp } from './giving-up.ts';
-import { newestProposal, offerAgain, plansMore, withdrawDates, type ProposalRow } from './offered-dates.ts';
+import {
+  newestProposal,
+  offerAgain,
+  plansMore,
+  remindAnew,
+  withdrawDates,
+  type ProposalRow,
+} from './offered-dates.ts';
 import { canMove, isOpenStage, READINGS } from './stages.ts';
 import { deadlineOf, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
@@ -261,6 +268,7 @@ export async function cancelAppointment(
       await reopenDeskRequest(tx, submission.id);
       await releaseDesigns(tx, submission.id);
       await offerAgain(tx, submission.id);
+      await remindAnew(tx, submission.projectId);
     }
   }
   const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));

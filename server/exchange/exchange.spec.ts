@@ -352,6 +352,18 @@ describe('a chosen date', () => {
     ]);
   });
 
+  it('tells of a slip with its deposit that it was one, also between two sessions', async () => {
+    const { artist, id } = await requestAt('done');
+    await db
+      .update(calendarEntries)
+      .set({ depositState: 'PAID_VERIFIED', depositCents: 10_000 })
+      .where(eq(calendarEntries.submissionId, id));
+    await db.delete(outbox);
+    for (const received of [false, true]) await noteDeposit(db, artist, id, received);
+    const told = await db.select({ template: outbox.template }).from(outbox).where(isNull(outbox.droppedAt));
+    expect(told).toEqual([{ template: 'deposit-received' }]);
+  });
+
   it('that ended with a deposit still due asks nobody to pay twice', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     await db

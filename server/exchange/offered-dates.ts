@@ -8,6 +8,7 @@ import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
+import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
@@ -95,6 +96,20 @@ export const openWish = sql`(
 
 /** Of mails that ask the client for something: a detail, or to choose one of the dates on offer. */
 export const askingCause = (submissionId: string) => `dates ${submissionId}`;
+
+/** Of the one reminder of a proposal. */
+export const reminderKey = (proposalId: string) => `proposal:${proposalId}`;
+
+/** Whoever has lost the date that they chose has to choose once more, also among what they were reminded of before. */
+export async function remindAnew(tx: Database, projectId: string): Promise<void> {
+  const open = await tx
+    .select({ id: proposals.id })
+    .from(proposals)
+    .innerJoin(submissions, eq(submissions.id, proposals.submissionId))
+    .where(eq(submissions.projectId, projectId));
+  const keys = open.flatMap(({ id }) => [reminderKey(id), `${reminderKey(id)}:push`]);
+  if (keys.length) await tx.update(outbox).set({ dedupeKey: null }).where(inArray(outbox.dedupeKey, keys));
+}
 
 /** Takes back what the client was to be asked, too, or holds them back while an undo may offer them again. */
 export async function withdrawDates(

@@ -4,6 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import { announceAppointment } from './appointment-mails.ts';
 import { readDeposit, type RequestDeposit } from './deposits.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from './exchange.ts';
@@ -11,6 +12,9 @@ import { READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
 const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
+
+/** Of what the client is told about it: a slip that is put right at once needn't reach them. */
+const depositCause = (id: string) => `deposit ${id}`;
 
 const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
 
@@ -31,6 +35,8 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
   const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
   if (!amountCents) throw new Refusal('STATE_CHANGED');
   const { id } = exchange.submission;
+  const cause = depositCause(id);
+  await dropWaiting(tx, cause);
   const ofRequest = eq(submissionId, id);
   const isWaiting = and(eq(depositState, 'DUE'), eq(status, 'PENDING'), gt(startsAt, sql`now()`));
   const booked = await tx
@@ -49,14 +55,15 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
   }
   // The last that the client has read of it is that it was missing, or no longer counts.
   const { stage } = exchange;
-  if (booked.length || stage === 'done') return;
+  if (booked.length) return;
   const data = {
     ...forClient(exchange),
     amountCents,
     isClosed: READINGS[stage].closed,
     isBooked: stage === 'booked',
+    isUsed: stage === 'done',
   };
-  await tellClient(tx, exchange, { template: 'deposit-received', data });
+  await tellClient(tx, exchange, { template: 'deposit-received', data, cause });
 }
 
 /** It never came, was given back, or the client has lost it. What was confirmed by it stands: due once more, that date would be lost. */
@@ -68,6 +75,8 @@ async function dropDeposit(
   const amountCents = paidCents || unconfirmedCents;
   if (!amountCents) return;
   const { submission, stage, artist } = exchange;
+  const cause = depositCause(submission.id);
+  await dropWaiting(tx, cause);
   await tx
     .update(calendarEntries)
     .set({ depositState: 'NONE' })
@@ -80,6 +89,7 @@ async function dropDeposit(
     template: 'deposit-dropped',
     data: { ...forClient(exchange), slug: artist.slug, amountCents, isClosed, isBooked: stage === 'booked' },
     replyTo: isClosed ? email : undefined,
+    cause,
   });
 }
 

@@ -160,24 +160,30 @@ it('reminds of no proposal as long as there is a date with another artist', asyn
   const left = await quoted();
   const [{ projectId }] = await db.select().from(submissions).where(eq(submissions.id, taken.id));
   await db.update(submissions).set({ projectId }).where(eq(submissions.id, left.id));
+  let before = 0;
   const reminders = async () => {
-    await db.delete(outbox);
     await remindOfProposals(db);
-    return newMails();
+    const all = (await newMails()).filter((template) => template === 'proposal-reminder').length;
+    const since = all - before;
+    before = all;
+    return since;
   };
+  // Both wait, and the client hears so before choosing.
+  await happened(49 * HOUR);
+  expect(await reminders()).toBe(2);
   await taken.choose();
   await happened(49 * HOUR);
-  expect(await reminders()).toEqual([]);
+  expect(await reminders()).toBe(0);
   // Weeks may lie between the proposals and the day on which one of their dates is called off.
   await happened(20 * DAY);
   const [{ id }] = await db.select().from(calendarEntries).where(taken.ofRequest);
   await setAppointmentStatus(db, taken.artist, id, 'CANCELLED');
-  expect(await reminders()).toEqual([]);
+  expect(await reminders()).toBe(0);
   await db
     .update(threadItems)
     .set({ createdAt: fromNow(-49 * HOUR) })
     .where(eq(threadItems.kind, 'CANCELLED'));
-  expect(await reminders()).toEqual(['proposal-reminder']);
+  expect(await reminders()).toBe(1);
 });
 
 /** All proposals and what was said about them lie so far back. */

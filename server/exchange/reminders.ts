@@ -29,7 +29,7 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 import { appointmentMail, countFitting, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { clientOf, isStillHere, lockExchanges } from './exchange.ts';
-import { askingCause, readDates } from './offered-dates.ts';
+import { askingCause, readDates, reminderKey } from './offered-dates.ts';
 
 /** A date that can still be lost, as `deadlineOf` has it. */
 const isUnpaid = and(
@@ -238,7 +238,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
     if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
     const to = clientOf(project);
     const data = { token: project.publicToken, artist, isPlain };
-    const [cause, dedupeKey] = [askingCause(submissionId), `proposal:${id}`];
+    const [cause, dedupeKey] = [askingCause(submissionId), reminderKey(id)];
     if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, cause, dedupeKey });
   }
 }

@@ -475,14 +475,15 @@ export const EXCHANGE_TEMPLATES = {
 
   /** Of one that the client takes for lost: no appointment that it confirms says so. */
   'deposit-received': template(
-    (data: ToClient & { amountCents: number; isClosed: boolean; isBooked: boolean }) => ({
+    (data: ToClient & { amountCents: number; isClosed: boolean; isBooked: boolean; isUsed?: boolean }) => ({
       subject: joinParts(translate('Caparra ricevuta'), data.artist),
-      lines: data.isBooked
-        ? [
-            translate('Caparra versata: {amount}', { amount: formatMoney(data.amountCents) }),
-            translate('Il tuo appuntamento resta confermato.'),
-          ]
-        : heldDepositLines({ amountCents: data.amountCents, isPaid: true }, data.artist, data.isClosed),
+      lines:
+        data.isBooked || data.isUsed
+          ? [
+              translate('Caparra versata: {amount}', { amount: formatMoney(data.amountCents) }),
+              ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
+            ]
+          : heldDepositLines({ amountCents: data.amountCents, isPaid: true }, data.artist, data.isClosed),
       action: openProject(data),
     }),
   ),
