@@ -145,6 +145,19 @@ describe('who may enter', () => {
     expect(router.url).toBe(link);
   });
 
+  it('leads a guest back into a project that the list shows on this device, whoever was signed in since', async () => {
+    localStorage.setItem('vellora.project.tokens', '["t2"]');
+    await open('/app/progetti/t1', null);
+    const router = TestBed.inject(Router);
+    router.initialNavigation();
+    await router.navigateByUrl('/app/progetti/t2');
+    await router.navigateByUrl('/demo');
+    await TestBed.inject(AuthService).logout();
+    TestBed.inject(Location).back();
+    await vi.waitFor(() => expect(router.url).not.toBe('/demo'));
+    expect(router.url).toBe('/app/progetti/t2');
+  });
+
   const signOutElsewhere = () =>
     window.dispatchEvent(new StorageEvent('storage', { key: 'vellora.signing-out', newValue: '1' }));
   const expire = (auth: AuthService) => auth.refresh();

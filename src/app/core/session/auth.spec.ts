@@ -230,6 +230,16 @@ describe('finding out who is signed in, on a phone', () => {
     expect(server.calls).toEqual(calls);
     await vi.waitFor(() => expect(phone.values.size).toBe(left));
   });
+
+  it('opens for the last known user on a connection that is dead without a word', async () => {
+    vi.useFakeTimers();
+    const phone = fakePhone('ios', { ...phoneSession, 'vellora.me': JSON.stringify(bea) });
+    const lost = later<unknown>().promise;
+    server.on('GET /auth/me', lost).on('POST /auth/refresh', lost);
+    const restored = start(phone.providers).auth.restore();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(await restored).toEqual(bea);
+  });
 });
 
 describe('renewing', () => {

@@ -521,7 +521,7 @@ export class AuthService {
   }
 
   private fetchUser(): Promise<User> {
-    return firstValueFrom(this.http.get<User>(`${this.apiBase}/auth/me`));
+    return firstValueFrom(this.http.get<User>(`${this.apiBase}/auth/me`).pipe(givenUpAfter(ANSWER_MS)));
   }
 
   private post<T>(path: string, body: object): Promise<T> {
