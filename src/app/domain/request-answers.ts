@@ -77,6 +77,11 @@ export function askedText(question: string): string {
   return ASK_PRESETS.some(({ text }) => text && text === question) ? translate(question) : question;
 }
 
+/** What is sent of a question: one that stood ready goes in Italian, from which `askedText` translates. */
+export function sentQuestion(typed: string): string {
+  return ASK_PRESETS.find(({ text }) => text && translate(text) === typed)?.text ?? typed;
+}
+
 /** The question that stands ready for a preset; empty where the artist writes it. */
 export function askPresetText(id: string | null | undefined): string {
   const text = ASK_PRESETS.find((preset) => preset.id === id)?.text;

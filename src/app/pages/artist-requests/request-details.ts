@@ -6,6 +6,7 @@ import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../domain/contact-links.ts';
 import { mailtoLink } from '../../domain/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
+import { askedText } from '../../domain/request-answers.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../domain/stored-names.ts';
 import { translate } from '../../domain/translate.ts';
@@ -135,7 +136,7 @@ export function clientAnswerCard(
   const text = quoteText(answer.text);
   const photos = [...answer.attachments];
   if (!text && !photos.length) return null;
-  const question = quoteText(answer.question);
+  const question = quoteText(askedText(answer.question ?? ''));
   return {
     tag: translate('HA RISPOSTO') + DOT_SEPARATOR + upperCase(receivedAgoText(answer.at, now, zone)),
     text,

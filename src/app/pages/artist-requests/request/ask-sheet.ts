@@ -5,7 +5,7 @@ import type { AskPreset } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
-import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
+import { ASK_PRESETS, askPresetText, sentQuestion } from '../../../domain/request-answers.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
@@ -97,7 +97,7 @@ export class AskSheet {
 
   protected send(): void {
     if (this.sending.busy()) return;
-    const question = this.text().trim();
+    const question = sentQuestion(this.text().trim());
     this.empty.set(!question);
     if (!question) {
       this.sending.refuse(msg('Scrivi la domanda: il cliente la riceve così com’è.'));

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { ASK_PRESETS, askPresetText, askedText, sentQuestion } from './request-answers.ts';
+import { inCatalogue } from './translate.ts';
+
+it.each(ASK_PRESETS.filter(({ text }) => text))(
+  'asks in the language of whoever reads it: $id',
+  ({ id, text }) => {
+    const german = { locale: 'de', messages: new Map([[text, 'Auf Deutsch?']]) } as const;
+    const sent = inCatalogue(german, () => sentQuestion(askPresetText(id)));
+    expect([askedText(sent), inCatalogue(german, () => askedText(sent))]).toEqual([text, 'Auf Deutsch?']);
+    expect(inCatalogue(german, () => sentQuestion('Auf Deutsch? Ja!'))).toBe('Auf Deutsch? Ja!');
+  },
+);
