@@ -179,6 +179,8 @@ export class BriefDraft {
    */
   attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
     this.endLook();
+    // Whoever chooses one sees which have arrived before.
+    this.lostPicture = null;
     this.uploads.update((count) => count + 1);
     const fileName = name || (file instanceof File && file.name) || 'reference';
     const attached = this.attaching.then(() => this.upload(file, kind, fileName));

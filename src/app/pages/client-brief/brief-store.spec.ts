@@ -981,6 +981,14 @@ describe('sending', () => {
     expect(await store.send()).toEqual(result);
   });
 
+  it('says no more of a lost picture to a client who has chosen another since', async () => {
+    server.on('POST /media/upload', 500, { url: PICTURE.url }).on('POST /projects/t1/send', result);
+    const store = await restored();
+    await store.addReference(new Blob());
+    await store.addReference(new Blob());
+    expect(await store.send()).toEqual(result);
+  });
+
   it('leaves a brief alone that was opened meanwhile', async () => {
     const slow = later<unknown>();
     server.on('POST /projects/t1/send', slow.promise);
