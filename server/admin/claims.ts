@@ -78,7 +78,8 @@ export async function rejectClaim(db: Database, id: string, reason: string | nul
     const [page] = await tx.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, slug));
     const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
     const to = { email, locale: account?.locale ?? locale };
-    await enqueueMail(tx, { template: 'claim-rejected', to, data: { slug, page: page.displayName, reason } });
+    const data = { slug: page.hiddenAt ? null : slug, page: page.displayName, reason };
+    await enqueueMail(tx, { template: 'claim-rejected', to, data });
   });
 }
 

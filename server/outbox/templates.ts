@@ -199,7 +199,7 @@ export const TEMPLATES = {
   })),
 
   'claim-rejected': template(
-    ({ slug, page, reason }: { slug: string; page: string; reason: string | null }) => ({
+    ({ slug, page, reason }: { slug: string | null; page: string; reason: string | null }) => ({
       subject: translate('La tua richiesta per la pagina di {page}', { page }),
       lines: [
         translate('Abbiamo controllato la tua richiesta, ma non possiamo darti la pagina di {page}.', {
@@ -207,7 +207,10 @@ export const TEMPLATES = {
         }),
         ...(reason ? [translate('Il motivo: {reason}', { reason })] : []),
       ],
-      action: { label: translate('Apri la pagina'), path: `/artisti/${slug}` },
+      // Of a page that was taken off the site nothing is left to open.
+      action: slug
+        ? { label: translate('Apri la pagina'), path: `/artisti/${slug}` }
+        : { label: translate('Apri Vellora'), path: '/per-artisti' },
     }),
   ),
 
