@@ -41,6 +41,7 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
     WHERE ${calendarEntries.personId} = ${artists.userId} AND ${calendarEntries.studioId} = ${stays.studioId}
       AND ${calendarEntries.kind} = 'BOOKING' AND ${takesTime}
       AND ${calendarEntries.startsAt} BETWEEN ${stays.startsAt} AND ${stays.endsAt})`;
+  const offered = sessionsLeft(artists.id, stays.startsAt, stays.endsAt);
   const rows = await db
     .select({
       id: stays.id,
@@ -51,8 +52,8 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
       citySlug: stays.citySlug,
       isFromStudio: sql<boolean>`${stays.studioId} IS NOT NULL`,
       slotsFree: sql<number | null>`CASE WHEN ${stays.slotsTotal} IS NULL
-        THEN ${sessionsLeft(artists.id, stays.startsAt, stays.endsAt)}
-        ELSE greatest(0, ${stays.slotsTotal} - ${taken}) END`,
+        THEN ${offered}
+        ELSE greatest(0, ${stays.slotsTotal} - ${taken}, ${offered}) END`,
       artist: {
         slug: artists.slug,
         displayName: artists.displayName,

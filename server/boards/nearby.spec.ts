@@ -225,6 +225,14 @@ describe('guest spots', async () => {
     expect(await read<GuestSpot[]>('/guest-spots?city=Lecce')).toMatchObject([{ slotsFree: null }]);
   });
 
+  it('have room while their artist offers a place, though the studio counts no more', async () => {
+    await db.update(studioGuests).set({ slotsTotal: 1 }).where(eq(studioGuests.memberId, memberId));
+    expect(await board('city=Bologna')).toMatchObject([{ slotsFree: 0 }]);
+    const place = { startsAt: inDays(21, 15), endsAt: inDays(21, 17) };
+    await db.insert(openSlots).values({ artistId: artist.id, ...place });
+    expect(await board('city=Bologna')).toMatchObject([{ slotsFree: 1 }]);
+  });
+
   it.each([
     ['city=roma', ['Roma']],
     ['style=fineline', ['Bologna', 'Roma']],
