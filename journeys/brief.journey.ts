@@ -181,12 +181,11 @@ test('a photo from a camera leaves upright, and no larger than it is kept', asyn
     .toBuffer();
   await page.goto('/app/progetti/brief');
   await page.getByRole('button', { name: 'Passo 7 di 8' }).click();
-  const upload = page.waitForResponse(/media\/upload/);
+  const [upload, added] = [page.waitForRequest(/media\/upload/), page.waitForRequest(/\/references$/)];
   const file = { name: 'photo.jpg', mimeType: 'image/jpeg', buffer: photo };
   await page.locator('input[type=file]').setInputFiles(file);
-  const sent = await (await upload).request().headerValue('content-length');
-  expect(Number(sent)).toBeLessThan(photo.length / 2);
-  expect((await (await upload).json()).url).toMatch(/-1707\.webp$/);
+  expect(Number(await (await upload).headerValue('content-length'))).toBeLessThan(photo.length / 2);
+  expect((await added).postDataJSON()).toMatchObject({ url: expect.stringMatching(/-1707\.webp$/) });
 });
 
 test('a brief filled in offline survives a reload and reaches the server later', async ({ page, server }) => {
