@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { DraftPatch, Project } from '../../../../contract/projects.ts';
 import { FakeServer } from '../../core/fake-server.ts';
+import { MissedFailures } from '../../core/missed-failures.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { STORAGE_KEYS } from '../../core/storage.ts';
 import { OriginService } from '../client-discovery/origin.ts';
@@ -987,6 +988,17 @@ describe('sending', () => {
     await store.addReference(new Blob());
     await store.addReference(new Blob());
     expect(await store.send()).toEqual(result);
+  });
+
+  it('tells at once that a picture of another brief was lost', async () => {
+    const upload = later<unknown>();
+    server.on('POST /media/upload', upload.promise);
+    const store = await restored();
+    const added = store.addReference(new Blob());
+    await store.startNew();
+    upload.resolve(500);
+    expect(await added).toBe(false);
+    expect(TestBed.inject(MissedFailures).shown()?.text()).toMatch(/^Immagine non caricata/);
   });
 
   it('leaves a brief alone that was opened meanwhile', async () => {

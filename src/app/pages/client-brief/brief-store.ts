@@ -2,13 +2,21 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { computed, DOCUMENT, inject, Injectable, linkedSignal, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { MAX_REFERENCES, MAX_SELECTED_ARTISTS } from '../../../../contract/limits.ts';
-import type { Match, Project, SendRequest, SendResult, SizeScope } from '../../../../contract/projects.ts';
+import type {
+  Match,
+  Project,
+  ReferenceKind,
+  SendRequest,
+  SendResult,
+  SizeScope,
+} from '../../../../contract/projects.ts';
 import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
 import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { ClosingPage } from '../../core/closing-page.ts';
 import { errorCode, httpStatus } from '../../core/http.ts';
+import { MissedFailures } from '../../core/missed-failures.ts';
 import { newSecret, type Secret } from '../../core/new-secret.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
@@ -79,6 +87,7 @@ export class BriefStore {
   private readonly claim = inject(ProjectClaim);
   private readonly auth = inject(AuthService);
   private readonly closing = inject(ClosingPage);
+  private readonly missed = inject(MissedFailures);
   private readonly origin = inject(OriginService);
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly services: DraftServices = {
@@ -497,7 +506,7 @@ export class BriefStore {
 
   /** False when the picture didn't arrive, or there is no room for it. */
   addReference(file: Blob, name?: string): Promise<boolean> {
-    return this.canAddReference() ? this.draft().attach(file, 'REFERENCE', name) : Promise.resolve(false);
+    return this.canAddReference() ? this.attach(file, 'REFERENCE', name) : Promise.resolve(false);
   }
 
   takeUploadProblem(): string | null {
@@ -505,7 +514,16 @@ export class BriefStore {
   }
 
   setZonePhoto(file: Blob, name?: string): Promise<boolean> {
-    return this.draft().attach(file, 'ZONE_PHOTO', name);
+    return this.attach(file, 'ZONE_PHOTO', name);
+  }
+
+  private async attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
+    const draft = this.draft();
+    const isAdded = await draft.attach(file, kind, name);
+    // Another brief has taken its place: neither its question nor its sending will say so.
+    const problem = draft === this.draft() ? null : draft.takeUploadProblem();
+    if (problem) this.missed.tell(() => problem);
+    return isAdded;
   }
 
   /** Gone from the device at once. Until it is gone from the server too, the brief can't be sent. */

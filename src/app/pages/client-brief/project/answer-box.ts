@@ -12,6 +12,7 @@ import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.t
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
+import { errorCode } from '../../../core/http.ts';
 import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
 import { draftName } from '../../../core/unsent-messages.ts';
@@ -82,6 +83,8 @@ export class AnswerBox {
         if (!this.words.get(this.name())) return;
         this.draft.update((draft) => ({ ...draft, photos: [...draft.photos, url] }));
       },
+      // Nothing is to be waited for any more.
+      done: () => !this.invalid() && this.sending.forgive(),
     });
   }
 
@@ -116,6 +119,10 @@ export class AnswerBox {
         if (since) this.words.keep(message, [this.words.get(message), since].filter(Boolean).join(' '));
       },
       done: (reply) => this.answered.emit(reply),
+      failed: (error) => {
+        // The server keeps no photo for long that was never sent. It doesn't say which one is gone.
+        if (errorCode(error) === 'IMAGE_UNKNOWN') this.draft.update((draft) => ({ ...draft, photos: [] }));
+      },
     });
   }
 }

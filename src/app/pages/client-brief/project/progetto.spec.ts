@@ -383,6 +383,32 @@ it('keeps for the conversation what is typed while an answer is being sent', asy
   expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('sinistro');
 });
 
+it('asks nobody to wait for a photo that has arrived, and drops those that the server has no more', async () => {
+  const upload = Promise.withResolvers<unknown>();
+  const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
+  server.on('GET /me/projects/t1', detail(question)).on('POST /media/upload', upload.promise);
+  server.on(`POST ${NOA}/answer`, {
+    code: 'IMAGE_UNKNOWN',
+    statusCode: 400,
+    message: 'Carica di nuovo l’immagine.',
+  });
+  const page = await open();
+  const [field, picker] = document.querySelectorAll<HTMLInputElement>('vl-answer-box input');
+  field.value = 'Qui';
+  field.dispatchEvent(new Event('input'));
+  Object.defineProperty(picker, 'files', { value: [new File(['x'], 'x.png', { type: 'image/png' })] });
+  picker.dispatchEvent(new Event('change'));
+  await page.tap('Invia risposta');
+  expect(page.text()).toContain('Aspetta che la foto');
+  upload.resolve({ url: '/api/media/x.webp' });
+  await page.wait();
+  expect(page.text()).not.toContain('Aspetta che la foto');
+
+  await page.tap('Invia risposta');
+  expect(page.text()).toContain('Carica di nuovo l’immagine.');
+  expect(document.querySelectorAll('vl-answer-box img')).toHaveLength(0);
+});
+
 it('asks for a change once, then leads to the conversation', async () => {
   const waiting = { ...offer(), changeRequestedAt: '2026-05-04T08:00:00.000Z' };
   server.on(`POST ${NOA}/change-request`, waiting);
