@@ -87,7 +87,11 @@ describe('a session in a browser', () => {
     // As a page does that is opened first.
     runOut(asleep);
     await asleep.get('/auth/session');
+    const delayed = copyOf(asleep);
     expect((await asleep.post('/auth/refresh')).statusCode).toBe(200);
+    expect((await asleep.get('/me/account')).statusCode).toBe(200);
+    // Sent before it, and held up on the way.
+    expect((await delayed.post('/auth/refresh')).statusCode).toBe(200);
     expect((await asleep.get('/me/account')).statusCode).toBe(200);
   });
 

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, or, sql } from 'drizzle-orm';
 import { DAY, fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
@@ -155,6 +155,11 @@ export class Sessions {
     if (!token || !session) return null;
 
     const rotatedAt = fromNow();
+    // Whose answer may have got lost: it is given anew, and its other tries are good for as long again.
+    const isUnheard = and(
+      eq(sessions.generation, token.stamp + 1),
+      eq(sessions.lastUsedAt, sessions.rotatedAt),
+    );
     // Compared while it is written: of two renewals with the same token only one raises the generation.
     const [renewed] = await this.#db
       .update(sessions)
@@ -164,7 +169,7 @@ export class Sessions {
         lastUsedAt: rotatedAt,
         expiresAt: fromNow(lifetimeOf(session)),
       })
-      .where(and(eq(sessions.id, session.id), eq(sessions.generation, token.stamp)))
+      .where(and(eq(sessions.id, session.id), or(eq(sessions.generation, token.stamp), isUnheard)))
       .returning();
     const current = renewed ?? (await this.#renewable(token));
     return current && this.#tokensOf(current);

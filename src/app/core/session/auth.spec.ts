@@ -231,14 +231,17 @@ describe('finding out who is signed in, on a phone', () => {
     await vi.waitFor(() => expect(phone.values.size).toBe(left));
   });
 
-  it('opens for the last known user on a connection that is dead without a word', async () => {
+  it('opens for the last known user when the line is dead without a word', async () => {
     vi.useFakeTimers();
-    const phone = fakePhone('ios', { ...phoneSession, 'vellora.me': JSON.stringify(bea) });
-    const lost = later<unknown>().promise;
-    server.on('GET /auth/me', lost).on('POST /auth/refresh', lost);
-    const restored = start(phone.providers).auth.restore();
-    await vi.advanceTimersByTimeAsync(20_000);
-    expect(await restored).toEqual(bea);
+    const silence = later<unknown>().promise;
+    server.on('GET /auth/me', silence).on('POST /auth/refresh', silence).on('GET /studios/mine', silence);
+    const { auth } = start(
+      fakePhone('android', { ...phoneSession, 'vellora.me': JSON.stringify(bea) }).providers,
+    );
+    const landing = auth.restore().then(() => auth.landingUrl());
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(await Promise.race([landing, 'still waiting'])).toBe('/app/cerca');
+    expect(auth.user()).toEqual(bea);
   });
 });
 

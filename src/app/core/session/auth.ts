@@ -501,9 +501,8 @@ export class AuthService {
 
   private async fetchStudios(user: User): Promise<StudioMembership[]> {
     try {
-      const answer = await firstValueFrom(
-        this.http.get<{ studios: RawMembership[] }>(`${this.apiBase}/studios/mine`),
-      );
+      const ask = this.http.get<{ studios: RawMembership[] }>(`${this.apiBase}/studios/mine`);
+      const answer = await firstValueFrom(ask.pipe(givenUpAfter(ANSWER_MS)));
       return answer.studios.map(withPermissions);
     } catch {
       return (user.studios ?? []).map(withPermissions);
