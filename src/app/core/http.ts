@@ -8,7 +8,6 @@ import type {
   ErrorCode,
   MissingItem,
 } from '../../../contract/shared.ts';
-import { formatMinutes } from '../domain/times.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
 
 // Requests
@@ -134,7 +133,7 @@ export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)
 
 /** By the clock of the person who reads it. No limit lasts longer than a day. */
 function tryAgainText(until: Date): string {
-  const time = formatMinutes(until.getHours() * 60 + until.getMinutes());
+  const time = until.toTimeString().slice(0, 'hh:mm'.length);
   return until.toDateString() === new Date().toDateString()
     ? translate('Riprova dopo le {time}.', { time })
     : translate('Riprova domani dopo le {time}.', { time });
