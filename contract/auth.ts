@@ -62,6 +62,8 @@ export type RefreshBody = Static<typeof RefreshBody>;
 export const GoogleStartQuery = Type.Object({
   returnTo: Type.Optional(Type.String()),
   intent: Type.Optional(Type.String()),
+  /** Of the page that leads there. */
+  lang: Type.Optional(LocaleCode),
   /** SHA-256 of the secret that a phone's app keeps, in hex. */
   secretHash: Type.Optional(Type.String({ pattern: '^[0-9a-f]{64}$' })),
 });

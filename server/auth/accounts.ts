@@ -36,6 +36,9 @@ export function hashNewPassword(password: string): Promise<string> {
   return hashPassword(password);
 }
 
+/** The language that somebody signs up in is also that of the mails. Italian may only be what nobody has changed yet. */
+export const chosenLocale = (locale?: LocaleCode) => (locale === 'it' ? null : locale);
+
 /** Answers null when the address has an account already. */
 export async function signUp(
   db: Database,
@@ -48,11 +51,9 @@ export async function signUp(
   const email = emailAddress(typedEmail);
   const passwordHash = await hashNewPassword(password);
   return db.transaction(async (tx) => {
-    // The language that the form was read in is also that of the mails. Italian may only be what nobody has changed yet.
-    const chosen = locale === 'it' ? null : locale;
     const [user] = await tx
       .insert(users)
-      .values({ email, name, passwordHash, locale: chosen })
+      .values({ email, name, passwordHash, locale: chosenLocale(locale) })
       .onConflictDoNothing({ target: users.email })
       .returning({ id: users.id });
     if (!user) return null;

@@ -1,6 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GoogleCallbackQuery, GoogleStartQuery } from '../../contract/auth.ts';
 import { MINUTE, SECOND } from '../clock.ts';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { Database } from '../database/connect.ts';
 import { describeError, Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
@@ -19,6 +20,7 @@ const ATTEMPT_PATH = { path: `/api${CALLBACK}` };
 interface StoredAttempt extends Attempt {
   readonly returnTo: string;
   readonly asArtist: boolean;
+  readonly locale?: LocaleCode;
   /** Of a phone's app: who has the secret gets the session. */
   readonly secretHash?: string;
 }
@@ -31,12 +33,18 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
     `${returnTo === NATIVE_CALLBACK ? settings.apiOrigin : settings.webOrigin}/api${CALLBACK}`;
 
   app.get('/auth/google', { schema: { querystring: GoogleStartQuery } }, async (request, reply) => {
-    const { intent, secretHash } = request.query;
+    const { intent, lang: locale, secretHash } = request.query;
     const returnTo = safeReturnTo(request.query.returnTo);
     if (!google) return reply.redirect(failedReturn(returnTo));
     try {
       const { address, attempt } = await google.begin(callbackOf(returnTo));
-      const stored: StoredAttempt = { ...attempt, returnTo, asArtist: intent === 'ARTIST', secretHash };
+      const stored: StoredAttempt = {
+        ...attempt,
+        returnTo,
+        asArtist: intent === 'ARTIST',
+        locale,
+        secretHash,
+      };
       const maxAge = (10 * MINUTE) / SECOND;
       reply.setCookie(ATTEMPT_COOKIE, JSON.stringify(stored), { ...ATTEMPT_PATH, maxAge });
       return reply.redirect(address);
@@ -56,8 +64,8 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
       answer.search = new URL(request.url, answer).search;
       const profile = await google.finish(answer, attempt);
       const device = deviceOf(request, returnTo === NATIVE_CALLBACK);
-      const { asArtist, secretHash } = attempt;
-      const accountOf = (tx: Database) => googleAccount(tx, profile, asArtist, localeOf(request));
+      const { asArtist, locale, secretHash } = attempt;
+      const accountOf = (tx: Database) => googleAccount(tx, profile, asArtist, localeOf(request), locale);
       if (device.native && secretHash) {
         const code = await db.transaction(async (tx) =>
           app.sessions.startFor(tx, secretHash, await accountOf(tx), device),

@@ -61,6 +61,9 @@ describe('signing in with Google', () => {
       'vellora_session',
     ]);
 
+    const german = await signInWithGoogle(person('jonas@example.org'), '?lang=de');
+    expect([first.user.locale, german.user.locale]).toEqual([null, 'de']);
+
     const moved = person('lia@example.org', { email: 'moved@example.org' });
     expect((await signInWithGoogle(moved)).user).toEqual(first.user);
   });

@@ -20,7 +20,7 @@ import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import type { GoogleSettings } from '../settings.ts';
-import { askForProof } from './accounts.ts';
+import { askForProof, chosenLocale } from './accounts.ts';
 import { PERSON } from './person.ts';
 import { shutOutStrangers } from './strangers.ts';
 
@@ -107,8 +107,10 @@ export async function googleAccount(
   tx: Database,
   profile: GoogleProfile,
   asArtist: boolean,
-  locale: LocaleCode,
+  browsers: LocaleCode,
+  pages?: LocaleCode,
 ): Promise<string> {
+  const locale = pages ?? browsers;
   const { subject, email, name, hasMailbox } = profile;
   const [known] = await tx
     .select({ id: users.id, email: users.email, emailProven: PERSON.emailProven, locale: users.locale })
@@ -122,7 +124,13 @@ export async function googleAccount(
 
   const [created] = await tx
     .insert(users)
-    .values({ email, name, googleSubject: subject, emailProvenAt: hasMailbox ? fromNow() : null })
+    .values({
+      email,
+      name,
+      googleSubject: subject,
+      emailProvenAt: hasMailbox ? fromNow() : null,
+      locale: chosenLocale(pages),
+    })
     .onConflictDoNothing({ target: users.email })
     .returning({ id: users.id });
   if (created) {

@@ -492,7 +492,9 @@ describe('signing in and out', () => {
     const assign = vi.fn();
     const { auth } = start({ provide: DOCUMENT, useValue: { location: { assign } } });
     await auth.loginWithGoogle(options);
-    expect(assign).toHaveBeenCalledWith(`/api/auth/google?returnTo=${encodeURIComponent(returnTo)}${rest}`);
+    expect(assign).toHaveBeenCalledWith(
+      `/api/auth/google?lang=it&returnTo=${encodeURIComponent(returnTo)}${rest}`,
+    );
   });
 });
 
