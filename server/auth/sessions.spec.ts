@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { ERRORS } from '../../contract/shared.ts';
@@ -93,6 +94,25 @@ describe('a session in a browser', () => {
     // Sent before it, and held up on the way.
     expect((await delayed.post('/auth/refresh')).statusCode).toBe(200);
     expect((await asleep.get('/me/account')).statusCode).toBe(200);
+  });
+
+  it('takes no call that was under way during a renewal for a sign that its answer has arrived', async () => {
+    const { browser } = await signUp(app);
+    const asleep = copyOf(browser);
+    await letPass(browser, 3600);
+    const rotatedAt = fromNow();
+    let call: Promise<unknown> = Promise.resolve();
+    await db.transaction(async (tx) => {
+      await tx
+        .update(sessions)
+        .set({ rotatedAt, lastUsedAt: rotatedAt, generation: sql`${sessions.generation} + 1` })
+        .where(eq(sessions.id, sessionOf(browser)));
+      call = Promise.all([browser.get('/me/account')]);
+      await wait(500);
+    });
+    await call;
+    await letPass(browser, 3600);
+    expect((await asleep.post('/auth/refresh')).statusCode).toBe(200);
   });
 
   it('asks for a renewal when it has run out, also where guests may call', async () => {

@@ -91,7 +91,9 @@ export class Sessions {
       ? token.stamp >= Date.parse(row.rotatedAt) + this.#settings.accessTokenSeconds * SECOND
       : !row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP);
     if (isWorthNoting) {
-      await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(eq(sessions.id, token.sessionId));
+      // A renewal may have been quicker, and its answer get lost.
+      const asRead = and(eq(sessions.id, token.sessionId), eq(sessions.rotatedAt, row.rotatedAt));
+      await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(asRead);
     }
     return { ...row.person, artist: row.artist, sessionId: token.sessionId };
   }
