@@ -7,6 +7,7 @@ import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
 import { toDateKey, zoneOffsetMinutes } from '../../src/app/domain/day-keys.ts';
 import { busyTimes, calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
 import { outbox } from '../database/schema/accounts.ts';
+import { fromNow, HOUR, MINUTE } from '../clock.ts';
 import { writeToken } from '../auth/tokens.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, workEveryDay } from '../testing/exchange.ts';
@@ -219,4 +220,23 @@ it('links a calendar from the phone’s app, which alone knows who has asked the
     (await to.post('/studio/calendar/link/google/answer', { answer })).json<CalendarLink>().connected;
   expect([await hand(other), await hand(phone)]).toEqual([false, true]);
   expect((await linkOf(other)).connected).toBe(false);
+});
+
+it('leaves an appointment in a foreign city there until it has ended on the clock of that city', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  const { browser, userId } = await signUpArtist();
+  await browser.call('PATCH', '/studio/profile', { city: 'Londra' });
+  await enter(browser, 'Ann', inDays(1, 10));
+  const endsIn = (minutes: number) =>
+    db
+      .update(calendarEntries)
+      .set({ startsAt: fromNow(-2 * HOUR), endsAt: fromNow(minutes * MINUTE) })
+      .where(eq(calendarEntries.personId, userId));
+  await endsIn(10);
+  await browser.get(await consent(browser));
+  const isThere = () => [...google.events.values()].some(({ summary }) => summary === 'Ann');
+  expect(isThere()).toBe(true);
+  await endsIn(-20);
+  await browser.post('/studio/calendar/sync');
+  expect(isThere()).toBe(true);
 });

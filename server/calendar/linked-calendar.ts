@@ -7,7 +7,7 @@ import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
 import { msg } from '../../src/app/domain/translate.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { seal, unseal } from '../auth/sealing.ts';
-import { DAY, fromNow, instantOf, MINUTE, NEVER } from '../clock.ts';
+import { DAY, fromNow, instantOf, isPast, MINUTE, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
@@ -179,9 +179,11 @@ export class LinkedCalendars {
       const events = await calendar.events(fromNow(), fromNow(HORIZON));
       await this.#storeBusy(owner, and(thisLink, calendarLinks.pullBusy), events);
 
-      const wanted = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow()) : [];
+      // On the clock of a foreign city they end later or sooner than here.
+      const own = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow(-DAY)) : [];
+      const wanted = own.map(onClockThere).filter(({ endsAt }) => !isPast(endsAt));
       const copies = new Map((await calendar.copies(fromNow())).map((event) => [event.id, event]));
-      for (const event of wanted.map(onClockThere)) {
+      for (const event of wanted) {
         const id = copyId(event);
         const copy = copies.get(id);
         copies.delete(id);
