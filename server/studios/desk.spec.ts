@@ -68,7 +68,7 @@ const assign = async (id: string, { id: memberId }: { id: string }) =>
   (await desk.browser.post(at(id, 'assign'), { memberId })).json<StudioRequest & { code?: string }>();
 /** The mails that tell a client of a refusal, and whether they were taken back. */
 const refusals = async () =>
-  (await db.select().from(outbox).where(eq(outbox.template, 'declined'))).map(
+  (await db.select().from(outbox).where(eq(outbox.template, 'declined')).orderBy(outbox.createdAt)).map(
     ({ droppedAt }) => droppedAt !== null,
   );
 /** The addresses that the search for a client finds. */
