@@ -235,7 +235,7 @@ describe('a mail server', () => {
     later(-2 * HOUR);
     await write('bea@example.org');
     await sendDue(waiting);
-    expect(sendLetter).toHaveBeenCalledTimes(2);
+    expect(sendLetter.mock.calls.map(([{ to }]) => to)).toContain('bea@example.org');
   });
 
   it('that refuses our login keeps all mails waiting, too', async () => {

@@ -210,9 +210,9 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
   return false;
 }
 
-/** Whether the server has taken any mail since this one was written. Otherwise it isn't this one that it refuses. */
+/** Whether the server has taken any mail that was written later. Otherwise it isn't this one that it refuses. */
 async function takesOthers(db: Database, { createdAt }: Row): Promise<boolean> {
-  const taken = and(eq(outbox.channel, 'MAIL'), gt(outbox.sentAt, createdAt));
+  const taken = and(eq(outbox.channel, 'MAIL'), gt(outbox.createdAt, createdAt), isNotNull(outbox.sentAt));
   return (await db.$count(outbox, taken)) > 0;
 }
 
