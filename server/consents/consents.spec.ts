@@ -114,10 +114,15 @@ it('waits a month for a signature on paper', async () => {
 it('shows whoever signs no more than their name, in their own language', async () => {
   const desk = await openDesk();
   const printed = async (id: string) => (await desk.browser.get(desk.at(id, 'print'))).body;
-  const sheet = await printed(await desk.book(0, { clientName: 'Ugo Testa (paga tardi)' }));
-  expect([sheet.includes('Ugo'), sheet.includes('tardi')]).toEqual([true, false]);
-  const { id: submissionId } = await newRequest(db, await newArtist(db), { contactLocale: 'fr' });
+  const sheet = await printed(await desk.book(0, { clientName: 'Ugo Testa (non paga mai)' }));
+  expect(sheet).toMatch(/<dd>\s*Ugo\s*<\/dd>/);
+  const sender = { contactLocale: 'fr', contactEmail: 'lea@example.org' } as const;
+  const { id: submissionId } = await newRequest(db, await newArtist(db), sender);
   expect(await printed(await desk.book(0, { submissionId }))).toContain('<html lang="fr"');
+  // Another time they just walk in.
+  expect(await printed(await desk.book(0, { clientEmail: sender.contactEmail }))).toContain(
+    '<html lang="fr"',
+  );
 });
 
 it('prints in the browser of a phone, where nobody is signed in', async () => {

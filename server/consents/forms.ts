@@ -18,6 +18,7 @@ import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { languageAt } from '../exchange/appointment-mails.ts';
 import { bookedClient, shortClient } from '../exchange/client-name.ts';
 import { isOpenStudio } from '../studios/members.ts';
 
@@ -25,7 +26,7 @@ type StudioRow = typeof studios.$inferSelect;
 
 export interface ConsentForm extends Consent {
   readonly studio: Pick<StudioRow, 'name' | 'address' | 'city' | 'publicEmail' | 'timezone'>;
-  /** The client's, when they have sent a request. */
+  /** The client's, when it is known. */
   readonly locale: LocaleCode | null;
 }
 
@@ -70,8 +71,8 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
         zoneSlugs: projects.zoneSlugs,
         styleSlugs: projects.styleSlugs,
         title: projects.title,
-        locale: projects.contactLocale,
       },
+      locale: sql<LocaleCode | null>`coalesce(${projects.contactLocale}, ${languageAt(clientEmail)})`,
       studio: {
         name: studios.name,
         address: studios.address,
@@ -92,7 +93,7 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
 
 type Reading = Awaited<ReturnType<typeof readForms>>[number];
 
-function toForm({ entry, form, artistName, project, studio }: Reading): ConsentForm {
+function toForm({ entry, form, artistName, project, studio, locale }: Reading): ConsentForm {
   const { state, isMinor, sentAt, printedAt } = form ?? UNTOUCHED;
   const [style] = stylesOf(project?.styleSlugs ?? []);
   // The day after the appointment is the last one.
@@ -113,7 +114,7 @@ function toForm({ entry, form, artistName, project, studio }: Reading): ConsentF
     startsAt: entry.startsAt,
     questions: [...CONSENT_QUESTION_KEYS],
     studio,
-    locale: project?.locale ?? null,
+    locale,
   };
 }
 
@@ -142,10 +143,14 @@ export async function formByToken(db: Database, token: string): Promise<ConsentF
   return forClient(found(await readForms(db, and(eq(consents.token, token), isKept))));
 }
 
-/** As its client reads it. What the studio has noted beside their name is not for them. */
+/**
+ * As its client reads it. What the studio has noted beside their name is not for them, and nobody knows where it begins:
+ * an initial could be that of a note.
+ */
 export function forClient(form: ConsentForm): ConsentForm {
   const { client } = form;
-  return { ...form, client: client.lastInitial ? client : shortClient(client.firstName) };
+  const { firstName } = shortClient(client.firstName);
+  return { ...form, client: { ...client, firstName } };
 }
 
 function found([reading]: Reading[]): ConsentForm {

@@ -69,6 +69,16 @@ it('writes to a guest in the language in which they asked for the place', async 
   expect(mails).toMatchObject([{ template: 'booked', locale: 'en' }]);
 });
 
+it('writes to a guest who comes again in the language of their request', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST' });
+  const clientEmail = 'lea@example.org';
+  await newRequest(db, await newArtist(db), { contactLocale: 'fr', contactEmail: clientEmail });
+  const time = { startsAt: fromNow(6 * DAY), durationMin: 60, status: 'CONFIRMED' };
+  await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Léa', clientEmail });
+  const mails = await db.select().from(outbox).where(eq(outbox.toEmail, clientEmail));
+  expect(mails).toContainEqual(expect.objectContaining({ template: 'booked', locale: 'fr' }));
+});
+
 describe('news of an appointment', () => {
   const letters: Letter[] = [];
   let artist: Awaited<ReturnType<typeof newArtist>>;

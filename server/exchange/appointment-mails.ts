@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNotNull, max, ne, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { clashes } from '../calendar/availability.ts';
@@ -73,7 +73,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       slug: artists.slug,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
-      locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)})`,
+      locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)}, 'it')`,
     })
     .from(entry)
     .innerJoin(users, eq(users.id, sql`entry."personId"`))
@@ -120,18 +120,20 @@ function mailOf(
 }
 
 /**
- * The language of an appointment without a project: that of the account with this address, else the one in which
- * somebody asked the artist for a place, or joined the waiting list.
+ * The language of an appointment without a project, if it is known: that of the account with this address, else the one
+ * in which somebody last sent a request, asked the artist for a place, or joined the waiting list.
  */
-const languageAt = (email: SQL) => sql<LocaleCode>`coalesce(
+export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coalesce(
   (SELECT ${users.locale} FROM ${users} WHERE ${users.email} = ${email}),
+  (SELECT sent.contact_locale FROM ${projects} sent
+    WHERE sent.owner_id IS NULL AND sent.contact_email = ${email} AND sent.sent_at IS NOT NULL
+    ORDER BY sent.sent_at DESC LIMIT 1),
   (SELECT ${openSlotClaims.locale}
     FROM ${openSlotClaims} JOIN ${openSlots} ON ${openSlots.id} = ${openSlotClaims.openSlotId}
     WHERE ${openSlots.artistId} = ${artists.id} AND ${openSlotClaims.email} = ${email}
     ORDER BY ${openSlotClaims.createdAt} DESC LIMIT 1),
   (SELECT ${waitlistEntries.locale} FROM ${waitlistEntries}
-    WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
-  'it')`;
+    WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}))`;
 
 /** Their clients know the time now, and needn't be reminded of it at once. */
 async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
