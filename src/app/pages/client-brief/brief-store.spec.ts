@@ -1001,6 +1001,21 @@ describe('sending', () => {
     expect(TestBed.inject(MissedFailures).shown()?.text()).toMatch(/^Immagine non caricata/);
   });
 
+  it('tells nobody else of a picture whose owner has signed out', async () => {
+    const upload = later<unknown>();
+    server.on('POST /media/upload', upload.promise).on('POST /auth/logout', null);
+    const store = await restored();
+    const auth = TestBed.inject(AuthService);
+    await auth.adoptSession({ user: { id: 'u1' } as User });
+    store.setNotes('rose');
+    await store.flush();
+    const added = store.addReference(new Blob());
+    await auth.logout();
+    upload.resolve(500);
+    expect(await added).toBe(false);
+    expect(TestBed.inject(MissedFailures).shown()).toBeNull();
+  });
+
   it('leaves a brief alone that was opened meanwhile', async () => {
     const slow = later<unknown>();
     server.on('POST /projects/t1/send', slow.promise);

@@ -518,11 +518,11 @@ export class BriefStore {
   }
 
   private async attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
-    const draft = this.draft();
+    const [draft, person] = [this.draft(), this.auth.person()];
     const isAdded = await draft.attach(file, kind, name);
     // Another brief has taken its place: neither its question nor its sending will say so.
     const problem = draft === this.draft() ? null : draft.takeUploadProblem();
-    if (problem) this.missed.tell(() => problem);
+    if (problem && person === this.auth.person()) this.missed.tell(() => problem);
     return isAdded;
   }
 
