@@ -364,6 +364,17 @@ describe('a chosen date', () => {
     expect(told).toEqual([{ template: 'deposit-received' }]);
   });
 
+  it('says how to pay its deposit, also when the artist has entered an earlier one since', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    const { startsAt } = await appointmentOf(id);
+    const earlier = new Date(Date.parse(startsAt) - DAY).toISOString();
+    await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), startsAt: earlier });
+    expect(await readReply(db, id)).toMatchObject({
+      state: 'DATE_CHOSEN',
+      appointment: { startsAt, deposit: { state: 'DUE', amountCents: 10_000 } },
+    });
+  });
+
   it('that ended with a deposit still due asks nobody to pay twice', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     await db

@@ -153,9 +153,9 @@ function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
     : held;
 }
 
-/** The one that comes next, or else the last one that was. */
+/** The one that waits for its deposit: only here stands how to pay it. Else the next one, or the last one that was. */
 function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
-  return bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
+  return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 
 /** Where the appointments take place that are shown, and where the dates would that are on offer. */
