@@ -56,6 +56,8 @@ async function takeDate(
   const thisDate = and(eq(offeredDates.id, dateId), eq(offeredDates.submissionId, submission.id));
   const [date] = await tx.select().from(offeredDates).where(thisDate);
   if (!date) throw new Refusal('NOT_FOUND');
+  // The offer that the client still reads may have had another price, and its hour may still be free.
+  if (date.status === 'WITHDRAWN') throw new Refusal('STATE_CHANGED');
   const { startsAt, endsAt } = date;
   const isOffered = date.status === 'OFFERED' && !isPast(startsAt);
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });

@@ -593,6 +593,15 @@ describe('a chosen date', () => {
     });
   });
 
+  it('is not called taken when a new proposal with the same hour has replaced the one that was read', async () => {
+    const artist = await newArtist(db);
+    const { id, which } = await newRequest(db, artist);
+    await propose(db, artist, id, proposal(inDays(3, 15)));
+    const read = await firstDate(id);
+    await propose(db, artist, id, { ...proposal(inDays(3, 15)), priceCents: 99_000 });
+    await expect(chooseDate(db, which, read.id)).rejects.toThrow('STATE_CHANGED');
+  });
+
   it('goes to exactly one of fifty clients who want the same hour at once', async () => {
     const artist = await newArtist(db);
     const dates: { which: Request['which']; id: string }[] = [];

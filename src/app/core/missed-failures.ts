@@ -57,9 +57,11 @@ export class MissedFailures {
     return life.destroyed || (!!next && pathOf(this.router.serializeUrl(next)) !== pathOf(this.here()));
   }
 
-  tell(text: () => string, page: string | null = this.here()): void {
-    const person = untracked(this.auth.person);
-    this.failures.update((failures) => [...failures, { text, page, toldAt: Date.now(), person }]);
+  /** Answers what takes it back once it is no longer so. */
+  tell(text: () => string, page: string | null = this.here()): () => void {
+    const failure = { text, page, toldAt: Date.now(), person: untracked(this.auth.person) };
+    this.failures.update((failures) => [...failures, failure]);
+    return () => this.forget(failure);
   }
 
   /** Names what came to nothing, with the server's reason. Where no answer came, nobody knows whether it did. */

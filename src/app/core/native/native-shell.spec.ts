@@ -156,8 +156,9 @@ describe('the Google sign-in of the phone', () => {
     await TestBed.inject(AuthService).loginWithGoogle({ ritorno: '/app/progetti', intent: 'ARTIST' });
     const { url, presentationStyle } = phone.browser.open.mock.calls[0][0];
     const [, secretHash] =
-      /\/api\/auth\/google\?returnTo=app\.vellora%3A%2F%2Fauth&intent=ARTIST&secretHash=(\w+)$/.exec(url) ??
-      [];
+      /\/api\/auth\/google\?lang=it&returnTo=app\.vellora%3A%2F%2Fauth&intent=ARTIST&secretHash=(\w+)$/.exec(
+        url,
+      ) ?? [];
     expect(presentationStyle).toBe('popover');
     phone.app.emit('appUrlOpen', { url: `app.vellora://auth?${answer}` });
     await settled();

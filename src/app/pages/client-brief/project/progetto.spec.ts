@@ -159,6 +159,17 @@ it('closes the dates once one was chosen on another device, and says what that m
   expect(told?.text()).toContain('La tua scelta non è stata registrata');
 });
 
+it('no longer says that a choice was not stored once the dates are looked at again', async () => {
+  server.on(`POST ${NOA}/accept`, { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' });
+  const page = await open();
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua', 'Paga 100 € e conferma');
+  await page.wait();
+  const missed = TestBed.inject(MissedFailures);
+  expect(missed.shown()?.text()).toContain('La tua scelta non è stata registrata');
+  await page.tap('Scegli una data');
+  expect(missed.shown()).toBeNull();
+});
+
 it('says outside the sheet why no date was chosen, when that was closed meanwhile', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on(`POST ${NOA}/accept`, answer.promise);

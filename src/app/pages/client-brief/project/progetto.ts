@@ -258,6 +258,7 @@ export class ProgettoPage {
       this.forgetChoice();
     }
     this.answer.forgive();
+    this.takeBackOutdated?.();
     this.choosing.set(true);
   }
 
@@ -324,11 +325,14 @@ export class ProgettoPage {
     });
   }
 
+  /** Whoever looks at the dates again chooses anew. */
+  private takeBackOutdated?: () => void;
+
   /** Decided on another device, or by the artist: the sheet goes, and what it would have said with it. */
   private closeIfOutdated(error: unknown): void {
     if (errorCode(error) !== 'STATE_CHANGED' || !this.choosing()) return;
     this.choosing.set(false);
-    this.missed.tell(() =>
+    this.takeBackOutdated = this.missed.tell(() =>
       translate('La tua scelta non è stata registrata: nel frattempo la proposta è cambiata.'),
     );
   }
