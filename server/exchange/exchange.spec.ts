@@ -2,7 +2,7 @@ import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { readBooking } from '../calendar/bookings.ts';
-import { DAY } from '../clock.ts';
+import { DAY, fromNow, HOUR } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
@@ -450,6 +450,19 @@ describe('a chosen date', () => {
     expect(await leftDeposits(db, eq(submissions.id, id))).toEqual([
       { artist: { slug: artist.slug, displayName: 'Nina Ferri' }, ...isPaid },
     ]);
+  });
+
+  it('is taken off the price until the client has got up from the last session', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    const { id: entryId } = await appointmentOf(id);
+    await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
+    const takesPlace = (startsAt: string, endsAt: string) =>
+      db.update(calendarEntries).set({ startsAt, endsAt }).where(eq(calendarEntries.id, entryId));
+    await takesPlace(fromNow(-HOUR), fromNow(HOUR));
+    const paid = { state: 'PAID_VERIFIED', amountCents: 10_000, remainingCents: 35_000 };
+    expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
+    await takesPlace(fromNow(-2 * HOUR), fromNow(-HOUR));
+    expect((await readReply(db, id)).appointment?.deposit).toBeNull();
   });
 
   it('shares one deposit with the other sessions, whichever of them is called off', async () => {

@@ -209,7 +209,7 @@ function toAppointment(
   place: Place | null,
   { stage, bookings, proposal, deposit }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
-  const isLast = isPast(entry.startsAt) && !hasMoreSessions({ stage, bookings, proposal });
+  const isLast = isOver(entry) && !hasMoreSessions({ stage, bookings, proposal });
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
