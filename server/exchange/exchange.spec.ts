@@ -517,6 +517,11 @@ describe('a chosen date', () => {
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
     const dates = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, id));
     expect(dates.map(({ depositState }) => depositState).toSorted()).toEqual(['DUE', 'DUE', 'NONE']);
+    // Whoever has paid for the lost one is still told not to pay again.
+    expect(await readReply(db, id)).toMatchObject({
+      state: 'DATE_CHOSEN',
+      held: { amountCents: 10_000, isPaid: false },
+    });
   });
 
   it('wants its deposit until it begins, also once it has moved', async () => {

@@ -145,9 +145,10 @@ const hasMoreSessions = ({
 }: Pick<ExchangeReading, 'stage' | 'bookings' | 'proposal'>) =>
   stage === 'done' && plansMore(proposal, bookings.length);
 
-/** A date that stands says itself that it is paid for. */
+/** A date that stands says itself that it is paid for. Whoever is asked to pay for one may have paid for another. */
 function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
   const held = heldDeposit(deposit);
+  if (held && !held.isPaid && bookings.some(isDue)) return held;
   return bookings.length && (held?.isPaid || bookings.some(({ status }) => status !== 'PENDING'))
     ? undefined
     : held;
