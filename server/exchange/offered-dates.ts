@@ -8,11 +8,10 @@ import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
-import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
-import { dropWaiting, setAside, takeUp } from '../outbox/enqueue.ts';
+import { dropWaiting, forgetTold, setAside, takeUp } from '../outbox/enqueue.ts';
 import { offerCause } from './undo.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
@@ -107,8 +106,10 @@ export async function remindAnew(tx: Database, projectId: string): Promise<void>
     .from(proposals)
     .innerJoin(submissions, eq(submissions.id, proposals.submissionId))
     .where(eq(submissions.projectId, projectId));
-  const keys = open.flatMap(({ id }) => [reminderKey(id), `${reminderKey(id)}:push`]);
-  if (keys.length) await tx.update(outbox).set({ dedupeKey: null }).where(inArray(outbox.dedupeKey, keys));
+  await forgetTold(
+    tx,
+    open.map(({ id }) => reminderKey(id)),
+  );
 }
 
 /** Takes back what the client was to be asked, too, or holds them back while an undo may offer them again. */

@@ -1,20 +1,5 @@
 /** What happens to offers and appointments with time alone. */
-import {
-  and,
-  eq,
-  gt,
-  gte,
-  inArray,
-  isNotNull,
-  isNull,
-  lt,
-  lte,
-  max,
-  notExists,
-  or,
-  sql,
-  type SQL,
-} from 'drizzle-orm';
+import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../auth/person.ts';
 import { isToCome } from '../calendar/entries.ts';
@@ -25,7 +10,7 @@ import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
+import { enqueueMail, forgetTold } from '../outbox/enqueue.ts';
 import { appointmentMail, countFitting, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { clientOf, isStillHere, lockExchanges } from './exchange.ts';
@@ -54,12 +39,10 @@ export async function extendMissedDeadlines(db: Database): Promise<void> {
     .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, fromNow(-MISSED)))))
     .returning({ id });
   // Of the new deadline they are warned, too.
-  for (const { id } of missed) {
-    await db
-      .update(outbox)
-      .set({ dedupeKey: null })
-      .where(inArray(outbox.dedupeKey, [`deposit:${id}`, `deposit:${id}:push`]));
-  }
+  await forgetTold(
+    db,
+    missed.map(({ id }) => `deposit:${id}`),
+  );
 }
 
 /** Frees the dates whose deposit hasn't come in time. */
@@ -163,7 +146,7 @@ export async function remindOfAppointments(db: Database): Promise<void> {
   }
 }
 
-/** No reminder comes later than this after its proposal, so a server that stood still doesn't dig up old ones. */
+/** No reminder comes later than this after the last word, so a server that stood still doesn't dig up old ones. */
 const LATEST_REMINDER = 7 * DAY;
 
 /** The last date on offer begins so soon that whoever wants it has to choose. */

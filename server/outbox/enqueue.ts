@@ -64,6 +64,15 @@ export async function enqueueMails<Name extends TemplateName>(
   }
 }
 
+/** What was told under these keys may be told once more. */
+export async function forgetTold(tx: Database, keys: readonly string[]): Promise<void> {
+  for (const some of piecesOf(keys.flatMap((key) => [key, pushKeyOf(key)]))) {
+    await tx.update(outbox).set({ dedupeKey: null }).where(inArray(outbox.dedupeKey, some));
+  }
+}
+
+const pushKeyOf = (dedupeKey: string) => `${dedupeKey}:push`;
+
 type Accounts = Awaited<ReturnType<typeof readAccounts>>;
 type NewRow = typeof outbox.$inferInsert;
 
@@ -86,7 +95,7 @@ function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts)
     locale: account.locale ?? 'it',
     sender: senderOf(toEmail),
   };
-  const pushKey = dedupeKey && `${dedupeKey}:push`;
+  const pushKey = dedupeKey && pushKeyOf(dedupeKey);
   return [
     { ...row, ...letter, toEmail },
     { ...row, dedupeKey: pushKey, sendAfter, channel: 'PUSH' },
