@@ -116,7 +116,7 @@ async function placeAnew(
   });
 }
 
-/** The appointments of somebody who has left a studio go along. Answers where their clients are sent now. */
+/** The appointments of somebody who has left a studio go along. Answers those that are still to come. */
 export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<string[]> {
   await lockCalendar(tx, userId);
   const isThere = and(eq(personId, userId), eq(studioId, formerStudioId));
@@ -126,9 +126,13 @@ export async function takeAlong(tx: Database, userId: string, formerStudioId: st
     .where(and(isThere, isToCome))
     .returning({ id });
   await placeAnew(tx, isThere);
-  const ids = coming.map((entry) => entry.id);
-  const moved = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
-  return [...new Set((await workplacesOf(tx, moved)).flatMap(({ place }) => placeLine(place) ?? []))];
+  return coming.map((entry) => entry.id);
+}
+
+/** Where the clients of these appointments are sent, each place once. */
+export async function placesOf(tx: Database, ids: string[]): Promise<string[]> {
+  const entries = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
+  return [...new Set((await workplacesOf(tx, entries)).flatMap(({ place }) => placeLine(place) ?? []))];
 }
 
 /**

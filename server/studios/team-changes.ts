@@ -7,14 +7,13 @@ import { joinNamedStudio, renameStudioOnPages } from '../artists/own-profile.ts'
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { changeJourneys } from '../calendar/open-slots.ts';
-import { countComing } from '../calendar/agenda.ts';
 import { seatWaiting } from '../calendar/seating.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioAsks, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { bringBack, takeAlong } from '../exchange/changed-places.ts';
+import { bringBack, placesOf, takeAlong } from '../exchange/changed-places.ts';
 import { dropNewsOfStudio } from '../exchange/former-studios.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { askMember, forgetAsked, hasAgreed, noteAgreed, roleOf } from './asking.ts';
@@ -106,11 +105,10 @@ export async function removeMember(
       return;
     }
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
-    const appointments = await countComing(tx, userId, studio.id);
-    const places = await takeAlong(tx, userId, studio.id);
+    const coming = await takeAlong(tx, userId, studio.id);
     await dropNewsOfStudio(tx, userId, studio.id);
     if (isSelf) return;
-    const data = { studio: studio.name, appointments, places };
+    const data = { studio: studio.name, appointments: coming.length, places: await placesOf(tx, coming) };
     await enqueueMail(tx, { template: 'team-left', to: { userId }, data });
   });
   // A guest had a chair for days.
