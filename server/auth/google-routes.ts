@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GoogleCallbackQuery, GoogleStartQuery } from '../../contract/auth.ts';
-import { MINUTE, SECOND } from '../clock.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { describeError, Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';

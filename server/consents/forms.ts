@@ -67,11 +67,7 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
       entry: { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId },
       form: consents,
       artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
-      project: {
-        zoneSlugs: projects.zoneSlugs,
-        styleSlugs: projects.styleSlugs,
-        title: projects.title,
-      },
+      project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
       locale: sql<LocaleCode | null>`coalesce(${projects.contactLocale}, ${languageAt(clientEmail)})`,
       studio: {
         name: studios.name,

@@ -53,9 +53,9 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
     await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt: entry.startsAt } });
     await announceAppointment(tx, entry);
   }
+  if (booked.length) return;
   // The last that the client has read of it is that it was missing, or no longer counts.
   const { stage } = exchange;
-  if (booked.length) return;
   const data = {
     ...forClient(exchange),
     amountCents,

@@ -32,7 +32,7 @@ export const sessions = pgTable('sessions', {
   userAgent: text(),
   ip: text(),
   createdAt: stamp(),
-  /** Written at most once a minute. */
+  /** Written at most once a minute, and at the first call after a renewal. */
   lastUsedAt: instant(),
   expiresAt: instant().notNull(),
 });

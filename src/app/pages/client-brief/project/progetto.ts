@@ -145,6 +145,8 @@ export class ProgettoPage {
   protected readonly propStep = signal<ProposalStep>('date');
   protected readonly dateChoice = signal<string | null>(null);
   protected readonly answer = new Sending<'accept' | 'change'>(this.choosing);
+  /** Takes back what was said of a lost choice: whoever looks at the dates again chooses anew. */
+  private takeBackOutdated?: () => void;
 
   protected readonly replies = computed(() =>
     sortReplies(
@@ -324,9 +326,6 @@ export class ProgettoPage {
       failed: (error) => this.closeIfOutdated(error),
     });
   }
-
-  /** Whoever looks at the dates again chooses anew. */
-  private takeBackOutdated?: () => void;
 
   /** Decided on another device, or by the artist: the sheet goes, and what it would have said with it. */
   private closeIfOutdated(error: unknown): void {
