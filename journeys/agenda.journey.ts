@@ -36,8 +36,11 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
     const { width, height } = page.viewportSize()!;
     await page.setViewportSize({ width, height: 500 });
     await rows.nth(1).hover();
-    await page.mouse.wheel(0, 100);
-    await expect.poll(() => page.locator('main').evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(50);
+    const turnWheel = async () => {
+      await page.mouse.wheel(0, 100);
+      return page.locator('main').evaluate(({ scrollTop }) => scrollTop);
+    };
+    await expect.poll(turnWheel).toBeGreaterThan(50);
     await page.setViewportSize({ width, height });
   });
 
