@@ -452,16 +452,16 @@ describe('a chosen date', () => {
     ]);
   });
 
-  it('is taken off the price until the client has got up from the last session', async () => {
+  it('is taken off the price until the day after the last session, when the rest is paid', async () => {
     const { artist, id } = await requestAt('date-chosen');
     const { id: entryId } = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
     const takesPlace = (startsAt: string, endsAt: string) =>
       db.update(calendarEntries).set({ startsAt, endsAt }).where(eq(calendarEntries.id, entryId));
-    await takesPlace(fromNow(-HOUR), fromNow(HOUR));
+    await takesPlace(fromNow(-2 * HOUR), fromNow(-HOUR));
     const paid = { state: 'PAID_VERIFIED', amountCents: 10_000, remainingCents: 35_000 };
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
-    await takesPlace(fromNow(-2 * HOUR), fromNow(-HOUR));
+    await takesPlace(fromNow(-DAY - 2 * HOUR), fromNow(-DAY - HOUR));
     expect((await readReply(db, id)).appointment?.deposit).toBeNull();
   });
 

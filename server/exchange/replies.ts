@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNotNull, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../contract/projects.ts';
 import { isOver, statusNow, type EntryRow } from '../calendar/entries.ts';
-import { isPast } from '../clock.ts';
+import { DAY, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
@@ -204,18 +204,18 @@ function toProposal(
   };
 }
 
-/** Once the client has sat there for the last time, nothing remains to be paid on the way to it. */
+/** What is left is paid after the last session. From the day after it, nothing counts as left. */
 function toAppointment(
   entry: EntryRow,
   place: Place | null,
   { stage, bookings, proposal, deposit }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
-  const isLast = isOver(entry) && !hasMoreSessions({ stage, bookings, proposal });
+  const isSettled = isPast(entry.endsAt, DAY) && !hasMoreSessions({ stage, bookings, proposal });
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
     place,
-    deposit: isLast ? null : toDeposit(entry, proposal, deposit),
+    deposit: isSettled ? null : toDeposit(entry, proposal, deposit),
   };
 }
 
