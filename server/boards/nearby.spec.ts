@@ -166,10 +166,13 @@ describe('walk-ins', async () => {
     const [{ userId }] = await db.select().from(artists).where(eq(artists.id, home.id));
     const member = { studioId: studio.id, userId, name: 'Nina', email: 'nina@example.org' };
     await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
-    await db.update(artists).set({ studioId: studio.id }).where(eq(artists.id, home.id));
-    const [place] = (await read<WalkIn[]>(`/walk-ins?from=Milano&place=${far.id}`)).slice(-1);
-    expect(place).toMatchObject({ id: far.id, studioName: 'Ago Nero', city: 'Torino' });
-    expect(place.distanceKm).toBeGreaterThan(100);
+    // Whether or not the artist's page names it.
+    for (const studioId of [null, studio.id]) {
+      await db.update(artists).set({ studioId }).where(eq(artists.id, home.id));
+      const [place] = (await read<WalkIn[]>(`/walk-ins?from=Milano&place=${far.id}`)).slice(-1);
+      expect(place).toMatchObject({ id: far.id, studioName: 'Ago Nero', city: 'Torino' });
+      expect(place.distanceKm).toBeGreaterThan(100);
+    }
   });
 });
 

@@ -24,7 +24,7 @@ import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import type { Sender } from '../projects/sending.ts';
-import { awayOn, cityOn, studioElsewhere } from '../studios/workplace.ts';
+import { awayOn, cityOn, workplacesOf } from '../studios/workplace.ts';
 
 const NEAR_KM = 50;
 
@@ -50,7 +50,7 @@ export async function walkIns(
         isPublic: away.isPublic,
       },
       home: { studioName: artists.studioName, city: artists.city, citySlug: artists.citySlug },
-      studioCity: studioElsewhere,
+      personId: artists.userId,
       artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
       timezone: artists.timezone,
       claimedByMe: sql<boolean>`EXISTS (SELECT FROM ${openSlotClaims} WHERE ${isMine})`,
@@ -62,10 +62,15 @@ export async function walkIns(
     .orderBy(openSlots.startsAt, openSlots.id)
     .limit(MOST_PLACES);
 
+  const workplaces = await workplacesOf(
+    db,
+    rows.map(({ slot, personId }) => ({ personId, startsAt: slot.startsAt })),
+  );
   return rows
-    .map(({ slot, away, home, studioCity, artist, timezone, claimedByMe }): WalkIn => {
+    .map(({ slot, away, home, artist, timezone, claimedByMe }, index): WalkIn => {
       const { id, kind, startsAt, endsAt, note } = slot;
-      const place = away ?? (studioCity ? cityColumns(studioCity) : home);
+      const { city } = workplaces[index].place;
+      const place = away ?? (city ? cityColumns(city) : home);
       const isDay = kind === 'HOURS';
       return {
         id,
