@@ -5,6 +5,7 @@ import { cityColumns } from '../artists/derived-columns.ts';
 import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import { holdOpen, type Person } from '../auth/person.ts';
+import { changeJourneys } from '../calendar/open-slots.ts';
 import { fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -23,7 +24,7 @@ export function createStudio(
   { name, address: typed }: StudioCreateBody,
 ): Promise<Pick<Member, 'id' | 'studioId' | 'role'>> {
   const address = typed || null;
-  return db.transaction(async (tx) => {
+  return changeJourneys(db, eq(artists.userId, userId), async (tx) => {
     // Two of these at once make one studio.
     if (!(await holdOpen(tx, userId, 'no key update'))) throw new Refusal('SIGN_IN_REQUIRED');
     const [made] = await tx

@@ -2,7 +2,7 @@ import { and, desc, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { PublicStudio } from '../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
-import type { Studio } from '../../contract/studios.ts';
+import type { Studio, StudioRole } from '../../contract/studios.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
@@ -238,6 +238,16 @@ it('lets nobody who wants a free place in one city come to another', async () =>
     await vera.browser.call('PATCH', '/studio/profile', change);
     expect(await atHome()).toBe(status);
   }
+  // As an artist she works in Rome, as a guest only on the days of a stay, and in a studio of her own where that is.
+  const setRole = (role: StudioRole) =>
+    owner.browser.call('PATCH', `/studios/${rome.id}/team/${vera.id}`, { role });
+  await db.update(studioMembers).set({ role: 'ARTIST' }).where(eq(studioMembers.id, vera.id));
+  const asArtist = await wanted(30);
+  await setRole('GUEST');
+  const asGuest = await wanted(31);
+  expect([await asArtist(), await asGuest()]).toEqual(['CLOSED', 'OPEN']);
+  await vera.browser.post('/studios', { name: 'Ago Suo', address: 'Via Po 1, Bologna' });
+  expect(await asGuest()).toBe('CLOSED');
 });
 
 it('tells those who receive guests three days before of whom they wrote down earlier, once for each date', async () => {

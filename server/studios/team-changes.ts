@@ -33,7 +33,7 @@ export function changeMember(
   { role, splitKind, splitValue }: MemberPatch,
 ): Promise<void> {
   refuseOddSplit({ splitKind, splitValue });
-  return db.transaction(async (tx) => {
+  return changeJourneys(db, isInTeam(member.studioId), async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     if (!target) throw new Refusal('NOT_FOUND');
     if (!canEditMember(viewer, target)) throw new Refusal('FORBIDDEN');
