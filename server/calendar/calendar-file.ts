@@ -6,6 +6,7 @@ import {
   DEFAULT_TIME_ZONE,
   minutesOfDay,
   toDateKey,
+  zoneOffsetMinutes,
 } from '../../src/app/domain/day-keys.ts';
 import { fromNow, instantOf, SECOND } from '../clock.ts';
 
@@ -32,12 +33,20 @@ const ZONES = new Map([
   ['NZ', 'Pacific/Auckland'],
 ]);
 
+const foreignZone = (city: string | null | undefined) => ZONES.get(findCity(city)?.country ?? '');
+
+/** How many minutes the clock of this city is ahead of ours, or behind it. */
+export function minutesAhead(city: string | null | undefined, time: Instant): number {
+  const zone = foreignZone(city);
+  return zone ? zoneOffsetMinutes(zone, time) - zoneOffsetMinutes(DEFAULT_TIME_ZONE, time) : 0;
+}
+
 /**
  * Pages and mails say "14:00" wherever the artist is, and people come when the clock there says so. Other calendars know
  * zones, so for them it has to be that moment. A place ends with its city.
  */
 export function onClockThere(event: CalendarEvent): CalendarEvent {
-  const zone = ZONES.get(findCity(event.place?.split(', ').at(-1))?.country ?? '');
+  const zone = foreignZone(event.place?.split(', ').at(-1));
   if (!zone) return event;
   const there = (time: Instant) => {
     const day = toDateKey(DEFAULT_TIME_ZONE, time);

@@ -240,3 +240,16 @@ it('leaves an appointment in a foreign city there until it has ended on the cloc
   await browser.post('/studio/calendar/sync');
   expect(isThere()).toBe(true);
 });
+
+it('takes time from it at the hour that the clock of a foreign city says, where the artist works there', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  const { browser } = await signUpArtist();
+  await browser.call('PATCH', '/studio/profile', { city: 'Londra' });
+  // It is ten in London then.
+  const dentist = { start: { dateTime: inDays(3, 11) }, end: { dateTime: inDays(3, 13) } };
+  google.events.set('dentist', { id: 'dentist', ...dentist });
+  await browser.get(await consent(browser));
+  google.events.delete('dentist');
+  expect((await enter(browser, 'Ann', inDays(3, 12))).statusCode).toBe(204);
+  expect((await enter(browser, 'Ben', inDays(3, 10))).json()).toMatchObject({ code: 'BOOKING_CONFLICT' });
+});

@@ -3,17 +3,18 @@ import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
 import { ResponseBodyError } from 'openid-client';
 import type { CalendarLink, CalendarLinkPatch } from '../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
-import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
+import { dateKeyToInstant, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { msg } from '../../src/app/domain/translate.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { seal, unseal } from '../auth/sealing.ts';
-import { DAY, fromNow, instantOf, isPast, MINUTE, NEVER } from '../clock.ts';
+import { DAY, endOf, fromNow, instantOf, isPast, MINUTE, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { Settings } from '../settings.ts';
-import { calendarFile, type CalendarEvent, onClockThere } from './calendar-file.ts';
+import { citiesOf } from '../studios/workplace.ts';
+import { calendarFile, type CalendarEvent, minutesAhead, onClockThere } from './calendar-file.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
 import { endCalendarLink, newCalendarKey } from './outside-calendars.ts';
 import { ownEvents } from './own-events.ts';
@@ -28,6 +29,7 @@ const AT_ONCE = 5;
 const STORED_TOGETHER = 1000;
 
 type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
+type BusyTime = typeof busyTimes.$inferInsert;
 
 /** Begins the state of a link that was begun in the phone's app: there it has to be finished. */
 const FOR_APP = 'app.';
@@ -222,7 +224,8 @@ export class LinkedCalendars {
     isWanted: SQL | undefined,
     events: GoogleEvent[],
   ): Promise<void> {
-    const busy = events.filter(takesTime).flatMap((event) => toBusy(userId, timezone, event) ?? []);
+    const taken = events.filter(takesTime).flatMap((event) => toBusy(userId, timezone, event) ?? []);
+    const busy = await onClockHere(this.#db, { userId, timezone }, taken);
     await this.#db.transaction(async (tx) => {
       if (!(await lockPerson(tx, userId))) return;
       if (!(await tx.$count(calendarLinks, isWanted))) return;
@@ -279,4 +282,20 @@ function toBusy(personId: string, zone: string, { id, summary = '', start, end }
   const times = { startsAt: instantOf(from), endsAt: instantOf(to), allDay: start.date !== undefined };
   // The database takes no text with a zero in it.
   return { personId, externalId: id, title: summary.replaceAll('\0', ''), ...times };
+}
+
+/** Like appointments, they stand at the hour that the clock says where the artist works that day. */
+async function onClockHere(
+  db: Database,
+  { userId, timezone }: Omit<Owner, 'id'>,
+  times: readonly BusyTime[],
+): Promise<BusyTime[]> {
+  const dayOf = ({ startsAt }: BusyTime) => toDateKey(timezone, startsAt);
+  const oneOfEachDay = new Map(times.map((time) => [dayOf(time), time.startsAt]));
+  const cities = await citiesOf(db, { personId: userId }, [...oneOfEachDay.values()]);
+  const cityOn = new Map([...oneOfEachDay.keys()].map((day, index) => [day, cities[index]]));
+  return times.map((time) => {
+    const ahead = time.allDay ? 0 : minutesAhead(cityOn.get(dayOf(time)), time.startsAt);
+    return { ...time, startsAt: endOf(time.startsAt, ahead), endsAt: endOf(time.endsAt, ahead) };
+  });
 }
