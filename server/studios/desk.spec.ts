@@ -484,6 +484,23 @@ it('lets an artist without a page write to the client, who can’t be answered o
   await db.insert(calendarEntries).values({ ...date, personId: zoe.user.id, kind: 'BOOKING' });
   await zoe.browser.post(at(id, 'archive'));
   expect([await refusals(), await isDeclined()]).toEqual([[true], false]);
+
+  // In the agenda the desk writes no more than a name.
+  const told: unknown[] = [];
+  for (const clientName of ['marta rossi', 'Marta Neri']) {
+    await desk.browser.post(at(id, 'reopen'));
+    await db.delete(calendarEntries);
+    const seat = { memberId: zoe.id, stationId: null, startsAt: inDays(1, 12), durationMin: 60 };
+    const booking = { ...seat, clientName, status: 'CONFIRMED' };
+    await desk.browser.post(`/studios/${studio.id}/calendar/bookings`, booking);
+    expect(await db.$count(calendarEntries)).toBe(1);
+    await desk.browser.post(at(id, 'archive'));
+    told.push([(await refusals()).length, await isDeclined()]);
+  }
+  expect(told).toEqual([
+    [1, false],
+    [2, true],
+  ]);
   await db.delete(studioGuests);
   await db.delete(projects);
   await db.delete(outbox);
