@@ -250,6 +250,7 @@ export async function cancelAppointment(
     .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
     .where(eq(calendarEntries.id, entry.id));
   if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+  const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));
   if (exchange) {
     const { submission } = exchange;
     const { startsAt } = entry;
@@ -266,12 +267,12 @@ export async function cancelAppointment(
         .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null, removedAt: null })
         .where(eq(submissions.id, submission.id));
       await reopenDeskRequest(tx, submission.id);
-      await releaseDesigns(tx, submission.id);
+      // Whoever has paid for it can still take another date.
+      if (!held?.isPaid) await releaseDesigns(tx, submission.id);
       await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
     }
   }
-  const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));
   const why = { reason, ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }) };
   // Without an account nobody can write to the artist here.
   const [artist] =

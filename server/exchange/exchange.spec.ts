@@ -1056,7 +1056,7 @@ it('brings a request back to the list when its appointment is cancelled', async 
 });
 
 it('holds a design for one client, who may buy it', async () => {
-  const artist = await newArtist(db);
+  const artist = await newArtist(db, { depositCents: 5_000 });
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
   const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
@@ -1082,15 +1082,28 @@ it('holds a design for one client, who may buy it', async () => {
 
   // The other date is on offer again, and so is a new one: also when nobody else can ask for the design any more.
   await db.update(flashDesigns).set({ availableUntil: inDays(-1, 10) });
-  const [other] = await db
-    .select()
-    .from(offeredDates)
-    .where(and(eq(offeredDates.submissionId, id), eq(offeredDates.status, 'OFFERED')));
-  await chooseDate(db, which, other.id);
+  const chooseOther = async () => {
+    const [other] = await db
+      .select()
+      .from(offeredDates)
+      .where(and(eq(offeredDates.submissionId, id), eq(offeredDates.status, 'OFFERED')));
+    await chooseDate(db, which, other.id);
+  };
+  await chooseOther();
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   await cancel();
-  await propose(db, artist, id, proposal(inDays(4, 10)));
+  await propose(db, artist, id, proposal(inDays(4, 10), inDays(6, 10)));
   expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
+
+  // Whoever has paid for it loses it with no date that the artist calls off.
+  await chooseOther();
+  await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CONFIRMED');
+  await cancel();
+  expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
+  await chooseOther();
+  await cancel();
+  await declineRequests(db, artist, [id], NO);
+  expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });
 
 it('promises a design to one client, however late the artist answers the other', async () => {
@@ -1099,7 +1112,8 @@ it('promises a design to one client, however late the artist answers the other',
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
   const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
   const first = await newRequest(db, artist, answers);
-  await db.update(flashDesigns).set({ reservedUntil: inDays(-1, 10) });
+  const ranOut = { reservedUntil: inDays(-1, 10) };
+  await db.update(flashDesigns).set(ranOut).where(eq(flashDesigns.id, sourceFlashId));
   const second = await newRequest(db, artist, answers);
   const isTaken = async () => [
     (await requestDetail(db, artist.id, first.id)).designTaken,
