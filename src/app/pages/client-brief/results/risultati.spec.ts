@@ -7,6 +7,7 @@ import { AuthService } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { OriginService } from '../../client-discovery/origin.ts';
 import { emptyAnswers } from '../brief-answers.ts';
+import { BriefStore } from '../brief-store.ts';
 import { fakeMatch, fakeProject } from '../fake-project.ts';
 import { RisultatiPage } from './risultati.ts';
 
@@ -160,6 +161,13 @@ it('asks for a brief when there is none, or one that is meant for somebody', asy
   const copy = { v: 2, entry, answers: { ...emptyAnswers(), notes: 'x' } };
   localStorage.setItem(STORAGE_KEYS.projectLocal, JSON.stringify(copy));
   expect((await open()).text()).toContain('Prima serve un brief');
+});
+
+it('leads whoever has sent the brief, perhaps without an answer, to where that stands', async () => {
+  server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
+  await open();
+  await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
+  expect(TestBed.inject(BriefStore).isSent()).toBe(true);
 });
 
 it('shows who is near the newest city, also when an older one answers last', async () => {

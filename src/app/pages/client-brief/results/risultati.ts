@@ -146,6 +146,8 @@ export class RisultatiPage {
   private async find(): Promise<readonly Match[] | null> {
     const matches = (await this.store.openToAll()) ? await this.store.loadMatches() : null;
     this.knownNews = this.store.news();
+    // Sent from here, too, if the answer was lost: the brief's own page says so, and leads to the project.
+    if (this.store.isSent()) await openWizard(this.store, this.router, { missing: [] }, { replaceUrl: true });
     return matches;
   }
 
