@@ -435,14 +435,18 @@ describe('a deleted account', () => {
     const told = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'cancelled'));
     expect(await db.select().from(outbox).where(told)).toMatchObject([{ replyTo: artistUser.email }]);
     const mails = await db
-      .select({ template: outbox.template })
+      .select({ template: outbox.template, data: outbox.data })
       .from(outbox)
       .where(
         and(eq(outbox.userId, artistUser.id), eq(outbox.replyTo, user.email), eq(outbox.channel, 'MAIL')),
-      );
+      )
+      .orderBy(outbox.createdAt);
     expect(mails.map(({ template }) => template).sort()).toEqual([
       ...['client-gone', 'withdrawn', 'withdrawn'],
     ]);
+    // It was the artist who has called off the last one.
+    const { lines } = TEMPLATES.withdrawn.write(mails.at(-1)?.data as TemplateData<'withdrawn'>);
+    expect(lines.join()).not.toContain('Il cliente ha ritirato la richiesta');
     // An answer would have no reader.
     const reopened = await ugo.post(`/studio/requests/${declined.submission.id}/reopen`);
     expect(reopened.json()).toMatchObject({ code: 'CLIENT_GONE' });

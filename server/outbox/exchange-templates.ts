@@ -138,6 +138,8 @@ export const openPlace = (id: string) => ({
 const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri l’appuntamento'), path });
 
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
+const accountClosed = (client: ShortClient) =>
+  translate('{artist} ha chiuso il suo account.', { artist: nameOf(client) });
 
 /** Many would simply answer the mail. */
 const answerThere = (name: string) =>
@@ -605,7 +607,8 @@ export const EXCHANGE_TEMPLATES = {
       subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
       lines: data.held
         ? [
-            translate('Il cliente ha ritirato la richiesta.'),
+            // The artist may have called off the date herself.
+            data.held.byMail ? accountClosed(data.client) : translate('Il cliente ha ritirato la richiesta.'),
             data.held.byMail ? answerAboutMoney(data.held.amountCents) : settleThere(data.held.amountCents),
           ]
         : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
@@ -619,7 +622,7 @@ export const EXCHANGE_TEMPLATES = {
 
   /** The answer reaches the client. */
   'client-gone': template((data: ToArtist & { amountCents: number }) => ({
-    subject: translate('{artist} ha chiuso il suo account.', { artist: nameOf(data.client) }),
+    subject: accountClosed(data.client),
     lines: [answerAboutMoney(data.amountCents)],
     action: openRequest(data),
   })),
