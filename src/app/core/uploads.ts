@@ -1,5 +1,5 @@
 import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
-import { type Observable, map, of, switchMap, tap } from 'rxjs';
+import { EMPTY, type Observable, Subject, catchError, map, mergeAll, of, switchMap, tap } from 'rxjs';
 import type { MediaKind } from '../../../contract/shared.ts';
 import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
@@ -39,7 +39,10 @@ interface UploadOptions<T> {
 /** Another try would end the same way: the server won't have this picture. */
 export const isRefusedPicture = (error: unknown) => [400, 413].includes(httpStatus(error) ?? 0);
 
-/** Pictures on their way to the server, all at once. Created while their page is being created. */
+/** With more at once, nothing else would get through on a weak line: not even the renewal of a session. */
+const AT_ONCE = 4;
+
+/** Pictures on their way to the server. Created while their page is being created. */
 export class Uploads<T> {
   private readonly options: UploadOptions<T>;
   private readonly media = inject(MediaApi);
@@ -48,6 +51,7 @@ export class Uploads<T> {
   private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
   private readonly list = signal<readonly PendingUpload[]>([]);
+  private readonly turns = new Subject<Observable<unknown>>();
   private lastKey = 0;
 
   /** In the order in which they were added. */
@@ -62,6 +66,7 @@ export class Uploads<T> {
 
   constructor(options: UploadOptions<T>) {
     this.options = options;
+    this.turns.pipe(mergeAll(AT_ONCE)).subscribe();
     // For good: once the photo is taken away again, nobody waits for it.
     effect(() => {
       const arrived = this.list().filter(({ url }) => url && options.isThere?.(url));
@@ -95,14 +100,14 @@ export class Uploads<T> {
 
   private send(upload: PendingUpload): void {
     const page = this.missed.here();
-    upload.deed.during(this.store(upload).pipe(switchMap(this.options.put))).subscribe({
-      next: (answer) => {
+    const sent = upload.deed.during(this.store(upload).pipe(switchMap(this.options.put))).pipe(
+      tap((answer) => {
         // What has begun arrives also when the page was left, but there is nobody to tell.
         if (this.life.destroyed) return;
         this.discard(upload);
         this.options.done(answer, upload);
-      },
-      error: (error: unknown) => {
+      }),
+      catchError((error: unknown) => {
         if (isOutdatedError(error)) this.outdated.next();
         const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
         const problem = wordedFailure(error, fallback, this.faults);
@@ -110,8 +115,10 @@ export class Uploads<T> {
         const isMissed = !isRead() || this.missed.isLeft(this.life);
         if (isMissed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
         this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
-      },
-    });
+        return EMPTY;
+      }),
+    );
+    this.turns.next(sent);
   }
 
   private store({ key, file, url: stored }: PendingUpload): Observable<string> {

@@ -197,10 +197,18 @@ describe('a photo', () => {
     expect(page.find('Lupo, fresco')).toBeDefined();
   });
 
-  it('leaves with all others that were chosen', async () => {
+  it('leaves with all others that were chosen, a few at a time', async () => {
+    let underWay = 0;
+    let most = 0;
+    server.on('POST /media/upload', async () => {
+      most = Math.max(most, ++underWay);
+      await new Promise((resolve) => setTimeout(resolve));
+      underWay--;
+      return 500;
+    });
     const page = await open('portfolio');
     await add(page, ...Array.from({ length: 12 }, (_, photo) => `${photo}.jpg`));
-    expect(bodiesOf('POST /media/upload')).toHaveLength(12);
+    expect([bodiesOf('POST /media/upload').length, most]).toEqual([12, 4]);
   });
 
   it('that didn’t arrive is sent again, and then opens nothing', async () => {
