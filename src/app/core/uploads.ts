@@ -7,6 +7,7 @@ import { httpStatus, isOutdatedError, wordedFailure } from './http.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { SameDeed } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
+import { AuthService } from './session/auth.ts';
 
 interface PendingUpload {
   readonly key: number;
@@ -46,6 +47,7 @@ const AT_ONCE = 4;
 export class Uploads<T> {
   private readonly options: UploadOptions<T>;
   private readonly media = inject(MediaApi);
+  private readonly auth = inject(AuthService);
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
@@ -101,6 +103,8 @@ export class Uploads<T> {
   private send(upload: PendingUpload): void {
     const page = this.missed.here();
     const sent = upload.deed.during(this.store(upload).pipe(switchMap(this.options.put))).pipe(
+      // Its turn may come when the device is another person's.
+      this.auth.whileSamePerson(),
       tap((answer) => {
         // What has begun arrives also when the page was left, but there is nobody to tell.
         if (this.life.destroyed) return;

@@ -5,6 +5,7 @@ import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { MissedFailures } from '../../../core/missed-failures.ts';
+import { AuthService } from '../../../core/session/auth.ts';
 import { ArtistWorkPage } from './work.ts';
 
 const design = (id: string, title: string, status: Flash['status'] = 'SOLD') =>
@@ -209,6 +210,17 @@ describe('a photo', () => {
     const page = await open('portfolio');
     await add(page, ...Array.from({ length: 12 }, (_, photo) => `${photo}.jpg`));
     expect([bodiesOf('POST /media/upload').length, most]).toEqual([12, 4]);
+  });
+
+  it('that still waits for its turn stays here once its artist has signed out', async () => {
+    server.on('POST /auth/logout', null).on('POST /media/upload', async () => {
+      await new Promise((resolve) => setTimeout(resolve));
+      await TestBed.inject(AuthService).logout();
+      return { url: '/media/a.webp' };
+    });
+    const page = await open('portfolio');
+    await add(page, ...Array.from({ length: 6 }, (_, photo) => `${photo}.jpg`));
+    expect(bodiesOf('POST /media/upload')).toHaveLength(4);
   });
 
   it('that didn’t arrive is sent again, and then opens nothing', async () => {
