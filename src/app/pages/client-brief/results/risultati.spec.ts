@@ -170,6 +170,21 @@ it('leads whoever has sent the brief, perhaps without an answer, to where that s
   expect(TestBed.inject(BriefStore).isSent()).toBe(true);
 });
 
+it('leads nobody there who has left the results meanwhile', async () => {
+  const project = Promise.withResolvers<unknown>();
+  server.on('GET /projects/t1', project.promise);
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
+  });
+  const page = TestBed.createComponent(RisultatiPage);
+  await vi.waitFor(() => expect(server.calls).toContain('GET /projects/t1'));
+  page.destroy();
+  project.resolve(fakeProject({ status: 'SENT' }));
+  await vi.waitFor(() => expect(TestBed.inject(BriefStore).isSent()).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(TestBed.inject(Router).url).toBe('/');
+});
+
 it('shows who is near the newest city, also when an older one answers last', async () => {
   const older = Promise.withResolvers<unknown>();
   const page = await open();

@@ -1,4 +1,4 @@
-import { Component, ElementRef, computed, inject, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, computed, inject, signal, viewChild } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { defer, firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
@@ -75,6 +75,7 @@ export class RisultatiPage {
   private readonly projects = inject(ProjectsApi);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
+  private readonly life = inject(DestroyRef);
   protected readonly back = inject(BackNavigationService);
   protected readonly alerts = inject(NotifyAlerts);
 
@@ -147,7 +148,9 @@ export class RisultatiPage {
     const matches = (await this.store.openToAll()) ? await this.store.loadMatches() : null;
     this.knownNews = this.store.news();
     // Sent from here, too, if the answer was lost: the brief's own page says so, and leads to the project.
-    if (this.store.isSent()) await openWizard(this.store, this.router, { missing: [] }, { replaceUrl: true });
+    if (this.store.isSent() && !this.life.destroyed) {
+      await openWizard(this.store, this.router, { missing: [] }, { replaceUrl: true });
+    }
     return matches;
   }
 
