@@ -14,6 +14,7 @@ import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { errorCode } from '../../../core/http.ts';
 import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { Sending } from '../../../core/sending.ts';
 import { draftName } from '../../../core/unsent-messages.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
@@ -44,6 +45,7 @@ export class AnswerBox {
 
   private readonly projects = inject(ProjectsApi);
   private readonly media = inject(MediaApi);
+  private readonly missed = inject(MissedFailures);
   private readonly words = inject(KeptWords);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
@@ -113,16 +115,24 @@ export class AnswerBox {
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
       stored: () => {
         // What was typed meanwhile is still to be said, in the conversation.
-        const since = this.draft().text.replace(text, '').trim();
-        this.words.forget(this.name());
-        const message = draftName({ token: this.token(), artist: this.artistSlug() });
-        if (since) this.words.keep(message, [this.words.get(message), since].filter(Boolean).join(' '));
+        this.leaveToConversation(this.draft().text.replace(text, '').trim());
       },
       done: (reply) => this.answered.emit(reply),
       failed: (error) => {
         // The server keeps no photo for long that was never sent. It doesn't say which one is gone.
         if (errorCode(error) === 'IMAGE_UNKNOWN') this.draft.update((draft) => ({ ...draft, photos: [] }));
+        if (errorCode(error) !== 'STATE_CHANGED') return;
+        // The artist has gone on without it: this field disappears, and with it what it would say.
+        this.leaveToConversation(this.draft().text.trim());
+        const conversation = `/app/progetti/${this.token()}/${this.artistSlug()}`;
+        this.missed.tellOf({ task: msg('mandare la risposta') }, error, conversation);
       },
     });
+  }
+
+  private leaveToConversation(text: string): void {
+    this.words.forget(this.name());
+    const message = draftName({ token: this.token(), artist: this.artistSlug() });
+    if (text) this.words.keep(message, [this.words.get(message), text].filter(Boolean).join(' '));
   }
 }

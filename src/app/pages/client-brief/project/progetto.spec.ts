@@ -394,6 +394,21 @@ it('keeps for the conversation what is typed while an answer is being sent', asy
   expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('sinistro');
 });
 
+it('leaves an answer to the conversation that the artist hasn’t waited for, and says so', async () => {
+  const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
+  server.on('GET /me/projects/t1', detail(question));
+  server.on(`POST ${NOA}/answer`, { code: 'STATE_CHANGED', statusCode: 409, message: 'È cambiato.' });
+  const page = await open();
+  const field = document.querySelector<HTMLInputElement>('vl-answer-box input') ?? expect.fail();
+  field.value = 'Sul braccio';
+  field.dispatchEvent(new Event('input'));
+  server.on('GET /me/projects/t1', detail(offer()));
+  await page.tap('Invia risposta');
+  expect(page.states()).toEqual(['PROPOSTA']);
+  expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('Sul braccio');
+  expect(TestBed.inject(MissedFailures).shown()?.text()).toContain('mandare la risposta');
+});
+
 it('asks nobody to wait for a photo that has arrived, and drops those that the server has no more', async () => {
   const upload = Promise.withResolvers<unknown>();
   const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
