@@ -271,7 +271,7 @@ export const ERRORS = {
   CONVERSATION_CLOSED: { status: 409, message: 'Questa conversazione è chiusa.' },
   CLIENT_GONE: {
     status: 409,
-    message: 'Il cliente ha chiuso il suo account: qui non legge più nessuno.',
+    message: 'Il cliente ha ritirato il progetto o chiuso l’account: qui non legge più nessuno.',
   },
   DATE_CHOSEN: { status: 409, message: 'C’è già una data scelta: annulla prima l’appuntamento.' },
   COLLEAGUE_HAS_IT: { status: 409, message: 'Questo collega ha già questo progetto.' },

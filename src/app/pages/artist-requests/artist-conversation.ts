@@ -68,7 +68,8 @@ export function artistThreadHeader({ client, project }: Thread): ThreadHeader {
 /** Why nobody can write any more; null while the conversation is open. */
 export function artistClosedText({ closed, readerGone, state, items }: Thread): string | null {
   if (!closed) return null;
-  if (readerGone) return translate('Il cliente ha chiuso il suo account: qui non legge più nessuno.');
+  if (readerGone)
+    return translate('Il cliente ha ritirato il progetto o chiuso l’account: qui non legge più nessuno.');
   const handOver = state === 'PASSED' ? items.findLast(({ kind }) => kind === 'PASSED') : null;
   if (handOver?.data?.returned) return translate('Questa conversazione è chiusa.');
   return state === 'WITHDRAWN'
