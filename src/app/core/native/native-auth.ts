@@ -52,7 +52,10 @@ export class NativeAuth {
   async handleUrl(url: string): Promise<void> {
     if (url.startsWith(NATIVE_AUTH_CALLBACK)) return this.handleCallback(url);
     const path = inAppPath(url, WEB_ORIGIN, { allowAuth: true });
-    if (path) await this.router.navigateByUrl(path);
+    if (!path) return;
+    // A mail tells of what has changed, and its page may be open already, as it was before.
+    this.outdated.next();
+    await this.router.navigateByUrl(path);
   }
 
   async handleCallback(url: string): Promise<void> {

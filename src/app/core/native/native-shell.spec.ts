@@ -4,6 +4,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { GoogleSessionBody, User } from '../../../../contract/auth.ts';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { FakeServer } from '../fake-server.ts';
+import { Outdated } from '../outdated.ts';
 import { WEB_ORIGIN } from '../platform.ts';
 import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
@@ -130,9 +131,13 @@ describe('a link that opens the app', () => {
   ])('%s leads to %o', async (url, expected) => {
     const { app, visited } = start();
     await settled();
+    const readAnew = vi.fn();
+    TestBed.inject(Outdated).subscribe(readAnew);
     app.emit('appUrlOpen', { url });
     await settled();
     expect(visited).toEqual(expected);
+    // Its page may have been open already.
+    expect(readAnew).toHaveBeenCalledTimes(expected.length);
   });
 });
 

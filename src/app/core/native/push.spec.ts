@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
+import { of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import { FakeServer } from '../fake-server.ts';
+import { Reading } from '../reading.ts';
 import { AuthService } from '../session/auth.ts';
 import { fakePhone, fakePlugin } from './fake-phone.ts';
 import { NATIVE_PLUGINS } from './plugins.ts';
@@ -15,6 +17,7 @@ let server: FakeServer;
 let permission: string;
 const answered = vi.fn(() => 'granted');
 const register = vi.fn();
+const clear = vi.fn();
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -30,6 +33,7 @@ function start({ isOn = true, isPhone = true } = {}) {
     checkPermissions: async () => ({ receive: permission }),
     requestPermissions: async () => ({ receive: (permission = answered()) }),
     register: async () => register(),
+    removeAllDeliveredNotifications: async () => clear(),
   });
   TestBed.configureTestingModule({
     providers: [
@@ -129,10 +133,32 @@ describe('the phone of the signed-in user', () => {
   });
 });
 
+it('leaves no notification to whoever has the phone after a sign-out', async () => {
+  const { auth } = start();
+  await auth.adoptSession(session);
+  await settled();
+  expect(clear).not.toHaveBeenCalled();
+  await auth.logout();
+  await settled();
+  expect(clear).toHaveBeenCalledOnce();
+});
+
 it('opens what a tapped notification is about', async () => {
   const { plugin } = start();
   const navigate = vi.spyOn(TestBed.inject(Router), 'navigateByUrl').mockResolvedValue(true);
   await settled();
   plugin.emit('pushNotificationActionPerformed', { notification: { data: { token: 't1' } } });
   expect(navigate).toHaveBeenCalledWith('/app/progetti/t1');
+});
+
+it('reads anew what a tapped notification is about when it is open already', async () => {
+  const { plugin } = start();
+  await settled();
+  const ask = vi.fn(() => of('10:00'));
+  TestBed.runInInjectionContext(() => new Reading(ask, ''));
+  TestBed.tick();
+  expect(ask).toHaveBeenCalledOnce();
+  const data = { path: TestBed.inject(Router).url };
+  plugin.emit('pushNotificationActionPerformed', { notification: { data } });
+  expect(ask).toHaveBeenCalledTimes(2);
 });

@@ -4,6 +4,7 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { DeviceRegistration } from '../../../../contract/auth.ts';
 import { encodeSegment } from '../http.ts';
+import { Outdated } from '../outdated.ts';
 import { API_BASE, Environment, PlatformService, WEB_ORIGIN } from '../platform.ts';
 import { AuthService } from '../session/auth.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
@@ -24,6 +25,7 @@ export class PushService {
   private readonly platform = inject(PlatformService);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
+  private readonly outdated = inject(Outdated);
   private readonly plugins = inject(NATIVE_PLUGINS);
   private readonly isOffered = inject(NATIVE_PUSH) && this.platform.isNative();
 
@@ -37,8 +39,10 @@ export class PushService {
 
   constructor() {
     this.auth.events.subscribe((event) => {
-      if (event === 'signed-out') this.withdrawToken();
-      else if (this.started) void this.announceDevice();
+      if (event === 'signed-out') {
+        this.withdrawToken();
+        void attempt(() => this.clearNotifications());
+      } else if (this.started) void this.announceDevice();
     });
   }
 
@@ -74,12 +78,21 @@ export class PushService {
     });
     await PushNotifications.addListener('registrationError', () => (this.registering = false));
     await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
+      // Its page may be open already, as it was before.
+      this.outdated.next();
       void this.router.navigateByUrl(pushTarget(notification.data, WEB_ORIGIN));
     });
   }
 
   private announceDevice(): Promise<void> {
     return this.token ? this.uploadToken() : attempt(() => this.registerIfGranted());
+  }
+
+  /** A client's open their project to whoever taps them. */
+  private async clearNotifications(): Promise<void> {
+    if (!this.started) return;
+    const { PushNotifications } = await this.plugins.push();
+    await PushNotifications.removeAllDeliveredNotifications();
   }
 
   private async registerIfGranted(): Promise<void> {
