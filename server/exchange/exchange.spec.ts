@@ -1102,6 +1102,14 @@ it('holds a design for one client, who may buy it', async () => {
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   await chooseOther();
   await cancel();
+  // It goes with the money, also when that is noted later.
+  await noteDeposit(db, artist, id, false);
+  expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
+  await noteDeposit(db, artist, id, true);
+  expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
+  await propose(db, artist, id, proposal(inDays(8, 10)));
+  await noteDeposit(db, artist, id, false);
+  expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
   await declineRequests(db, artist, [id], NO);
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });

@@ -8,7 +8,9 @@ import { dropWaiting } from '../outbox/enqueue.ts';
 import { announceAppointment } from './appointment-mails.ts';
 import { readDeposit, type RequestDeposit } from './deposits.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from './exchange.ts';
-import { READINGS } from './stages.ts';
+import { isDesignTaken, keepDesign, releaseDesigns, sellDesign } from './flash-holds.ts';
+import { lastOfferedDate } from './offered-dates.ts';
+import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
 const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
@@ -54,6 +56,10 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
     await announceAppointment(tx, entry);
   }
   if (booked.length) return;
+  // The design went back on the wall with the date that was lost.
+  if (isOpenStage(exchange.stage) && !(await isDesignTaken(tx, exchange.project, exchange.artist.id))) {
+    await sellDesign(tx, exchange);
+  }
   // The last that the client has read of it is that it was missing, or no longer counts.
   const { stage } = exchange;
   const data = {
@@ -82,6 +88,12 @@ async function dropDeposit(
     .set({ depositState: 'NONE' })
     .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
   await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
+  if (paidCents && isOpenStage(stage)) {
+    // The design is no longer theirs, but held as long as a date for it is on offer.
+    await releaseDesigns(tx, submission.id);
+    const last = await lastOfferedDate(tx, submission.id);
+    if (last) await keepDesign(tx, exchange, last);
+  }
   // The conversation has ended with it.
   const isClosed = READINGS[stage].closed;
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
