@@ -663,6 +663,25 @@ describe('a chosen date', () => {
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'TAKEN']);
   });
 
+  it('is not offered again either where it had been moved to the time of another one', async () => {
+    const { artist, id, which } = await requestAt('new');
+    const choose = async () => chooseDate(db, which, (await firstDate(id)).id);
+    const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+    const calledOff = inDays(5, 10);
+    await propose(db, artist, id, proposal(inDays(3, 10), calledOff, inDays(7, 10)));
+    await choose();
+    const there = { startsAt: calledOff, durationMin: 180, notify: false };
+    await moveAppointment(db, artist, (await appointmentOf(id)).id, there);
+    await cancel();
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'OFFERED']);
+
+    // What the artist has proposed anew since is meant.
+    await propose(db, artist, id, proposal(inDays(2, 10), calledOff));
+    await choose();
+    await cancel();
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
+  });
+
   it('is no longer the chosen one when it was moved away and then cancelled', async () => {
     const { artist, id } = await requestAt('booked');
     const { id: entryId } = await appointmentOf(id);

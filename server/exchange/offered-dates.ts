@@ -2,7 +2,7 @@
  * Dates that an artist offers to a client. They hold no time: whether one is still free is read from the
  * artist's calendar each time, so nobody who changes a calendar has to know who was promised what.
  */
-import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, sql, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
@@ -145,11 +145,18 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
 export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
   if (!proposal) return;
-  const { id, offeredDateId, cancelReason } = calendarEntries;
+  const { id, offeredDateId, cancelReason, cancelledAt, startsAt, endsAt } = calendarEntries;
+  // An appointment may have been moved to the time of another of them.
+  const stoodThere = and(
+    eq(calendarEntries.submissionId, submissionId),
+    gt(cancelledAt, proposal.sentAt),
+    gt(offeredDates.endsAt, startsAt),
+    gt(endsAt, offeredDates.startsAt),
+  );
   const calledOff = tx
     .select({ id })
     .from(calendarEntries)
-    .where(and(eq(offeredDateId, offeredDates.id), eq(cancelReason, 'ARTIST')));
+    .where(and(or(eq(offeredDateId, offeredDates.id), stoodThere), eq(cancelReason, 'ARTIST')));
   const offered = await tx
     .update(offeredDates)
     .set({ status: 'OFFERED' })
