@@ -682,6 +682,21 @@ describe('a chosen date', () => {
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
   });
 
+  it('that was lost by its deposit is offered again, unless the artist had moved it away', async () => {
+    for (const [startsAt, state] of [
+      [inDays(9, 10), 'OFFERED'],
+      [inDays(11, 10), 'WITHDRAWN'],
+    ] as const) {
+      const { artist, id } = await requestAt('date-chosen');
+      const { id: entryId } = await appointmentOf(id);
+      await moveAppointment(db, artist, entryId, { startsAt, durationMin: 180, notify: true });
+      const isOver = { depositDueAt: inDays(-1, 10) };
+      await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, entryId));
+      await releaseUnpaidDates(db);
+      expect(await dateStates(id)).toEqual([state, 'OFFERED']);
+    }
+  });
+
   it('is no longer the chosen one when it was moved away and then cancelled', async () => {
     const { artist, id } = await requestAt('booked');
     const { id: entryId } = await appointmentOf(id);

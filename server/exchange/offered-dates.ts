@@ -139,24 +139,27 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
 }
 
 /**
- * Offers the dates of the last proposal once more, but none that the artist has already called off. What was to be mailed
- * of a single one when it was withdrawn leaves after all.
+ * Offers the dates of the last proposal once more, but none that the artist has already called off, or moved an
+ * appointment away from. What was to be mailed of a single one when it was withdrawn leaves after all.
  */
 export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
   if (!proposal) return;
   const { id, offeredDateId, cancelReason, cancelledAt, startsAt, endsAt } = calendarEntries;
+  const isCalledOff = eq(cancelReason, 'ARTIST');
+  const cameToNothing = and(
+    eq(offeredDateId, offeredDates.id),
+    or(isCalledOff, ne(startsAt, offeredDates.startsAt)),
+  );
   // An appointment may have been moved to the time of another of them.
   const stoodThere = and(
     eq(calendarEntries.submissionId, submissionId),
+    isCalledOff,
     gt(cancelledAt, proposal.sentAt),
     gt(offeredDates.endsAt, startsAt),
     gt(endsAt, offeredDates.startsAt),
   );
-  const calledOff = tx
-    .select({ id })
-    .from(calendarEntries)
-    .where(and(or(eq(offeredDateId, offeredDates.id), stoodThere), eq(cancelReason, 'ARTIST')));
+  const calledOff = tx.select({ id }).from(calendarEntries).where(or(cameToNothing, stoodThere));
   const offered = await tx
     .update(offeredDates)
     .set({ status: 'OFFERED' })
