@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { readBooking } from '../calendar/bookings.ts';
@@ -522,6 +522,25 @@ describe('a chosen date', () => {
       state: 'DATE_CHOSEN',
       held: { amountCents: 10_000, isPaid: false },
     });
+  });
+
+  it('still wants its deposit when the one for an earlier date counts no more, and the client reads both', async () => {
+    const { artist, id, which } = await requestAt('date-chosen');
+    const { id: lost } = await appointmentOf(id);
+    const isOver = { depositDueAt: inDays(-1, 10) };
+    await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, lost));
+    await releaseUnpaidDates(db);
+    await chooseDate(db, which, (await firstDate(id)).id);
+    await noteDeposit(db, artist, id, false);
+    expect((await readReply(db, id)).appointment?.deposit?.state).toBe('DUE');
+    const [{ data }] = await db
+      .select({ data: outbox.data })
+      .from(outbox)
+      .where(eq(outbox.template, 'deposit-dropped'))
+      .orderBy(desc(outbox.createdAt))
+      .limit(1);
+    const { lines } = TEMPLATES['deposit-dropped'].write(data as TemplateData<'deposit-dropped'>);
+    expect(lines).toContain('Nina Ferri conferma la data quando riceve la caparra di 100 €.');
   });
 
   it('wants its deposit until it begins, also once it has moved', async () => {

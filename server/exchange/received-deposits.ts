@@ -76,7 +76,7 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
 async function dropDeposit(
   tx: Database,
   exchange: Exchange,
-  { paidCents, unconfirmedCents }: RequestDeposit,
+  { paidCents, unconfirmedCents, dueCents }: RequestDeposit,
 ): Promise<void> {
   const amountCents = paidCents || unconfirmedCents;
   if (!amountCents) return;
@@ -99,7 +99,14 @@ async function dropDeposit(
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
   await tellClient(tx, exchange, {
     template: 'deposit-dropped',
-    data: { ...forClient(exchange), slug: artist.slug, amountCents, isClosed, isBooked: stage === 'booked' },
+    data: {
+      ...forClient(exchange),
+      slug: artist.slug,
+      amountCents,
+      dueCents,
+      isClosed,
+      isBooked: stage === 'booked',
+    },
     replyTo: isClosed ? email : undefined,
     cause,
   });

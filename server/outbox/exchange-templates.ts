@@ -5,6 +5,7 @@ import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import {
+  awaitedDepositText,
   cancelledText,
   deadlineLine,
   depositHowTo,
@@ -491,7 +492,16 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   'deposit-dropped': template(
-    (data: ToClient & { slug: string; amountCents: number; isClosed: boolean; isBooked: boolean }) => ({
+    (
+      data: ToClient & {
+        slug: string;
+        amountCents: number;
+        /** What keeps a date that the client has chosen since. */
+        dueCents?: number;
+        isClosed: boolean;
+        isBooked: boolean;
+      },
+    ) => ({
       subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
       lines: [
         translate(
@@ -501,6 +511,7 @@ export const EXCHANGE_TEMPLATES = {
             amount: formatMoney(data.amountCents),
           },
         ),
+        ...(data.dueCents ? [awaitedDepositText(data.artist, { amountCents: data.dueCents })] : []),
         ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
         data.isClosed
           ? translate('Se non ti risulta, rispondi a questa email: arriva a {artist}.', {

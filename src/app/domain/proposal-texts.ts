@@ -99,7 +99,7 @@ export function deadlineLine(dueAt: Instant): string {
 }
 
 /** No payment page tells us that it has come: the artist does. */
-export const awaitedDepositText = (artist: string, { amountCents }: Deposit): string =>
+export const awaitedDepositText = (artist: string, { amountCents }: Pick<Deposit, 'amountCents'>): string =>
   translate('{name} conferma la data quando riceve la caparra di {amount}.', {
     name: artist,
     amount: formatMoney(amountCents),
