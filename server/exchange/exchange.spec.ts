@@ -1160,9 +1160,6 @@ it('holds a design for one client, who may buy it', async () => {
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
   await noteDeposit(db, artist, id, true);
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
-  await propose(db, artist, id, proposal(inDays(8, 10)));
-  await noteDeposit(db, artist, id, false);
-  expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
   await declineRequests(db, artist, [id], NO);
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });
@@ -1195,6 +1192,23 @@ it('promises a design to one client, however late the artist answers the other',
   const left = offer?.slots.find(({ status }) => status === 'OFFERED')?.id ?? '';
   await expect(chooseDate(db, second.which, left)).rejects.toThrow('FLASH_TAKEN');
   expect(await stageOfRequest(db, second.id)).toBe('quoted');
+});
+
+it('lets the artist give a deposit back when another client has got the design', async () => {
+  const artist = await newArtist(db, { depositCents: 5_000 });
+  const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
+  const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
+  const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
+  const { id, which } = await newRequest(db, artist, answers);
+  await propose(db, artist, id, proposal(inDays(3, 10), inDays(5, 10)));
+  await chooseDate(db, which, (await firstDate(id)).id);
+  await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+  const other = await newRequest(db, artist, answers);
+  await noteDeposit(db, artist, id, true);
+  await noteDeposit(db, artist, id, false);
+  expect((await requestDetail(db, artist.id, id)).depositNote?.received).toBe(false);
+  const [{ heldBy }] = await db.select().from(flashDesigns).where(eq(flashDesigns.id, sourceFlashId));
+  expect(heldBy).toBe(other.id);
 });
 
 it('holds a design for a date only while that is on offer', async () => {

@@ -8,8 +8,7 @@ import { dropWaiting } from '../outbox/enqueue.ts';
 import { announceAppointment } from './appointment-mails.ts';
 import { readDeposit, type RequestDeposit } from './deposits.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from './exchange.ts';
-import { isDesignTaken, keepDesign, releaseDesigns, sellDesign } from './flash-holds.ts';
-import { lastOfferedDate } from './offered-dates.ts';
+import { isDesignTaken, releaseDesigns, sellDesign } from './flash-holds.ts';
 import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
@@ -88,12 +87,8 @@ async function dropDeposit(
     .set({ depositState: 'NONE' })
     .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
   await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
-  if (paidCents && isOpenStage(stage)) {
-    // The design is no longer theirs, but held as long as a date for it is on offer.
-    await releaseDesigns(tx, submission.id);
-    const last = await lastOfferedDate(tx, submission.id);
-    if (last) await keepDesign(tx, exchange, last);
-  }
+  // Without a date only the deposit has kept it for them.
+  if (paidCents && isOpenStage(stage)) await releaseDesigns(tx, submission.id);
   // The conversation has ended with it.
   const isClosed = READINGS[stage].closed;
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
