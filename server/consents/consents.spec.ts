@@ -138,6 +138,26 @@ it('prints in the browser of a phone, where nobody is signed in', async () => {
   expect((await app.inject(pathname + search)).statusCode).toBe(302);
 });
 
+it('asks whoever answers for a minor to sign at every session, until the desk says otherwise', async () => {
+  const desk = await openDesk();
+  const { id: submissionId } = await newRequest(db, await newArtist(db));
+  const [first, second, third] = [
+    await desk.book(0, { submissionId }),
+    await desk.book(7, { submissionId }),
+    await desk.book(14, { submissionId }),
+  ];
+  const other = await desk.book(7);
+  const areMinors = async () =>
+    Promise.all([first, second, third, other].map(async (id) => (await desk.read(id)).isMinor));
+  await desk.browser.call('PATCH', desk.at(first), { isMinor: true });
+  expect(await areMinors()).toEqual([true, true, true, false]);
+
+  await desk.browser.get(desk.at(second, 'fill-link'));
+  expect(await areMinors()).toEqual([true, true, true, false]);
+  await desk.browser.call('PATCH', desk.at(second), { isMinor: false });
+  expect(await areMinors()).toEqual([true, false, false, false]);
+});
+
 it('goes from the mailed questionnaire to the signature on paper', async () => {
   const desk = await openDesk('Filo & Nero');
   const id = await desk.book(0);

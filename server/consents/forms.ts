@@ -66,6 +66,7 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
     .select({
       entry: { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId },
       form: consents,
+      wasMinor: isKnownAsMinor(submissionId),
       artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
       project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
       locale: sql<LocaleCode | null>`coalesce(${projects.contactLocale}, ${languageAt(clientEmail)})`,
@@ -87,10 +88,15 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
     .where(which)
     .orderBy(order, id);
 
+/** Whoever was a minor at a session of their tattoo is one at the next, until the desk says otherwise. */
+export const isKnownAsMinor = (request: typeof submissionId | string | null) => sql<boolean>`coalesce((
+  SELECT former.is_minor FROM ${consents} AS former JOIN ${calendarEntries} AS session ON session.id = former.entry_id
+  WHERE session.submission_id = ${request} ORDER BY session.starts_at DESC LIMIT 1), false)`;
+
 type Reading = Awaited<ReturnType<typeof readForms>>[number];
 
-function toForm({ entry, form, artistName, project, studio, locale }: Reading): ConsentForm {
-  const { state, isMinor, sentAt, printedAt } = form ?? UNTOUCHED;
+function toForm({ entry, form, wasMinor, artistName, project, studio, locale }: Reading): ConsentForm {
+  const { state, isMinor, sentAt, printedAt } = form ?? { ...UNTOUCHED, isMinor: wasMinor };
   const [style] = stylesOf(project?.styleSlugs ?? []);
   // The day after the appointment is the last one.
   const canFill = daysBetweenInstants(entry.startsAt, Date.now(), studio.timezone) <= 1;

@@ -9,7 +9,7 @@ import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail, consentCause } from '../exchange/appointment-mails.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
-import { formOf, UNTOUCHED } from './forms.ts';
+import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
 
 type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
 type Changes = Partial<typeof consents.$inferSelect>;
@@ -30,7 +30,7 @@ function change(
     if (!changes) return form;
     const [changed] = await tx
       .insert(consents)
-      .values({ ...changes, entryId: id, studioId })
+      .values({ isMinor: isKnownAsMinor(entry.submissionId), ...changes, entryId: id, studioId })
       .onConflictDoUpdate({ target: [consents.entryId, consents.studioId], set: changes })
       .returning();
     return changed;
