@@ -73,6 +73,13 @@ it('says what is missing to whoever comes from the mail about an appointment tha
   expect(page.textsOf('vl-callout')).toEqual([expect.stringContaining('mandato a leo@example.org')]);
 });
 
+it('says who is signed in where an artist finds nothing: the mail may have been for somebody else', async () => {
+  const user = { id: 'u1', email: 'irene@example.org', artistSlug: 'irene' };
+  const page = await open(listOf({}), new FakeServer(), { user });
+  expect(page.text()).toContain('Sei entrato come irene@example.org.');
+  expect(page.textsOf('vl-empty-state button')).toEqual(['Entra con un altro account']);
+});
+
 it('asks once to move the next date, and keeps the words until they have arrived', async () => {
   const server = new FakeServer().on(MOVE, 500, null);
   const page = await open(listOf({ next: fakeAppointment() }), server);

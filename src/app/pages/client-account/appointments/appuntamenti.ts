@@ -28,6 +28,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { OtherAccount } from '../../auth/other-account.ts';
 import { ProjectClaim } from '../../client-brief/project-claim.ts';
 import { AppointmentHero } from './appointment-hero.ts';
 import { appointmentRow } from './appointment-texts.ts';
@@ -47,6 +48,7 @@ import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
     Failure,
     LoadingRow,
     NgTemplateOutlet,
+    OtherAccount,
     RouterLink,
     SectionTitle,
     Sentence,
@@ -69,6 +71,8 @@ export class AppuntamentiPage {
   private readonly plugins = inject(NATIVE_PLUGINS);
   private readonly words = inject(KeptWords);
   protected readonly back = inject(BackNavigationService);
+  /** Only mails lead artists here, and the appointment may be somebody else's. */
+  protected readonly isArtist = this.auth.isArtist;
 
   protected readonly list = new Reading<AppointmentList>(
     () => this.read(),
