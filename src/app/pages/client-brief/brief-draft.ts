@@ -294,15 +294,16 @@ export class BriefDraft {
   }
 
   /**
-   * Its project is gone or somebody else's. The answers stay, for a new one, unless their owner has deleted them on
-   * another device: the server itself deletes only what guests have left lying.
+   * Its project is gone or somebody else's. The answers stay, for a new one, unless they belong to an account whose session
+   * ended here before another one signed in, or their owner has deleted them on another device: the server itself deletes
+   * only what guests have left lying.
    */
   private leaveProject(token: string, isGone: boolean): void {
     const { device } = this.services;
-    const isDeleted = isGone && device.isOwned(token) && !this.isDirty();
+    const isLost = device.isOwned(token) && !(isGone && this.isDirty());
     const answers = withLocalPictures(this.answers());
     device.forget(token);
-    if (isDeleted) this.current.set(emptyDraft());
+    if (isLost) this.current.set(emptyDraft());
     else this.update({ token: null, answers, removedReferences: [], saved: null, sent: null });
     this.keepOnDevice();
   }

@@ -1098,6 +1098,21 @@ describe('the projects of a device', () => {
     expect(server.bodies.at(-1)).toEqual({ tokens: ['t1', 'borrowed'] });
   });
 
+  it('stay with an account whose session has ended, whoever signs in next', async () => {
+    server.on('POST /me/projects/claim', { claimed: 0, tokens: [] });
+    const store = await restored();
+    await signIn('u1');
+    store.setNotes('solo mio');
+    await store.flush();
+    server.on('GET /projects/t1', 403).on('PATCH /projects/t1', 403);
+    store.setTitle('Anche questo');
+    await signIn('u2');
+    await store.refresh();
+    await store.flush();
+    expect([store.token(), store.answers(), localCopy()]).toEqual([null, emptyAnswers(), null]);
+    expect(calls('POST /projects')).toEqual(['POST /projects']);
+  });
+
   it('are the fifty newest', async () => {
     const store = launch();
     for (let number = 0; number <= 50; number++) store.rememberToken(`t${number}`);
