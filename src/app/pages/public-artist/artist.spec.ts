@@ -6,6 +6,7 @@ import type { AlertRule } from '../../../../contract/discovery.ts';
 import { openPage } from '../../core/fake-page.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { MissedFailures } from '../../core/missed-failures.ts';
+import { AuthService } from '../../core/session/auth.ts';
 import { ArtistPage } from './artist.ts';
 
 const NINA: ClaimedArtist = {
@@ -137,6 +138,18 @@ it('keeps what was typed for the waiting list until it has arrived', async () =>
   expect(page.textsOf('vl-sheet [role=status]')[0]).toContain('Sei in lista.');
   await page.press('Chiudi');
   await open();
+  expect(typed()).toEqual(['', '', '', '']);
+});
+
+it('shows nobody else the name and the address of a visitor who has signed out', async () => {
+  server.on('POST /auth/logout', null);
+  const page = await open();
+  const typed = () => page.all('vl-sheet input').map((field) => (field as HTMLInputElement).value);
+  await page.press('Lista d’attesa');
+  expect(typed()).toEqual(['Marta', 'marta@example.org', '', '']);
+  await page.press('Chiudi');
+  await TestBed.inject(AuthService).logout();
+  await page.press('Lista d’attesa');
   expect(typed()).toEqual(['', '', '', '']);
 });
 

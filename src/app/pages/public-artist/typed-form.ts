@@ -1,5 +1,6 @@
-import { computed, signal } from '@angular/core';
+import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
 import { Sending } from '../../core/sending.ts';
+import { AuthService } from '../../core/session/auth.ts';
 import { type FormErrors, joinErrors } from './visitor-forms.ts';
 
 /**
@@ -8,7 +9,8 @@ import { type FormErrors, joinErrors } from './visitor-forms.ts';
  */
 export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, string>>>> {
   private readonly empty: Values;
-  private readonly typed;
+  /** Nobody finds the name and the address of somebody who has signed out since. */
+  private readonly typed: WritableSignal<Values>;
   private readonly wrong = signal<FormErrors>({});
   readonly errors = this.wrong.asReadonly();
   readonly sending: Sending;
@@ -20,7 +22,7 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
   constructor(empty: Values, isOpen: () => boolean) {
     this.sending = new Sending(isOpen);
     this.empty = empty;
-    this.typed = signal(empty);
+    this.typed = linkedSignal({ source: inject(AuthService).person, computation: () => empty });
   }
 
   get values() {
