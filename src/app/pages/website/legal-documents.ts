@@ -25,7 +25,7 @@ export interface LegalDoc {
 }
 
 /** The day on which either document last changed. */
-export const LEGAL_UPDATED = '2026-12-25';
+export const LEGAL_UPDATED = '2026-12-26';
 
 /** Who answers for the site, first in both documents. */
 export function operatorSection({ name, address, email } = Environment.operator): LegalSection[] {
@@ -59,8 +59,8 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'Chi vede cosa',
         p: [
-          'Il progetto e le sue immagini di riferimento li vedono i tatuatori a cui lo invii. Se lo invii a uno studio, li vede chi nello studio si occupa delle richieste. Se un tatuatore lo passa a un collega dello stesso studio, li vede anche il collega.',
-          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando scegli una data con lui, per organizzare l’appuntamento; se tiene l’agenda anche in un altro calendario, lì compare il tuo nome. Se hai scritto a uno studio, chi gestisce le richieste vede i tuoi contatti mentre un tatuatore ci lavora, e li vede subito anche il tatuatore, se non ha una pagina su Vellora da cui risponderti; chi tiene l’agenda vede quelli di chi ha un appuntamento lì. I contatti che lasci per una lista d’attesa o un posto libero, il tatuatore li vede subito.',
+          'Il progetto e le sue immagini di riferimento li vedono i tatuatori a cui lo invii. Se lo invii a uno studio, li vede chi nello studio si occupa delle richieste. Se un tatuatore lo passa a un collega dello stesso studio, li vede anche il collega. Chi ha il link di un progetto inviato, che sta anche nelle nostre email, lo apre senza entrare nel tuo account: legge risposte e messaggi e può rispondere al posto tuo. Non darlo ad altri.',
+          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando scegli una data con lui, per organizzare l’appuntamento; se tiene l’agenda anche in un altro calendario, lì compaiono il tuo nome e il titolo del progetto. Se hai scritto a uno studio, chi gestisce le richieste vede i tuoi contatti mentre un tatuatore ci lavora, e li vede subito anche il tatuatore, se non ha una pagina su Vellora da cui risponderti; chi tiene l’agenda vede quelli di chi ha un appuntamento lì, con titolo, zona e stile del progetto. I contatti che lasci per una lista d’attesa o un posto libero, il tatuatore li vede subito.',
           'Le pagine dei tatuatori e degli studi sono pubbliche e si trovano anche con i motori di ricerca. Ci finisce solo quello che il tatuatore o lo studio ha scelto di pubblicare; sulle pagine di chi non è ancora iscritto, solo notizie già pubbliche.',
           'Le notifiche sul telefono passano dai server di Google o di Apple e si leggono anche a schermo bloccato. Dicono chi ti scrive, con prezzi e date, mai quello che vi scrivete.',
         ],
