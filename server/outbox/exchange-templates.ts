@@ -142,6 +142,10 @@ const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un
 const accountClosed = (client: ShortClient) =>
   translate('{artist} ha chiuso il suo account.', { artist: nameOf(client) });
 
+/** Where a link alone lets its reader in. */
+export const dontForward = () =>
+  translate('Non inoltrare questa email: chi apre il link entra al posto tuo.');
+
 /** Many would simply answer the mail. */
 const answerThere = (name: string) =>
   translate('Rispondi da qui sotto: le risposte a questa email non arrivano a {name}.', { name });
@@ -364,6 +368,8 @@ export const EXCHANGE_TEMPLATES = {
         ].join('\n'),
         ...(data.note ? [data.note] : []),
         answerThere(data.artist),
+        // Prices are shown around, and the link opens the whole conversation.
+        dontForward(),
       ],
       action: { ...openProject(data), label: translate('Scegli una data') },
     }),

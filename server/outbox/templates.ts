@@ -6,7 +6,7 @@ import { formatPrepositionDate } from '../../src/app/domain/dates.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
-import { EXCHANGE_TEMPLATES } from './exchange-templates.ts';
+import { dontForward, EXCHANGE_TEMPLATES } from './exchange-templates.ts';
 import { template } from './template.ts';
 
 /** Not an interface: only an alias can be stored as plain data. */
@@ -74,9 +74,6 @@ type ShutOut = {
   readonly team: readonly string[];
   readonly studioId: string | null;
 };
-
-/** Where a link alone lets its reader in. */
-const dontForward = () => translate('Non inoltrare questa email: chi apre il link entra al posto tuo.');
 
 const ifNotYou = () => translate('Se non sei stato tu, non fare niente e non inoltrare questa email.');
 
