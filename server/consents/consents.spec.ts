@@ -149,6 +149,8 @@ it('asks whoever answers for a minor to sign at every session, until the desk sa
   const other = await desk.book(7);
   const areMinors = async () =>
     Promise.all([first, second, third, other].map(async (id) => (await desk.read(id)).isMinor));
+  // The client has this one before anybody knows.
+  await desk.browser.get(desk.at(third, 'fill-link'));
   await desk.browser.call('PATCH', desk.at(first), { isMinor: true });
   expect(await areMinors()).toEqual([true, true, true, false]);
 

@@ -1,6 +1,6 @@
 /** What the desk does with a consent form. */
 import { randomBytes } from 'node:crypto';
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
 import type { SentConsent } from '../../contract/consents.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
@@ -83,8 +83,19 @@ export async function markSigned(db: Database, studioId: string, id: string): Pr
 }
 
 export async function setMinor(db: Database, studioId: string, id: string, isMinor: boolean): Promise<void> {
-  await change(db, studioId, id, (form) => {
+  await change(db, studioId, id, async (form, { submissionId, startsAt }, tx) => {
     refuseSigned(form);
+    // The questionnaires of later sessions may have been sent before anybody knew.
+    const isLater = and(
+      sql`${calendarEntries.submissionId} = ${submissionId}`,
+      gt(calendarEntries.startsAt, startsAt),
+    );
+    const later = tx.select({ id: calendarEntries.id }).from(calendarEntries).where(isLater);
+    const isOpen = and(eq(consents.studioId, studioId), ne(consents.state, 'SIGNED'));
+    await tx
+      .update(consents)
+      .set({ isMinor })
+      .where(and(isOpen, inArray(consents.entryId, later)));
     return { isMinor };
   });
 }
