@@ -144,6 +144,7 @@ export class BriefDraft {
     const before = this.current();
     if (answers === before.answers) return;
     this.endLook();
+    if (before.token !== null) this.services.device.disown(before.token);
     const dropped = before.answers.references.filter(
       (picture) => !isLocal(picture) && !answers.references.includes(picture),
     );

@@ -1113,6 +1113,23 @@ describe('the projects of a device', () => {
     expect(calls('POST /projects')).toEqual(['POST /projects']);
   });
 
+  it('go along with whoever has written on in one after the session had ended', async () => {
+    server
+      .on('POST /me/projects/claim', { claimed: 0, tokens: [] })
+      .on('GET /auth/session', { user: null, refreshable: false });
+    const store = await restored();
+    await signIn('u1');
+    store.setNotes('Una rosa');
+    await store.flush();
+    await TestBed.inject(AuthService).refreshSession();
+    store.setTitle('Per la nonna');
+    await store.flush();
+    server.on('GET /projects/t1', 403).on('PATCH /projects/t1', 403);
+    await signIn('u2');
+    await store.refresh();
+    expect(store.answers()).toMatchObject({ notes: 'Una rosa', title: 'Per la nonna' });
+  });
+
   it('are the fifty newest', async () => {
     const store = launch();
     for (let number = 0; number <= 50; number++) store.rememberToken(`t${number}`);

@@ -117,6 +117,13 @@ export class DeviceProjects {
     this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_KNOWN_TOKENS));
   }
 
+  /** Whoever goes on writing after the account's session has ended keeps what they write, whoever they turn out to be. */
+  disown(token: string): void {
+    if (this.auth.state() !== 'anonymous' || !this.isOwned(token)) return;
+    const others = projectKeys(this.storage, 'projectOwned').filter((other) => other !== token);
+    this.storage.setJson(STORAGE_KEYS.projectOwned, others);
+  }
+
   isOwned(token: string): boolean {
     return projectKeys(this.storage, 'projectOwned').includes(token);
   }
