@@ -699,6 +699,12 @@ describe('a chosen date', () => {
     await choose();
     await cancel();
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
+
+    // So is a single date in the time that became free.
+    await offerDate(db, artist, id, { startsAt: inDays(2, 11), durationMin: 120 });
+    await declineRequests(db, artist, [id], NO);
+    await reopenRequest(db, artist, id);
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED', 'OFFERED']);
   });
 
   it('that was lost by its deposit is offered again, unless the artist had moved it away', async () => {

@@ -151,8 +151,9 @@ export async function offerAgain(tx: Database, submissionId: string, withdrawnAt
     eq(offeredDateId, offeredDates.id),
     or(isCalledOff, ne(startsAt, offeredDates.startsAt)),
   );
-  // An appointment may have been moved to the time of another of them.
+  // An appointment may have been moved to the time of another of them. Single ones may have been offered since.
   const stoodThere = and(
+    eq(offeredDates.fromGap, false),
     eq(calendarEntries.submissionId, submissionId),
     isCalledOff,
     gt(cancelledAt, proposal.sentAt),
