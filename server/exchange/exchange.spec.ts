@@ -1166,6 +1166,9 @@ it('holds a design for one client, who may buy it', async () => {
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
   await noteDeposit(db, artist, id, true);
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
+  await propose(db, artist, id, proposal(inDays(8, 10)));
+  await noteDeposit(db, artist, id, false);
+  expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
   await declineRequests(db, artist, [id], NO);
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });

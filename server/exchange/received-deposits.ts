@@ -8,7 +8,8 @@ import { dropWaiting } from '../outbox/enqueue.ts';
 import { announceAppointment } from './appointment-mails.ts';
 import { readDeposit, type RequestDeposit } from './deposits.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from './exchange.ts';
-import { isDesignTaken, releaseDesigns, sellDesign } from './flash-holds.ts';
+import { isDesignTaken, keepDesign, releaseDesigns, sellDesign } from './flash-holds.ts';
+import { lastOfferedDate } from './offered-dates.ts';
 import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
@@ -87,8 +88,12 @@ async function dropDeposit(
     .set({ depositState: 'NONE' })
     .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
   await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
-  // Without a date only the deposit has kept it for them.
-  if (paidCents && isOpenStage(stage)) await releaseDesigns(tx, submission.id);
+  if (paidCents && isOpenStage(stage)) {
+    // Only a date on offer still keeps the design for them, unless somebody else has got it.
+    await releaseDesigns(tx, submission.id);
+    const last = await lastOfferedDate(tx, submission.id);
+    if (last && !(await isDesignTaken(tx, exchange.project, artist.id))) await keepDesign(tx, exchange, last);
+  }
   // The conversation has ended with it.
   const isClosed = READINGS[stage].closed;
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
