@@ -1,8 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
-import { newBookingDraft } from '../domain/booking-draft.ts';
+import { type BookingDraft, newBookingDraft } from '../domain/booking-draft.ts';
 import { bookingFormOptions } from '../domain/booking-options.ts';
 import { NpForm } from './np-form.ts';
+import { NuovaprenotSheet } from './nuovaprenot-sheet.ts';
 
 it('shows the field for another day until it is left, whatever is typed meanwhile', async () => {
   const fixture = TestBed.createComponent(NpForm);
@@ -27,6 +28,38 @@ it('shows the field for another day until it is left, whatever is typed meanwhil
   expect(await type('0002-06-12')).toEqual(['0002-06-12', '2026-05-04']);
   expect(await type('2026-06-12')).toEqual(['2026-06-12', '2026-06-12']);
   expect(await type('2025-06-12')).toEqual(['2025-06-12', '2026-06-12']);
+  expect(await type('2026-06-13')).toEqual(['2026-06-13', '2026-06-13']);
   field()?.blur();
   await vi.waitFor(() => expect(field()).toBeNull());
+});
+
+it('books no other day than the one that was typed', async () => {
+  const fixture = TestBed.createComponent(NuovaprenotSheet);
+  const sheet = fixture.nativeElement as HTMLElement;
+  document.body.append(sheet);
+  const booked = vi.fn<(draft: BookingDraft) => void>();
+  fixture.componentInstance.book.subscribe(booked);
+  fixture.componentRef.setInput('draft', { ...newBookingDraft('2026-12-28'), name: 'Marta' });
+  fixture.componentRef.setInput('options', bookingFormOptions('2026-12-28', null, { pickDay: {} }));
+  await fixture.whenStable();
+  const tap = async (label: string) => {
+    const button = [...sheet.querySelectorAll('button')].find((each) => each.textContent.trim() === label);
+    button?.click();
+    await fixture.whenStable();
+  };
+  const field = () => sheet.querySelector<HTMLInputElement>('[type=date]');
+
+  await tap('Altro giorno…');
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  const input = field() as HTMLInputElement;
+  input.value = '0027-02-09';
+  input.dispatchEvent(new Event('change'));
+  input.blur();
+  await tap('Prenota');
+  expect(booked).not.toHaveBeenCalled();
+
+  await tap('Domani');
+  expect(field()).toBeNull();
+  await tap('Prenota');
+  expect(booked.mock.calls).toMatchObject([[{ day: '2026-12-29' }]]);
 });

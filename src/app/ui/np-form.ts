@@ -80,7 +80,12 @@ export class NpForm {
     afterNextRender(() => openPicker(this.dateField()?.nativeElement), { injector: this.injector });
   }
 
-  /** Each digit that is typed makes another day: what can't be picked stays until the field is left. */
+  protected chooseDay(day: string): void {
+    this.dateShown.set(false);
+    this.patch({ day });
+  }
+
+  /** Each digit that is typed makes another day: what can't be picked stays until it is put right. */
   protected pickDay({ value }: HTMLInputElement): void {
     const { picker } = this.options();
     const day = picker && pickedDay(value, picker);
@@ -92,7 +97,7 @@ export class NpForm {
     setTimeout(() => {
       // Otherwise only the window was left, or the chip has led back.
       const isLeft = field.ownerDocument.activeElement !== field;
-      if (isLeft) this.dateShown.set(false);
+      if (isLeft && field.validity.valid) this.dateShown.set(false);
     }, LONGEST_PRESS);
   }
 

@@ -110,16 +110,20 @@ export class NuovaprenotSheet {
   });
   protected readonly canBook = computed(() => canBookDraft(this.draft(), this.clash()));
 
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
   constructor() {
-    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // It stands at the end of the form, where the button may cover it.
     afterRenderEffect(() => {
-      if (this.clash()) host.querySelector('.clash')?.scrollIntoView({ block: 'nearest' });
+      if (this.clash()) this.host.querySelector('.clash')?.scrollIntoView({ block: 'nearest' });
     });
   }
 
   protected submit(): void {
     if (!this.canBook() || this.saving()) return;
+    // The draft still has another day than the one that was typed and can't be picked.
+    const typedDay = this.host.querySelector<HTMLInputElement>('[type=date]');
+    if (typedDay && !typedDay.reportValidity()) return;
     this.sent.set({ draft: this.draft(), busy: this.busy() });
     this.book.emit(this.draft());
   }
