@@ -83,7 +83,11 @@ test('an artist closes the books, names the day they open, and opens them for wh
   await group.getByRole('button', { name: /^Prossima apertura/ }).click();
   await choose(group, 'Scegli un giorno');
   const day = addDaysToKey(toDateKey(ROME, Date.now()), 20);
-  await page.getByLabel('Giorno', { exact: true }).fill(day);
+  const field = page.getByLabel('Giorno', { exact: true });
+  await field.fill('2030-12-20');
+  await field.pressSequentially('01012031', { delay: 100 });
+  await expect(field).toHaveValue('2031-01-01');
+  await field.fill(day);
   await tap(page, 'Salva la data');
   await expect.poll(books).toMatchObject({ status: 'SOON', nextOpeningAt: inDays(20, 0) });
 

@@ -20,6 +20,7 @@ export class TextInput {
 
   constructor() {
     keepEarlyText();
+    keepHalfTypedDay();
   }
 }
 
@@ -58,5 +59,21 @@ function keepEarlyText(): void {
     if (field.value === early) return;
     field.value = early;
     field.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+}
+
+/**
+ * While a day is typed over another one, its field has no value for a moment. A page that writes this back would make
+ * the browser forget the digits: 01/02 became 10/02.
+ */
+function keepHalfTypedDay(): void {
+  const field = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+  afterNextRender(() => {
+    const value = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value');
+    if (field.type !== 'date' || !value) return;
+    const set = (text: string) => {
+      if (text !== field.value) value.set?.call(field, text);
+    };
+    Object.defineProperty(field, 'value', { ...value, set });
   });
 }
