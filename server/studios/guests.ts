@@ -17,7 +17,7 @@ import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { askMember, forgetAsked, isAsked } from './asking.ts';
-import { invite } from './invitations.ts';
+import { invitationCause, invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isActiveMember, isInTeam, memberStyles } from './members.ts';
 import { stationOf } from './stations.ts';
@@ -191,18 +191,26 @@ async function guestIn(tx: Database, { id, memberId }: Stay) {
   return guest;
 }
 
-/** Tells guests who have accepted these days that they are fewer now, or none. */
+/** Tells guests that these days are fewer now, or none. Their invitation names them, also before it is accepted. */
 export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
   if (!before.memberId || isPast(before.endsAt)) return;
+  const { id, userId, email } = studioMembers;
   const [guest] = await tx
-    .select({ userId: studioMembers.userId, studio: studios.name, zone: studios.timezone })
+    .select({ userId, email, locale: users.locale, studio: studios.name, zone: studios.timezone })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(and(eq(studioMembers.id, before.memberId), isActiveMember));
-  if (!guest?.userId) return;
-  const { userId, studio, zone } = guest;
+    .leftJoin(users, eq(users.email, email))
+    .where(eq(id, before.memberId));
+  if (!guest) return;
+  const { studio, zone } = guest;
   const stays = { before: { ...daysOf(before), zone }, now: now && { ...daysOf(now), zone } };
-  await enqueueMail(tx, { template: 'stay-changed', to: { userId }, data: { studio, ...stays } });
+  await enqueueMail(tx, {
+    template: 'stay-changed',
+    // The next invitation names all days that are left.
+    cause: guest.userId ? undefined : invitationCause(before.memberId),
+    to: guest.userId ? { userId: guest.userId } : { email: guest.email, locale: guest.locale ?? 'it' },
+    data: { studio, ...stays },
+  });
 }
 
 const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>
