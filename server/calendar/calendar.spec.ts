@@ -529,7 +529,7 @@ it('gives a client’s contacts to no artist before a date is chosen, and a new 
 
 it('knows the clients whose contacts the artist may see', async () => {
   const { browser, artist, personId } = await openCalendar();
-  const zoe = { contactName: 'Zoé Martin', contactEmail: 'zoe@example.org', title: null };
+  const zoe = { contactName: 'Zoé D’Angelo', contactEmail: 'zoe@example.org', title: null };
   const request = await newRequest(db, artist, zoe);
   const find = async (q: string) =>
     (await browser.get(`/studio/clients?q=${encodeURIComponent(q)}`)).json<KnownClient[]>();
@@ -539,13 +539,13 @@ it('knows the clients whose contacts the artist may see', async () => {
   const person = {
     personId,
     kind: 'BOOKING',
-    clientName: 'Zoé Martin',
+    clientName: 'Zoé D’Angelo',
     clientEmail: 'zoe@example.org',
   } as const;
   await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
   // The one was typed by hand, the other is what a guest has sent: nobody knows whether they are one.
-  const typed = { name: 'Zoé Martin', email: 'zoe@example.org', phone: null };
-  expect(await find(' ZOE')).toEqual([
+  const typed = { name: 'Zoé D’Angelo', email: 'zoe@example.org', phone: null };
+  expect(await find(" ZOE D'A")).toEqual([
     { ...typed, submissionId: null, projectCount: 0, lastAppointmentAt: startsAt },
     {
       ...typed,
@@ -555,7 +555,7 @@ it('knows the clients whose contacts the artist may see', async () => {
       lastAppointmentAt: null,
     },
   ]);
-  expect(await find('martin')).toEqual([]);
+  expect(await find('angelo')).toEqual([]);
 });
 
 it('offers clients with the same name and address apart, unless one account whose address is proven sent it all', async () => {

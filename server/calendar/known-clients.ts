@@ -1,6 +1,6 @@
 import { and, desc, eq, isNotNull, not, or, sql, type SQL } from 'drizzle-orm';
 import type { KnownClient } from '../../contract/calendar.ts';
-import { foldAccents } from '../../src/app/domain/slug.ts';
+import { foldName } from '../../src/app/domain/known-clients.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -83,7 +83,7 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
 /** The same question as in `clientsAmong`, so that of years of appointments only theirs are read. */
 export function beginsLike(typed: string): SQL {
   const folded = sql`lower(regexp_replace(normalize(${calendarEntries.clientName}, NFD), '[\u0300-\u036f]', '', 'g'))`;
-  return sql`starts_with(${folded}, ${foldAccents(typed)})`;
+  return sql`starts_with(replace(${folded}, '’', ''''), ${foldName(typed)})`;
 }
 
 /**
@@ -91,8 +91,8 @@ export function beginsLike(typed: string): SQL {
  * request nobody else can have sent, and last those of whom only the name is known.
  */
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
-  const beginning = foldAccents(typed);
-  const named = meetings.filter(({ name }) => foldAccents(name ?? '').startsWith(beginning));
+  const beginning = foldName(typed);
+  const named = meetings.filter(({ name }) => foldName(name ?? '').startsWith(beginning));
   const clients = [...Map.groupBy(named, personOf).values()].map((theirs) => {
     const request = theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest);
     const { name, sender, email, phone } = theirs[0];
@@ -107,7 +107,7 @@ export function clientsAmong(meetings: readonly Meeting[], typed: string): Known
     };
     return { client, rank: rankOf(client, sender) };
   });
-  const namesakes = Map.groupBy(clients, ({ client }) => foldAccents(client.name));
+  const namesakes = Map.groupBy(clients, ({ client }) => foldName(client.name));
   return [...namesakes.values()].flatMap((each) =>
     each.sort((one, other) => one.rank - other.rank).map(({ client }) => client),
   );
@@ -121,7 +121,7 @@ const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
  * request stands alone, and so does what was typed by hand, unless it says the same.
  */
 const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
-  sender ?? submissionId ?? JSON.stringify([foldAccents(name ?? ''), email, phone]);
+  sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);
 
 /** Apps that offer only one of several namesakes take the first. */
 function rankOf({ submissionId, email, phone }: KnownClient, sender: string | null): number {

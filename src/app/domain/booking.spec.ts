@@ -199,6 +199,7 @@ describe('a known client', () => {
         meta: '2 progetti · ultimo appuntamento 3 maggio',
       },
     ]);
+    expect(describeClientMatches("d'an", [{ ...client, name: 'D’Angelo' }])).toHaveLength(1);
     expect(findLinkedClient(draft({ name: 'Elen', clientKey: 'a' }), [client])).toBe(client);
     expect(findLinkedClient(draft({ name: 'Elsa', clientKey: 'a' }), [client])).toBeNull();
   });

@@ -19,7 +19,10 @@ export interface ClientLinkView {
   readonly meta: string;
 }
 
-const compared = (text: string) => foldAccents(text.trim());
+/** Phones write “D’Angelo” by themselves, keyboards "D'Angelo". */
+export const foldName = (name: string): string => foldAccents(name).replaceAll('’', "'");
+
+const compared = (text: string) => foldName(text.trim());
 
 /** All whose name begins so, first those who are called exactly so. */
 function findClientsByName(typed: string, clients: readonly KnownClient[]): KnownClient[] {
