@@ -41,6 +41,7 @@ it.each([
   [{ sizeMin: '301' }, 'La misura va in centimetri interi, per esempio 12.'],
   [{ sizeMin: '50', sizeMax: '40' }, 'La misura massima è più piccola della minima.'],
   [{ until: '2026-12-22' }, 'La data di fine è già passata: scegline una da oggi in poi.'],
+  [{ until: '0027-01-31' }, 'La data di fine è già passata: scegline una da oggi in poi.'],
   [{ until: '2026-12-23' }, ''],
 ])('a draft with %j says %j', (change, text) => {
   expect(wantedFootLine({ ...written, ...change }, zone, now)).toBe(text);

@@ -9,7 +9,6 @@ import {
   WANTED_TEXT_MAX,
   WANTED_TITLE_MAX,
 } from '../../../../../contract/limits.ts';
-import { isDateKey } from '../../../domain/calendar-days.ts';
 import { changedFields } from '../../../domain/changes.ts';
 import { toDateKey } from '../../../domain/day-keys.ts';
 import { stillMissing } from '../../../domain/short-texts.ts';
@@ -88,7 +87,8 @@ export function wantedFaults(draft: WantedDraft, zone: string, now = Date.now())
   const isMinWrong = draft.sizeMin.trim() !== '' && min === null;
   const isMaxWrong = draft.sizeMax.trim() !== '' && max === null;
   const isOrderWrong = min !== null && max !== null && max < min;
-  const isOver = isDateKey(draft.until) && draft.until < toDateKey(zone, now);
+  // Also in the first century, where a year of two digits leads.
+  const isOver = /^\d{4}-\d\d-\d\d$/.test(draft.until) && draft.until < toDateKey(zone, now);
   return {
     sizeMin: isMinWrong || isOrderWrong,
     sizeMax: isMaxWrong || isOrderWrong,

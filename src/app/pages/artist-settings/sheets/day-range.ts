@@ -1,5 +1,6 @@
 import { Component, computed, input, model } from '@angular/core';
 import { PERIOD_MAX_DAYS } from '../../../../../contract/limits.ts';
+import { isDateKey } from '../../../domain/calendar-days.ts';
 import { daysBetweenKeys, type DateKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
@@ -10,6 +11,8 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 /** What is wrong with the days; a missing one is nothing to talk about yet. */
 export function rangeProblem(from: DateKey | '', to: DateKey | ''): string {
   if (!from || !to) return 'missing';
+  // A year of two digits is one of the first century.
+  if (!isDateKey(from) || !isDateKey(to)) return translate('Scegli un giorno dal calendario.');
   if (to < from) return translate('Il periodo finisce prima di cominciare: controlla le date.');
   return daysBetweenKeys(from, to) > PERIOD_MAX_DAYS ? translate('Al massimo un anno alla volta.') : '';
 }

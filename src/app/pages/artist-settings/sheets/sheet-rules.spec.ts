@@ -81,6 +81,7 @@ it.each([
   ['2026-05-04', '2027-05-05', 'Al massimo un anno alla volta.'],
   ['2026-05-04', '2026-05-03', 'Il periodo finisce prima di cominciare: controlla le date.'],
   ['2026-05-04', '', 'missing'],
+  ['0027-05-04', '0027-05-05', 'Scegli un giorno dal calendario.'],
 ])('days from %s to %s', (from, to, problem) => {
   expect(rangeProblem(from, to)).toBe(problem);
 });
