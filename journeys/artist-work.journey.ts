@@ -1,5 +1,8 @@
 import { eq } from 'drizzle-orm';
+import { endOf } from '../server/clock.ts';
 import { flashDesigns, portfolioItems } from '../server/database/schema/artists.ts';
+import { inDays } from '../server/testing/exchange.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, attach, PICTURE, tap } from './steps.ts';
 
@@ -57,9 +60,17 @@ test('an artist fills the portfolio and the wall of designs', async ({ page, ser
     await page.getByLabel('Misura').fill('12 cm');
     await expect(page.getByText('Manca', { exact: false })).toHaveCount(0);
     await expectNoBarriers(page);
+    const until = page.getByLabel('Sul muro fino al');
+    for (const typed of ['0202', '020227']) {
+      await until.pressSequentially(typed);
+      await tap(page, 'Metti sul muro');
+      await expect(until).toBeFocused();
+    }
+    await until.fill(toDateKey(DEFAULT_TIME_ZONE, inDays(30, 12)));
     await tap(page, 'Metti sul muro');
     await expect(row).toContainText('DISPONIBILE');
-    expect(await stored()).toMatchObject({ priceCents: 26_000, sizeCm: 12 });
+    const availableUntil = endOf(inDays(30, 23), 59);
+    expect(await stored()).toMatchObject({ priceCents: 26_000, sizeCm: 12, availableUntil });
     expect((await onPage()).flashAvailable).toMatchObject([{ title: 'Serpente e chiave' }]);
 
     await tap(page, 'Riserva Serpente e chiave');

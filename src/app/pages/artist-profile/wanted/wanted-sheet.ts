@@ -113,9 +113,10 @@ export class WantedSheet {
     this.patch({ [field]: toggled(this.d()[field], chip) });
   }
 
-  protected save(): void {
+  protected save(until: HTMLInputElement): void {
     const body = this.body();
-    if (!body) return;
+    // Half a day would be none, and the post would stay for good.
+    if (!body || !until.reportValidity()) return;
     const post = this.post();
     const request = post
       ? this.api.updateWanted(post.id, wantedPatch(post, body, this.tz()))

@@ -106,9 +106,10 @@ export class LavoriFlashSheet {
     this.patch({ styleSlug: toggleSlug(this.form().styleSlug, slug) });
   }
 
-  protected create(): void {
+  protected create(until: HTMLInputElement): void {
     const body = this.body();
-    if (!body) return;
+    // Half a day, or one in the year 27, would put the design on the wall for good.
+    if (!body || !until.reportValidity()) return;
     this.creating.send(this.api.addFlash(body), {
       task: msg('mettere il flash sul muro'),
       fallback: msg('Il flash non è andato sul muro. Riprova.'),
