@@ -78,7 +78,7 @@ describe('the directory', () => {
     const soon = { booksOpen: false, nextOpeningAt: fromNow(9 * DAY) };
     await openPage({ name: 'Chiusa', city: 'Roma' }, { booksOpen: false });
     const guestOnly = await openPage({ name: 'Ospite', city: 'Roma' }, { booksOpen: false });
-    await openPage({ name: 'Presto', city: 'Bologna' }, soon);
+    await openPage({ name: 'Presto', city: 'Bologna', studioName: 'L’Edera' }, soon);
     await openPage(
       { name: 'Élia Fò', city: 'Milano', studioName: '100% Ago' },
       {},
@@ -117,6 +117,7 @@ describe('the directory', () => {
     ['a city by another name', 'city=milan', ['Élia Fò']],
     ['words of a city in another language', 'q=rome', ['Ospite', 'Chiusa']],
     ['words in any order, without accents', 'q=AGO%20elia', ['Élia Fò']],
+    ['a name with either apostrophe', "q=l'edera", ['Presto']],
     ['a per cent sign as what it is', 'q=0%25', ['Élia Fò']],
     ['nobody for an underscore', 'q=_', []],
     [

@@ -89,10 +89,12 @@ async function findColleagues(db: Database, query: DirectoryQuery): Promise<stri
 }
 
 function withWords(text: AnyColumn | SQL, { q = '' }: DirectoryQuery): SQL[] {
-  const words = foldAccents(q).split(/\s+/).filter(Boolean);
+  // Phones write “D’Angelo” by themselves, keyboards "D'Angelo": any one letter may stand there.
+  const words = foldAccents(q).replaceAll('’', "'").split(/\s+/).filter(Boolean);
+  const patternOf = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&').replaceAll("'", '_')}%`;
   // The index knows no shorter ones. Asked for them as well, it would seem to find few, and bring everybody.
-  const searched = (word: string) => (word.length < 3 ? sql`(${text} || '')` : text);
-  return words.map((word) => sql`${searched(word)} LIKE ${`%${word.replace(/[\\%_]/g, '\\$&')}%`}`);
+  const isShort = (word: string) => word.split("'").every((part) => part.length < 3);
+  return words.map((word) => sql`${isShort(word) ? sql`(${text} || '')` : text} LIKE ${patternOf(word)}`);
 }
 
 /** Of the style, at home in the city, and with every word of the search in name, studio or city, or else `found`. */
