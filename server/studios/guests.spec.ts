@@ -142,6 +142,16 @@ describe('a guest', () => {
     expect(await news()).toEqual([]);
   });
 
+  it('without an account reads of fewer days in the language of the invitation', async () => {
+    const eva = { email: 'eva@example.org' };
+    await browser.call('PATCH', '/me', { locale: 'de' });
+    const guest = await add(eva);
+    await browser.call('PATCH', '/me', { locale: 'it' });
+    await change(guest, { endsAt: inDays(11, 23) });
+    const told = (await mails('stay-changed')).filter(({ toEmail }) => toEmail === eva.email);
+    expect(told).toMatchObject([{ locale: 'de' }]);
+  });
+
   it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {
     const home = { intent: 'ARTIST', city: 'Milano', studioName: 'Ago Nero' } as const;
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);

@@ -1,5 +1,6 @@
-import { and, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { changeJourneys } from '../calendar/open-slots.ts';
@@ -9,7 +10,7 @@ import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
 import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
-import { users } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { stations, studioAsks, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
@@ -195,8 +196,17 @@ async function guestIn(tx: Database, { id, memberId }: Stay) {
 export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
   if (!before.memberId || isPast(before.endsAt)) return;
   const { id, userId, email } = studioMembers;
+  const cause = invitationCause(before.memberId);
+  // Whoever has no account yet was invited in the inviter's language.
+  const invited = tx
+    .select({ locale: outbox.locale })
+    .from(outbox)
+    .where(eq(outbox.cause, cause))
+    .orderBy(desc(outbox.createdAt))
+    .limit(1);
+  const locale = sql<LocaleCode>`coalesce(${users.locale}, ${invited}, 'it')`;
   const [guest] = await tx
-    .select({ userId, email, locale: users.locale, studio: studios.name, zone: studios.timezone })
+    .select({ userId, email, locale, studio: studios.name, zone: studios.timezone })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .leftJoin(users, eq(users.email, email))
@@ -207,8 +217,8 @@ export async function tellOfStay(tx: Database, before: Stay, now: Days | null): 
   await enqueueMail(tx, {
     template: 'stay-changed',
     // The next invitation names all days that are left.
-    cause: guest.userId ? undefined : invitationCause(before.memberId),
-    to: guest.userId ? { userId: guest.userId } : { email: guest.email, locale: guest.locale ?? 'it' },
+    cause: guest.userId ? undefined : cause,
+    to: guest.userId ? { userId: guest.userId } : { email: guest.email, locale: guest.locale },
     data: { studio, ...stays },
   });
 }
