@@ -109,6 +109,16 @@ it('says of a moved date until when its deposit is to be paid', async () => {
   expect(lines.join()).not.toContain('deve ancora confermare');
 });
 
+it('threatens nobody with the loss of a date whose deposit has no deadline', async () => {
+  const { choose } = await quoted({ depositCents: 5000, depositDueHours: null });
+  await db.delete(outbox);
+  await choose();
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-due'));
+  const { lines } = TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>);
+  expect(lines).toContain('Caparra: 50 €');
+  expect(lines).not.toContain('Senza caparra la data torna libera.');
+});
+
 it('reminds of an appointment once for each of its times', async () => {
   const { choose, ofRequest } = await quoted({ appointmentReminderHours: 48 });
   const silent = await quoted({ smartRulesOff: ['APPOINTMENT_REMINDER'] });

@@ -51,5 +51,5 @@ export function deadlineOf({
 }: Pick<EntryRow, 'startsAt' | 'depositDueAt' | 'depositRelease'>) {
   return depositDueAt && depositDueAt >= startsAt
     ? { dueAt: startsAt, released: false }
-    : { dueAt: depositDueAt, released: depositRelease };
+    : { dueAt: depositDueAt, released: depositDueAt !== null && depositRelease };
 }
