@@ -51,8 +51,9 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
       city: stays.city,
       citySlug: stays.citySlug,
       isFromStudio: sql<boolean>`${stays.studioId} IS NOT NULL`,
+      // An artist has more time there than the places that they put on the board.
       slotsFree: sql<number | null>`CASE WHEN ${stays.slotsTotal} IS NULL
-        THEN ${offered}
+        THEN nullif(${offered}, 0)
         ELSE greatest(0, ${stays.slotsTotal} - ${taken}, ${offered}) END`,
       artist: {
         slug: artists.slug,

@@ -228,6 +228,12 @@ describe('guest spots', async () => {
     expect(await read<GuestSpot[]>('/guest-spots?city=Lecce')).toMatchObject([{ slotsFree: null }]);
   });
 
+  it('aren’t full because somebody got the only place that their artist had offered', async () => {
+    const place = and(eq(openSlots.artistId, artist.id), eq(openSlots.startsAt, inDays(31, 10)));
+    await db.update(openSlots).set({ status: 'FILLED' }).where(place);
+    expect(await board('city=Roma')).toMatchObject([{ slotsFree: null }]);
+  });
+
   it('have room while their artist offers a place, though the studio counts no more', async () => {
     await db.update(studioGuests).set({ slotsTotal: 1 }).where(eq(studioGuests.memberId, memberId));
     expect(await board('city=Bologna')).toMatchObject([{ slotsFree: 0 }]);
