@@ -124,34 +124,6 @@ describe('a guest', () => {
     expect([(await add(gaia)).id, await invitations()]).toEqual([guest.id, 2]);
   });
 
-  it('hears before accepting, too, that the days of the invitation are fewer, or none', async () => {
-    const ugo = { email: 'ugo@example.org' };
-    const guest = await add(ugo);
-    const news = async () =>
-      (await mails('stay-changed'))
-        .filter(({ toEmail, droppedAt }) => toEmail === ugo.email && !droppedAt)
-        .map(({ data }) => data);
-    await change(guest, { endsAt: inDays(11, 23) });
-    expect(await news()).toMatchObject([
-      { before: { endsAt: guest.endsAt }, now: { endsAt: inDays(11, 23) } },
-    ]);
-    await browser.call('DELETE', `${at}/${guest.id}`);
-    expect(await news()).toMatchObject([{}, { now: null }]);
-    // Invited anew, they read of the new days alone.
-    await add(ugo);
-    expect(await news()).toEqual([]);
-  });
-
-  it('without an account reads of fewer days in the language of the invitation', async () => {
-    const eva = { email: 'eva@example.org' };
-    await browser.call('PATCH', '/me', { locale: 'de' });
-    const guest = await add(eva);
-    await browser.call('PATCH', '/me', { locale: 'it' });
-    await change(guest, { endsAt: inDays(11, 23) });
-    const told = (await mails('stay-changed')).filter(({ toEmail }) => toEmail === eva.email);
-    expect(told).toMatchObject([{ locale: 'de' }]);
-  });
-
   it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {
     const home = { intent: 'ARTIST', city: 'Milano', studioName: 'Ago Nero' } as const;
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);
@@ -190,8 +162,9 @@ describe('a guest', () => {
     expect([await whereIs(20), await whereIs(301)]).toEqual([true, false]);
     expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
     expect(await whereIs(20)).toBe(false);
-    const told = (await mails('stay-changed')).filter(({ toEmail }) => toEmail === email);
-    expect(told).toMatchObject([{ data: { now: { endsAt: stay.endsAt } } }]);
+    expect(await mails('stay-changed')).toMatchObject([
+      { toEmail: email, data: { now: { endsAt: stay.endsAt } } },
+    ]);
 
     const record = `/studios/${studioId}/team/${vera.id}`;
     await browser.call('PATCH', record, { role: 'ARTIST' });

@@ -1,6 +1,5 @@
-import { and, desc, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
-import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { changeJourneys } from '../calendar/open-slots.ts';
@@ -10,7 +9,7 @@ import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
 import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
-import { outbox, users } from '../database/schema/accounts.ts';
+import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { stations, studioAsks, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
@@ -18,7 +17,7 @@ import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { askMember, forgetAsked, isAsked } from './asking.ts';
-import { invitationCause, invite } from './invitations.ts';
+import { invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isActiveMember, isInTeam, memberStyles } from './members.ts';
 import { stationOf } from './stations.ts';
@@ -192,35 +191,18 @@ async function guestIn(tx: Database, { id, memberId }: Stay) {
   return guest;
 }
 
-/** Tells guests that these days are fewer now, or none. Their invitation names them, also before it is accepted. */
+/** Tells guests who have accepted these days that they are fewer now, or none. */
 export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
   if (!before.memberId || isPast(before.endsAt)) return;
-  const { id, userId, email } = studioMembers;
-  const cause = invitationCause(before.memberId);
-  // Whoever has no account yet was invited in the inviter's language.
-  const invited = tx
-    .select({ locale: outbox.locale })
-    .from(outbox)
-    .where(eq(outbox.cause, cause))
-    .orderBy(desc(outbox.createdAt))
-    .limit(1);
-  const locale = sql<LocaleCode>`coalesce(${users.locale}, ${invited}, 'it')`;
   const [guest] = await tx
-    .select({ userId, email, locale, studio: studios.name, zone: studios.timezone })
+    .select({ userId: studioMembers.userId, studio: studios.name, zone: studios.timezone })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .leftJoin(users, eq(users.email, email))
-    .where(eq(id, before.memberId));
-  if (!guest) return;
-  const { studio, zone } = guest;
+    .where(and(eq(studioMembers.id, before.memberId), isActiveMember));
+  if (!guest?.userId) return;
+  const { userId, studio, zone } = guest;
   const stays = { before: { ...daysOf(before), zone }, now: now && { ...daysOf(now), zone } };
-  await enqueueMail(tx, {
-    template: 'stay-changed',
-    // The next invitation names all days that are left.
-    cause: guest.userId ? undefined : cause,
-    to: guest.userId ? { userId: guest.userId } : { email: guest.email, locale: guest.locale },
-    data: { studio, ...stays },
-  });
+  await enqueueMail(tx, { template: 'stay-changed', to: { userId }, data: { studio, ...stays } });
 }
 
 const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>
