@@ -22,10 +22,9 @@ export async function archiveDeskRequest(tx: Database, submissionId: string, rea
 
 /** Artists without a page agree on a date outside of the request. For queries that know the project, too. */
 function hasNoDate(db: Database) {
-  const { personId, kind, startsAt, clientUserId, clientEmail, clientName, createdAt } = calendarEntries;
-  // The studio's agenda asks for no more than a name. What regulars had there before they asked is for something else.
-  const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName})
-    AND ${createdAt} > ${studioRequests.receivedAt})`;
+  const { personId, kind, startsAt, clientUserId, clientEmail, clientName } = calendarEntries;
+  // The studio's agenda asks for no more than a name.
+  const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;
   const isWithClient = or(
     eq(clientUserId, projects.ownerId),
     eq(clientEmail, projects.contactEmail),

@@ -501,12 +501,6 @@ it('lets an artist without a page write to the client, who can’t be answered o
     [1, false],
     [2, true],
   ]);
-
-  // A date that stood there before the request came is no answer to it.
-  await desk.browser.post(at(id, 'reopen'));
-  await db.update(calendarEntries).set({ clientName: 'Marta Rossi', createdAt: fromNow(-DAY) });
-  await desk.browser.post(at(id, 'archive'));
-  expect([(await refusals()).length, await isDeclined()]).toEqual([3, true]);
   await db.delete(studioGuests);
   await db.delete(projects);
   await db.delete(outbox);
