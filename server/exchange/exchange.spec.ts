@@ -62,6 +62,13 @@ const appointmentOf = (submissionId: string) =>
     .where(eq(calendarEntries.submissionId, submissionId))
     .orderBy(calendarEntries.createdAt)
     .then((entries) => entries.at(-1) ?? expect.fail('There is no appointment.'));
+/** Its deposit hasn't come in time. */
+async function loseDate(submissionId: string): Promise<void> {
+  const { id } = await appointmentOf(submissionId);
+  const isOver = { depositDueAt: inDays(-1, 10) };
+  await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, id));
+  await releaseUnpaidDates(db);
+}
 /** As the client reads them. */
 const dateStates = async (submissionId: string) =>
   (await readReply(db, submissionId)).proposal?.slots.map(({ status }) => status) ?? [];
@@ -494,11 +501,7 @@ describe('a chosen date', () => {
   it('counts what was asked for it when that came too late, whatever the artist asks by now', async () => {
     for (const depositCents of [20_000, 0]) {
       const { artist, id } = await requestAt('date-chosen');
-      await db
-        .update(calendarEntries)
-        .set({ depositDueAt: inDays(-1, 10) })
-        .where(eq(calendarEntries.submissionId, id));
-      await releaseUnpaidDates(db);
+      await loseDate(id);
       await db.update(artistSettings).set({ depositCents }).where(eq(artistSettings.artistId, artist.id));
       await propose(db, artist, id, proposal(inDays(15, 10)));
       await enterAppointment(db, artist, appointment('CONFIRMED', id));
@@ -509,10 +512,7 @@ describe('a chosen date', () => {
 
   it('still waits for its deposit when a further session is written down, though an earlier date was lost by one', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
-    const { id: lost } = await appointmentOf(id);
-    const isOver = { depositDueAt: inDays(-1, 10) };
-    await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, lost));
-    await releaseUnpaidDates(db);
+    await loseDate(id);
     await chooseDate(db, which, (await firstDate(id)).id);
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
     const dates = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, id));
@@ -526,10 +526,7 @@ describe('a chosen date', () => {
 
   it('still wants its deposit when the one for an earlier date counts no more, and the client reads both', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
-    const { id: lost } = await appointmentOf(id);
-    const isOver = { depositDueAt: inDays(-1, 10) };
-    await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, lost));
-    await releaseUnpaidDates(db);
+    await loseDate(id);
     await chooseDate(db, which, (await firstDate(id)).id);
     await noteDeposit(db, artist, id, false);
     expect((await readReply(db, id)).appointment?.deposit?.state).toBe('DUE');
@@ -715,9 +712,7 @@ describe('a chosen date', () => {
       const { artist, id } = await requestAt('date-chosen');
       const { id: entryId } = await appointmentOf(id);
       await moveAppointment(db, artist, entryId, { startsAt, durationMin: 180, notify: true });
-      const isOver = { depositDueAt: inDays(-1, 10) };
-      await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, entryId));
-      await releaseUnpaidDates(db);
+      await loseDate(id);
       expect(await dateStates(id)).toEqual([state, 'OFFERED']);
     }
   });
