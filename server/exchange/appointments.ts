@@ -8,7 +8,7 @@ import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../
 import { seatWaiting } from '../calendar/seating.ts';
 import { spanOf } from '../calendar/spans.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
-import { DAY, endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
+import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -337,9 +337,8 @@ export function moveAppointment(
       forced: false,
       // Another length is no answer to a client who wants to come at another time.
       ...(hasNewStart && { rescheduleRequestedAt: null }),
-      // It ended while the client was to sit there: the new date isn't lost by it.
-      ...(entry.depositDueAt && isPast(entry.depositDueAt) && { depositRelease: false }),
-      ...(isSoonDueOnTheSpot(entry) && { depositDueAt: fromNow(DAY) }),
+      // Who was to pay on the spot has read of no deadline that could cost the new date.
+      depositRelease: deadlineOf(entry).released,
     });
     if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
     if (exchange && hasNewStart) {
@@ -357,10 +356,6 @@ export function moveAppointment(
     await announceMoves(tx, [{ entry: moved, ...before, silent: !isNews }]);
   });
 }
-
-/** The client was to pay on the spot, and has read of no deadline. Moved away, the date would be lost within hours. */
-const isSoonDueOnTheSpot = ({ startsAt, depositDueAt }: EntryRow) =>
-  depositDueAt !== null && depositDueAt >= startsAt && !isPast(depositDueAt) && depositDueAt < fromNow(DAY);
 
 /** Calendars show whole minutes. */
 const isShownAt = (entry: EntryRow, { startsAt, durationMin }: NonNullable<RescheduleBody['from']>) =>

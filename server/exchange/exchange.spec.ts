@@ -2,7 +2,7 @@ import { and, desc, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm'
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { readBooking } from '../calendar/bookings.ts';
-import { DAY, endOf, fromNow, HOUR, minutesBetween } from '../clock.ts';
+import { DAY, fromNow, HOUR } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
@@ -568,8 +568,9 @@ describe('a chosen date', () => {
       moveAppointment(db, artist, laterId, { startsAt, durationMin: 180, notify: false });
     await move(soon);
     expect(await deadline()).toEqual({ dueAt: soon, released: false });
+    // The client, who was to pay there, may know of no other deadline.
     await move(inDays(9, 10));
-    expect(await deadline()).toEqual({ dueAt: depositDueAt, released: true });
+    expect(await deadline()).toEqual({ dueAt: depositDueAt, released: false });
     await move(soon);
 
     const depositShown = async () => (await readReply(db, later.id)).appointment?.deposit;
@@ -598,21 +599,6 @@ describe('a chosen date', () => {
     await move(inDays(9, 10));
     expect(await depositShown()).toBeNull();
     expect((await readBooking(db, artist.userId, laterId)).depositDueCents).toBeNull();
-  });
-
-  it('leaves a day for the deposit when it is moved away just before the client would have paid there', async () => {
-    const { artist, id } = await requestAt('date-chosen');
-    const { id: entryId } = await appointmentOf(id);
-    const dueAt = fromNow(2 * HOUR);
-    const dueAfterMove = async (startsAt: string) => {
-      const entry = { startsAt, endsAt: endOf(startsAt, 60), depositDueAt: dueAt };
-      await db.update(calendarEntries).set(entry).where(eq(calendarEntries.id, entryId));
-      await moveAppointment(db, artist, entryId, { startsAt: inDays(9, 10), durationMin: 60, notify: true });
-      return (await appointmentOf(id)).depositDueAt ?? '';
-    };
-    expect(minutesBetween(fromNow(), await dueAfterMove(fromNow(HOUR)))).toBe(24 * 60);
-    // The deadline that the client has read stays.
-    expect(await dueAfterMove(inDays(5, 10))).toBe(dueAt);
   });
 
   it('that the artist has entered and not confirmed asks for a deposit only where one is due', async () => {

@@ -41,8 +41,7 @@ export async function updateWhereToPay(tx: Database, { id, userId }: Owner): Pro
 
 /**
  * Until when the deposit of an appointment is to be paid, and whether the date is lost without it. What is still
- * unpaid when the client sits there is settled in person, and costs nobody the date. The appointment keeps its first
- * deadline, which counts again when it is moved away.
+ * unpaid when the client sits there is settled in person, and costs nobody the date, nor another one to which it moves.
  */
 export function deadlineOf({
   startsAt,
