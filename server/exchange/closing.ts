@@ -9,7 +9,7 @@ import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting, takeUp } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { moneyWith } from './deposits.ts';
+import { heldDeposit, moneyWith, readDeposit } from './deposits.ts';
 import { closeOfFormer, moveDeskRequest, refuseOfColleague, reopenDeskRequest } from './desk-requests.ts';
 import {
   forClient,
@@ -22,7 +22,7 @@ import {
   type Exchange,
   type Owner,
 } from './exchange.ts';
-import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
+import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from './flash-holds.ts';
 import { refuseOfFormerStudio } from './former-studios.ts';
 import { askingCause, lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
@@ -213,7 +213,7 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
 
 /** Puts it back to where it was or, after a while, among the new ones. */
 async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
-  const { submission, project } = exchange;
+  const { submission, project, artist } = exchange;
   const { id, closedAt, stateBefore } = submission;
   await dropWaiting(tx, closingCause(id));
   await reopenDeskRequest(tx, id);
@@ -239,6 +239,9 @@ async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
     .where(eq(submissions.id, id));
 
   await holdDesign(tx, project, submission);
+  // Whoever has paid for it has it for longer than a day.
+  const isPaid = heldDeposit(await readDeposit(tx, id))?.isPaid;
+  if (isPaid && !(await isDesignTaken(tx, project, artist.id))) await sellDesign(tx, exchange);
   if (isUndo) await takeUp(tx, closedAt, askingCause(id));
   if (state !== 'QUOTED') return;
   await offerAgain(tx, id, closedAt ?? undefined);

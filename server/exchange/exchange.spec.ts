@@ -1135,10 +1135,13 @@ it('holds a design for one client, who may buy it', async () => {
   await propose(db, artist, id, proposal(inDays(4, 10), inDays(6, 10)));
   expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
 
-  // Whoever has paid for it loses it with no date that the artist calls off.
+  // Whoever has paid for it loses it with no date that the artist calls off, nor by a refusal that is taken back.
   await chooseOther();
   await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CONFIRMED');
   await cancel();
+  expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
+  await declineRequests(db, artist, [id], NO);
+  await reopenRequest(db, artist, id);
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   await chooseOther();
   await cancel();
