@@ -213,7 +213,9 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
 /** Whether the server has taken any mail that was written later. Otherwise it isn't this one that it refuses. */
 async function takesOthers(db: Database, { createdAt }: Row): Promise<boolean> {
   const taken = and(eq(outbox.channel, 'MAIL'), gt(outbox.createdAt, createdAt), isNotNull(outbox.sentAt));
-  return (await db.$count(outbox, taken)) > 0;
+  // Without its order, all mails of the last months might be read first.
+  const first = db.select({ id: outbox.id }).from(outbox).where(taken).orderBy(outbox.createdAt).limit(1);
+  return (await first).length > 0;
 }
 
 /** Who a mail was for stands in the database alone. */
