@@ -530,7 +530,7 @@ describe('a deleted account', () => {
     await db.insert(calendarEntries).values([
       {
         ...{ ...paid, clientUserId: payer.id, submissionId: submission.id, depositCents: 10_000 },
-        ...{ startsAt, endsAt: days(4), depositLink: 'https://pay.example' },
+        ...{ startsAt, endsAt: days(4) },
       },
       {
         ...{ personId: user.id, kind: 'BOOKING', submissionId: submission.id, title: 'lupo' },

@@ -10,13 +10,13 @@ import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
-import { artists } from '../database/schema/artists.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { readDeposits } from '../exchange/deposits.ts';
-import { newestProposals } from '../exchange/offered-dates.ts';
 import { toDeposit } from '../exchange/replies.ts';
+import { WHERE_TO_PAY } from '../exchange/terms.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { ownProjects } from '../projects/mine.ts';
 import { placeLine, workplacesOf } from '../studios/workplace.ts';
@@ -53,12 +53,14 @@ export async function listAppointments(
     .select({
       entry: calendarEntries,
       artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
+      whereToPay: WHERE_TO_PAY,
       person: users.name,
       project: { token: projects.publicToken, notes: projects.notes },
     })
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, and(eq(projects.id, submissions.projectId), ownProjects(caller, tokens)))
     .where(ownAppointments(db, caller, tokens))
@@ -68,11 +70,12 @@ export async function listAppointments(
     rows.map(({ entry }) => entry),
   );
 
-  const requestIds = rows.flatMap(({ entry }) => entry.submissionId ?? []);
-  const proposalOf = await newestProposals(db, requestIds);
-  const depositOf = await readDeposits(db, requestIds);
+  const depositOf = await readDeposits(
+    db,
+    rows.flatMap(({ entry }) => entry.submissionId ?? []),
+  );
 
-  const appointments = rows.map(({ entry, artist, person, project }, index): Appointment => {
+  const appointments = rows.map(({ entry, artist, whereToPay, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
     // Nobody confirms any more what is over.
     const status = isOver(entry) ? 'COMPLETED' : entry.status;
@@ -88,11 +91,7 @@ export async function listAppointments(
       clientNote: project?.notes ?? null,
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
-      deposit: toDeposit(
-        entry,
-        proposalOf.get(entry.submissionId ?? '') ?? null,
-        depositOf(entry.submissionId ?? ''),
-      ),
+      deposit: whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? '')),
       place: workplaces[index].place,
       artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
       project: project && artist && { token: project.token, artistSlug: artist.slug },

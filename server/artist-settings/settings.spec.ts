@@ -1,5 +1,4 @@
 /** Every setting is seen from the other side: what clients, visitors and calendars find once it was changed. */
-import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { FreeWindow, OpenSlot } from '../../contract/calendar.ts';
@@ -131,23 +130,6 @@ describe('appointments', () => {
     expect((await entriesOf(artist))[0].status).toBe('CANCELLED');
     expect((await entriesOf(careless))[0].status).toBe('PENDING');
   });
-});
-
-it('gives nobody who takes a date just now the link that is being replaced', async () => {
-  const links = await Promise.all(
-    Array.from({ length: 12 }, async (_, index) => {
-      const artist = await signUpArtist();
-      await artist.save('payments', { depositCents: 5000, link: 'https://pay.example.org/old' });
-      const { read, reply } = await propose(artist);
-      const [slot] = (await read()).proposal?.slots ?? [];
-      const accepted = guest.post(`${reply}/accept`, { slotId: slot.id });
-      await wait(index * 10);
-      await artist.save('payments', { link: 'https://pay.example.org/new' });
-      await accepted;
-      return (await entriesOf(artist))[0].depositLink;
-    }),
-  );
-  expect(new Set(links)).toEqual(new Set(['https://pay.example.org/new']));
 });
 
 describe('requests', () => {

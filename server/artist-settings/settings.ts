@@ -19,7 +19,6 @@ import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
-import { updateWhereToPay } from '../exchange/terms.ts';
 import { readWindows } from './work-windows.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
@@ -115,17 +114,12 @@ export async function savePaymentSettings(
   { methods, link, note, from, ...patch }: PaymentSettingsPatch,
 ): Promise<void> {
   if (patch.viaVellora) throw new Refusal('UNAVAILABLE');
-  await db.transaction(async (tx) => {
-    // Whoever takes a date just now would keep the former link.
-    await lockCalendar(tx, artist.userId);
-    await saveChanges(tx, artist.id, ({ paymentMethods }) => ({
-      ...patch,
-      ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),
-      ...(link !== undefined && { paymentLink: link ? paymentLink(link) : null }),
-      ...(note !== undefined && { paymentNote: note || null }),
-    }));
-    if (methods || link !== undefined || note !== undefined) await updateWhereToPay(tx, artist);
-  });
+  await saveChanges(db, artist.id, ({ paymentMethods }) => ({
+    ...patch,
+    ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),
+    ...(link !== undefined && { paymentLink: link ? paymentLink(link) : null }),
+    ...(note !== undefined && { paymentNote: note || null }),
+  }));
 }
 
 /** Other people open it. */

@@ -6,10 +6,9 @@ import type { CreatedStudio } from '../../contract/studios.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox, pushDevices, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { busyTimes, calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
-import { proposals } from '../database/schema/projects.ts';
+import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
-import { newProject, newRequest } from '../testing/exchange.ts';
+import { newProject } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 
 const { app, db, settings } = await openTestApp();
@@ -28,10 +27,6 @@ async function furnish() {
   await db.insert(busyTimes).values({ ...time, personId: user.id, externalId: 'x' });
   await browser.post('/auth/devices', { platform: 'IOS', token: user.id });
   await db.update(artistSettings).set(payment).where(eq(artistSettings.artistId, artist.id));
-  const request = await newRequest(db, artist);
-  await db.insert(proposals).values({ submissionId: request.id, depositCents: 5000, ...payment });
-  const deposit = { depositState: 'DUE', depositCents: 5000, depositLink: payment.paymentLink } as const;
-  await db.insert(calendarEntries).values({ ...time, ...deposit, personId: user.id, kind: 'BOOKING' });
   const { studio } = (await browser.post('/studios', { name: 'Ago', address: null })).json<CreatedStudio>();
   // From before the account became an artist's.
   const { publicToken: draft } = await newProject(db, { ownerId: user.id, status: 'DRAFT', sentAt: null });
@@ -42,15 +37,13 @@ async function furnish() {
   const left = async () => {
     const [link] = await db.select().from(calendarLinks).where(eq(calendarLinks.artistId, artist.id));
     const [own] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));
-    const [proposal] = await db.select().from(proposals).where(eq(proposals.submissionId, request.id));
-    const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.personId, user.id));
     const feed = await new Browser(app).get(feedUrl.replace(`${settings.apiOrigin}/api`, ''));
     return {
       draft: (await new Browser(app).get(`/projects/${draft}`)).statusCode === 200,
       feed: feed.statusCode === 200,
       calendar: Boolean(link.refreshTokenSealed ?? link.linkState),
       busy: (await db.$count(busyTimes, eq(busyTimes.personId, user.id))) > 0,
-      payment: [own, proposal].some((each) => each.paymentLink ?? each.paymentNote) || !!entry.depositLink,
+      payment: Boolean(own.paymentLink ?? own.paymentNote),
     };
   };
   return { browser, user, friend, left };

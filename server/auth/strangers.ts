@@ -12,7 +12,6 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarLinks } from '../database/schema/calendar.ts';
 import { projects } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
-import { updateWhereToPay } from '../exchange/terms.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { ANOTHER_KEY } from '../projects/access.ts';
 import { isOpenStudio } from '../studios/members.ts';
@@ -69,7 +68,7 @@ async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
   return closed.length > 0;
 }
 
-/** Where deposits go, also those that clients have already been asked for. Answers whether anything was written there. */
+/** Where deposits go. Answers whether anything was written there. */
 async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
   const { artistId, paymentLink, paymentNote } = artistSettings;
   const forgotten = await tx
@@ -77,7 +76,6 @@ async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
     .set({ paymentLink: null, paymentNote: null })
     .where(and(eq(artistId, artist.id), or(isNotNull(paymentLink), isNotNull(paymentNote))))
     .returning({ artistId });
-  await updateWhereToPay(tx, artist);
   return forgotten.length > 0;
 }
 

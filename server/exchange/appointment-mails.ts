@@ -8,7 +8,7 @@ import { readWeek } from '../calendar/working-week.ts';
 import { DAY, endOf, fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
-import { artists, waitlistEntries } from '../database/schema/artists.ts';
+import { artists, artistSettings, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { wouldGoTo } from '../matching/reach.ts';
@@ -23,7 +23,6 @@ import {
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
 import { isDue, readDeposits } from './deposits.ts';
-import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
 
@@ -71,6 +70,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
       artist: artists.displayName,
       slug: artists.slug,
+      methods: artistSettings.paymentMethods,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
       locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)}, 'it')`,
@@ -78,6 +78,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
     .from(entry)
     .innerJoin(users, eq(users.id, sql`entry."personId"`))
     .leftJoin(artists, eq(artists.userId, users.id))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(submissions, eq(submissions.id, sql`entry."submissionId"`))
     .leftJoin(projects, eq(projects.id, submissions.projectId));
   return new Map(found.map(({ id, ...party }) => [id, party]));
@@ -85,7 +86,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 
 function mailOf(
   entry: EntryRow,
-  { name, isPlain, artist, slug, token, senderEmail, locale }: Party,
+  { name, isPlain, artist, slug, methods, token, senderEmail, locale }: Party,
   { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
@@ -101,7 +102,10 @@ function mailOf(
   const { dueAt, released } = deadlineOf(entry);
   // Where nothing is lost by it, the deadline may have passed.
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
-  const due = isDue(entry) ? { amountCents: entry.depositCents, ...deadline, mayBePaid } : null;
+  // How to pay, but not to whom: that is left to the project, since a mail can't be put right.
+  const due = isDue(entry)
+    ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
+    : null;
   const data = {
     id,
     artist: artist ?? name,
@@ -276,8 +280,7 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
   if (due) {
     // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
-    const methods = await paymentMethods(tx, entry);
-    const data = { ...mail.data, ...due, startBefore, path, methods };
+    const data = { ...mail.data, ...due, startBefore, path };
     await enqueueMail(tx, { template: 'deposit-due', to: mail.to, cause, data });
   } else {
     const data = { ...mail.data, startBefore };
@@ -318,12 +321,6 @@ export async function announceCancellation(
     entry: { id, endsAt, place },
   };
   await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
-}
-
-/** How the artist who made the proposal takes deposits. To whom is left to the project: a mail can't be put right. */
-async function paymentMethods(tx: Database, { submissionId }: EntryRow) {
-  const proposal = submissionId && (await newestProposal(tx, submissionId));
-  return proposal ? proposal.paymentMethods : [];
 }
 
 /** Tells the artist of a date that was lost, and in the same mail whether its time would do for open requests. */

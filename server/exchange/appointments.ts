@@ -64,11 +64,10 @@ export async function depositFor(tx: Database, { submission }: Exchange, proposa
   const { paidCents } = await readDeposit(tx, submission.id);
   if (paidCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: paidCents };
   if (!proposal?.depositCents) return { depositState: 'NONE' as const };
-  const { depositCents, paymentLink, depositDueHours, releaseUnpaid } = proposal;
+  const { depositCents, depositDueHours, releaseUnpaid } = proposal;
   return {
     depositState: 'DUE' as const,
     depositCents,
-    depositLink: paymentLink,
     depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
     depositRelease: releaseUnpaid,
   };

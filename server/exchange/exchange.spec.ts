@@ -263,7 +263,7 @@ it('puts a question to the client once when it is sent twice', async () => {
 
 describe('a chosen date', () => {
   it('becomes the appointment, and ends what was promised to others for that time', async () => {
-    const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example/nina' });
+    const artist = await newArtist(db, { depositCents: 10_000 });
     const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
     const slot = { artistId: artist.id, startsAt: inDays(5, 12), endsAt: inDays(5, 14) };
     await db.insert(openSlots).values(slot);
@@ -281,7 +281,6 @@ describe('a chosen date', () => {
       title: 'Lupo sul braccio',
       depositState: 'DUE',
       depositCents: 10_000,
-      depositLink: 'https://pay.example/nina',
     });
     expect(await dateStates(one.id)).toEqual(['CHOSEN', 'WITHDRAWN']);
     expect(await dateStates(other.id)).toEqual(['TAKEN', 'OFFERED']);
@@ -384,10 +383,8 @@ describe('a chosen date', () => {
 
   it('that ended with a deposit still due asks nobody to pay twice', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
-    await db
-      .update(proposals)
-      .set({ paymentLink: 'https://pay.example' })
-      .where(eq(proposals.submissionId, id));
+    const paymentLink = 'https://pay.example';
+    await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     const linesOf = async (template: 'cancelled' | 'deposit-due') => {
       const ofTemplate = and(eq(outbox.template, template), eq(outbox.toEmail, 'marta@example.org'));
@@ -409,7 +406,6 @@ describe('a chosen date', () => {
     });
     const next = offered.proposal?.slots.find(({ status }) => status === 'OFFERED');
     await chooseDate(db, which, next?.id ?? '');
-    const paymentLink = 'https://pay.example';
     expect(await readReply(db, id)).toMatchObject({
       held,
       appointment: { deposit: { paymentLink, mayBePaid: true } },

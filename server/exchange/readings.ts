@@ -12,6 +12,7 @@ import { readDeposits, type RequestDeposit } from './deposits.ts';
 import { ARTIST, contactOf, type SubmissionRow } from './exchange.ts';
 import { newestProposals, readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
 import { stageOf, type Stage } from './stages.ts';
+import { WHERE_TO_PAY, type WhereToPay } from './terms.ts';
 
 /** All that is read of the artist. */
 const PAGE = {
@@ -32,6 +33,7 @@ export interface ExchangeReading {
   readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
   /** What the artist promises now. */
   readonly respondsInDays: number | null;
+  readonly whereToPay: WhereToPay;
   /** The newest one, with its dates in their order. */
   readonly proposal: ProposalRow | null;
   readonly dates: readonly OfferedDate[];
@@ -57,12 +59,13 @@ export async function readExchanges(
       project: projects,
       artist: PAGE,
       respondsInDays: artistSettings.respondsInDays,
+      whereToPay: WHERE_TO_PAY,
       owner: { name: users.name, email: users.email },
     })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(users, eq(users.id, projects.ownerId))
     .where(which)
     .orderBy(order, submissions.id);

@@ -9,10 +9,10 @@ import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
 import { heldDeposit, isDue, type RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
-import { plansMore, type ProposalRow } from './offered-dates.ts';
+import { plansMore } from './offered-dates.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import { READINGS } from './stages.ts';
-import { deadlineOf } from './terms.ts';
+import { deadlineOf, type WhereToPay } from './terms.ts';
 import { countUnread } from './unread.ts';
 
 /**
@@ -174,7 +174,7 @@ async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
 }
 
 function toProposal(
-  { proposal, dates, deposit }: ExchangeReading,
+  { proposal, dates, deposit, whereToPay }: ExchangeReading,
   placeOf: (date: { id: string }) => Place | null,
 ): Proposal | null {
   if (!proposal) return null;
@@ -193,11 +193,10 @@ function toProposal(
     deposit:
       proposal.depositCents && !deposit.paidCents
         ? {
+            ...whereToPay,
             amountCents: proposal.depositCents,
             // Whoever may have paid already opens no page to pay on without meaning to.
-            paymentLink: deposit.unconfirmedCents ? null : proposal.paymentLink,
-            methods: proposal.paymentMethods,
-            note: proposal.paymentNote,
+            paymentLink: deposit.unconfirmedCents ? null : whereToPay.paymentLink,
           }
         : null,
     cancellationHours: proposal.cancellationHours,
@@ -208,24 +207,24 @@ function toProposal(
 function toAppointment(
   entry: EntryRow,
   place: Place | null,
-  { stage, bookings, proposal, deposit }: ExchangeReading,
+  { stage, bookings, proposal, deposit, whereToPay }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
   const isSettled = isPast(entry.endsAt, DAY) && !hasMoreSessions({ stage, bookings, proposal });
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
     place,
-    deposit: isSettled ? null : toDeposit(entry, proposal, deposit),
+    deposit: isSettled ? null : toDeposit(entry, whereToPay, deposit),
   };
 }
 
 /** What is to be paid in advance for an appointment, or was, as its client reads it. Null when nothing is. */
 export function toDeposit(
   entry: EntryRow,
-  proposal: ProposalRow | null,
+  whereToPay: WhereToPay,
   { paidCents, unconfirmedCents }: RequestDeposit,
 ): Deposit | null {
-  const { depositLink, priceCents } = entry;
+  const { priceCents } = entry;
   const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
   const dueAt = paidCents ? null : deadlineOf(entry).dueAt;
@@ -235,9 +234,8 @@ export function toDeposit(
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
     // Where nothing is lost by it, it may have passed.
     dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
-    paymentLink: depositLink,
-    methods: proposal?.paymentMethods ?? [],
-    note: proposal?.paymentNote ?? null,
+    ...whereToPay,
+    paymentLink: paidCents ? null : whereToPay.paymentLink,
     ...(!paidCents && unconfirmedCents > 0 && { mayBePaid: true }),
   };
 }

@@ -50,7 +50,6 @@ export const calendarEntries = pgTable('calendar_entries', {
   cancelReason: text(),
   depositState: oneOf(DepositState.enum).notNull().default('NONE'),
   depositCents: integer().notNull().default(0),
-  depositLink: text(),
   depositDueAt: instant(),
   depositRelease: boolean().notNull().default(false),
   createdAt: stamp(),

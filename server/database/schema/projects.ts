@@ -7,17 +7,10 @@ import {
   type Reply,
 } from '../../../contract/projects.ts';
 import { SubmissionState } from '../../../contract/requests.ts';
-import {
-  AskPreset,
-  BudgetBand,
-  DeclineReason,
-  DayPart,
-  PaymentMethod,
-  TimeWindow,
-} from '../../../contract/shared.ts';
+import { AskPreset, BudgetBand, DeclineReason, DayPart, TimeWindow } from '../../../contract/shared.ts';
 import { StudioRequestState } from '../../../contract/studio-requests.ts';
 import { ThreadItemKind, type ThreadItemData } from '../../../contract/threads.ts';
-import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
+import { id, instant, locale, oneOf, stamp, texts } from './columns.ts';
 
 /** Until when a design is held is read anew each time. */
 export type KeptSource = Omit<BriefSource, 'holdUntil' | 'taken'>;
@@ -124,13 +117,10 @@ export const proposals = pgTable('proposals', {
   sessions: integer(),
   note: text(),
   sentAt: stamp(),
-  /** Deposit, payment and cancellation stand as the artist's settings were then. */
+  /** Deposit and cancellation stand as the artist's settings were then. */
   depositCents: integer().notNull().default(0),
   depositDueHours: integer(),
   releaseUnpaid: boolean().notNull().default(false),
-  paymentLink: text(),
-  paymentMethods: someOf(PaymentMethod.enum),
-  paymentNote: text(),
   cancellationHours: integer(),
 });
 
