@@ -98,7 +98,6 @@ const MOVES = {
   chooseDate: ['quoted'],
   decline: OPEN,
   passOn: ['new', 'asked'],
-  reassign: OPEN,
   reopen: ['declined', 'passed'],
   withdraw: OPEN,
 } as const satisfies Record<string, readonly Stage[]>;
