@@ -127,8 +127,10 @@ describe('free time', () => {
     ['never without working hours', calendar([], { hours: [] }), []],
   ];
   it.each(cases)('%s', (_case, person, expected, { from = '2026-05-04T00:00', hours = 1 } = {}) => {
-    const options = { from: rome(from), length: hours * HOUR };
-    expect(utc(freeStretches(person, daysOf(ROME, MONDAY), options))).toEqual(expected);
+    const days = daysOf(ROME, MONDAY);
+    const opening = openHours(ROME, days, person.hours);
+    const options = { from: rome(from), length: hours * HOUR, opening };
+    expect(utc(freeStretches(person, days, options))).toEqual(expected);
   });
 });
 

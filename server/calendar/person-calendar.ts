@@ -7,7 +7,7 @@ import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
-import { openHours, type Day } from './days.ts';
+import type { Day } from './days.ts';
 import { meets, takesTime } from './entries.ts';
 import { widen, without, type Span } from './spans.ts';
 
@@ -116,13 +116,13 @@ export function obstaclesOf({ taken, pause }: PersonCalendar, span: Span, ignore
 }
 
 /**
- * The stretches of at least `length` within the hours that are free on these days, from `from` on. A day that
+ * The stretches of at least `length` within the opening that are free on these days, from `from` on. A day that
  * already has as many appointments as the person wants is full.
  */
 export function freeStretches(
-  { zone, hours, taken, pause, maxPerDay }: PersonCalendar,
+  { taken, pause, maxPerDay }: PersonCalendar,
   days: readonly Day[],
-  { from, length, opening }: { from: number; length: number; opening?: readonly Span[] },
+  { from, length, opening }: { from: number; length: number; opening: readonly Span[] },
 ): Span[] {
   const appointments = taken.filter(({ kind }) => kind === 'APPOINTMENT');
   const isFull = (day: Day) =>
@@ -133,7 +133,5 @@ export function freeStretches(
     ...days.filter(isFull),
     { start: -Infinity, end: from },
   ];
-  return without(opening ?? openHours(zone, days, hours), gone).filter(
-    ({ start, end }) => end - start >= length,
-  );
+  return without(opening, gone).filter(({ start, end }) => end - start >= length);
 }
