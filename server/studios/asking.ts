@@ -48,7 +48,10 @@ export async function askMember(
     .innerJoin(users, eq(users.id, studioMembers.userId))
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .where(eq(studioMembers.id, memberId));
-  const days = 'role' in wanted ? null : { startsAt: wanted.startsAt, endsAt: wanted.endsAt };
+  const asked =
+    'role' in wanted
+      ? { role: wanted.role, stay: [] }
+      : { stay: [{ startsAt: wanted.startsAt, endsAt: wanted.endsAt, zone: studio.timezone }] };
   await enqueueMail(tx, {
     template: 'invitation',
     cause: askCause(ask.id),
@@ -58,8 +61,7 @@ export async function askMember(
       studio: studio.name,
       inviter: inviter.name,
       isArtist: true,
-      role: 'role' in wanted ? wanted.role : undefined,
-      stay: days && { ...days, zone: studio.timezone },
+      ...asked,
     },
   });
 }
