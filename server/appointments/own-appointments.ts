@@ -92,7 +92,7 @@ export async function listAppointments(
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
       deposit: whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? '')),
-      place: workplaces[index].place,
+      place: workplaces[index],
       artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
       project: project && artist && { token: project.token, artistSlug: artist.slug },
     };
@@ -151,7 +151,7 @@ export async function appointmentFile(
   if (!found) throw new Refusal('NOT_FOUND');
   const { startsAt, endsAt } = found.entry;
   const [workplace] = await workplacesOf(db, [found.entry]);
-  const place = placeLine(workplace.place);
+  const place = placeLine(workplace);
   const artist = found.artist ?? found.person;
   const title = inCatalogue(catalogueOf(locale), () => translate('Tatuaggio con {artist}', { artist }));
   return calendarFile([{ id, startsAt, endsAt, place, title }]);

@@ -69,7 +69,7 @@ export async function walkIns(
   return rows
     .map(({ slot, away, home, artist, timezone, claimedByMe }, index): WalkIn => {
       const { id, kind, startsAt, endsAt, note } = slot;
-      const { city } = workplaces[index].place;
+      const { city } = workplaces[index];
       const place = away ?? (city ? cityColumns(city) : home);
       const isDay = kind === 'HOURS';
       return {

@@ -109,7 +109,7 @@ export function changeJourneys<Result>(
     const after = await workplacesOf(tx, wanted);
     await takeOffBoard(
       tx,
-      wanted.filter((_, index) => isOtherCity(before[index].place.city, after[index].place.city)),
+      wanted.filter((_, index) => isOtherCity(before[index].city, after[index].city)),
     );
     return result;
   });

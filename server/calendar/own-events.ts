@@ -19,6 +19,6 @@ export async function ownEvents(db: Database, personId: string, since: Instant):
     startsAt,
     endsAt,
     title: [clientName, title].filter(Boolean).join(' · ') || 'Vellora',
-    place: placeLine(workplaces[index].place),
+    place: placeLine(workplaces[index]),
   }));
 }

@@ -35,9 +35,7 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
 /** The same of many at once. Whoever knows where they take place needn't let it be read again. */
 async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry' | 'place'>[]) {
   const unknown = moves.filter(({ place }) => place === undefined).map(({ entry }) => entry);
-  const places = new Map(
-    (await workplacesOf(tx, unknown)).map(({ place }, index) => [unknown[index], place]),
-  );
+  const places = new Map((await workplacesOf(tx, unknown)).map((place, index) => [unknown[index], place]));
   const addressed = moves.map(({ entry }) => entry).filter(hasAddress);
   const parties = await readParties(tx, addressed);
   const depositOf = await readDeposits(

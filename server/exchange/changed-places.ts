@@ -44,11 +44,11 @@ export async function tellOfNewPlaces(
     tx.select().from(calendarEntries).where(and(some, isToCome)).orderBy(startsAt);
   const coming = await readComing(which);
   const places = await workplacesOf(tx, coming);
-  const before = new Map(coming.map((entry, index) => [entry.id, places[index].place]));
+  const before = new Map(coming.map((entry, index) => [entry.id, places[index]]));
   await change(coming);
   if (!coming.length) return;
   const changed = await readComing(inArray(id, [...before.keys()]));
-  const moves = (await workplacesOf(tx, changed)).flatMap(({ place }, index) => {
+  const moves = (await workplacesOf(tx, changed)).flatMap((place, index) => {
     const entry = changed[index];
     const former = before.get(entry.id);
     const isElsewhere = former && wayTo(former) !== wayTo(place);
@@ -64,7 +64,7 @@ export async function formerPlace(
   after: EntryRow,
 ): Promise<string | null | undefined> {
   const [former, current] = await workplacesOf(tx, [before, after]);
-  return wayTo(former.place) === wayTo(current.place) ? undefined : placeLine(former.place);
+  return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
 }
 
 /** Where the client of an appointment will come, if its artist works elsewhere by now on that day. */
@@ -81,7 +81,7 @@ export async function placesElsewhere(
   const anew = coming.map(({ personId, startsAt, submissionId, studioId: movedFrom, journeyId }) => {
     return { personId, startsAt, submissionId, movedFrom, journeyId };
   });
-  const places = (await workplacesOf(db, [...coming, ...anew])).map(({ place }) => place);
+  const places = await workplacesOf(db, [...coming, ...anew]);
   const elsewhere = coming.flatMap(({ id }, index): [string, string][] => {
     const [agreed, current] = [places[index], places[coming.length + index]];
     const isThere =
@@ -132,7 +132,7 @@ export async function takeAlong(tx: Database, userId: string, formerStudioId: st
 /** Where the clients of these appointments are sent, each place once. */
 export async function placesOf(tx: Database, ids: string[]): Promise<string[]> {
   const entries = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
-  return [...new Set((await workplacesOf(tx, entries)).flatMap(({ place }) => placeLine(place) ?? []))];
+  return [...new Set((await workplacesOf(tx, entries)).flatMap((place) => placeLine(place) ?? []))];
 }
 
 /**

@@ -169,7 +169,7 @@ async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
   );
   const sessions = [...booked, ...offered];
   const workplaces = await workplacesOf(db, sessions);
-  const places = new Map(sessions.map(({ id }, index) => [id, workplaces[index].place]));
+  const places = new Map(sessions.map(({ id }, index) => [id, workplaces[index]]));
   return ({ id }: { id: string }) => places.get(id) ?? null;
 }
 

@@ -143,7 +143,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
 async function placeElsewhere(db: Database, { row, exchange }: DeskReading): Promise<string | undefined> {
   const [session] = exchange?.bookings ?? [];
   if (!session || session.studioId === row.studioId) return undefined;
-  const [{ place }] = await workplacesOf(db, [session]);
+  const [place] = await workplacesOf(db, [session]);
   return placeLine(place) ?? undefined;
 }
 

@@ -12,7 +12,7 @@ import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { changeProfile } from './profile.ts';
 import { remindOfGuests } from './reminders.ts';
-import { workplacesOf } from './workplace.ts';
+import { agreeOnPlaces } from './workplace.ts';
 
 const { app, db } = await openTestApp();
 const { id: studioId, slug } = await newStudio(db);
@@ -129,7 +129,7 @@ describe('a guest', () => {
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);
     const { email, id: personId } = vera.user;
     const whereIs = async (day: number) => {
-      const [{ studioId: host }] = await workplacesOf(db, [{ personId, startsAt: inDays(day, 12) }]);
+      const [{ studioId: host }] = await agreeOnPlaces(db, [{ personId, startsAt: inDays(day, 12) }]);
       return host === studioId;
     };
     const accept = async () => {

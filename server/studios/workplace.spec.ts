@@ -17,7 +17,7 @@ import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
-import { placeLine, workplacesOf } from './workplace.ts';
+import { agreeOnPlaces, placeLine, workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
 
@@ -45,7 +45,8 @@ async function traveller(role: StudioRole) {
     });
   const worksOn = async (day: number, submissionId?: string) => {
     const session = { personId: userId, startsAt: inDays(day, 9), submissionId };
-    const [{ studioId, place }] = await workplacesOf(db, [session]);
+    const [place] = await workplacesOf(db, [session]);
+    const [{ studioId }] = await agreeOnPlaces(db, [session]);
     return [placeLine(place), [home, other].find(({ id }) => id === studioId)?.name];
   };
   return { ...nina, home, other, artist, member, announce, worksOn };
@@ -196,7 +197,7 @@ describe('an appointment that is agreed on', () => {
     const ofClient = and(eq(outbox.toEmail, clientEmail), eq(outbox.channel, 'MAIL'));
     const stored = async () => (await db.select().from(calendarEntries).where(eq(calendarEntries.id, id)))[0];
     const read = async () => {
-      const [{ place }] = await workplacesOf(db, [await stored()]);
+      const [place] = await workplacesOf(db, [await stored()]);
       const told = await db.delete(outbox).where(ofClient).returning({ data: outbox.data });
       const mails = told.map(({ data }) => data as { placeBefore: string; place: string });
       return [placeLine(place), ...mails.map((mail) => [mail.placeBefore, mail.place])];
@@ -261,7 +262,7 @@ describe('an appointment that is agreed on', () => {
         const to = { startsAt: inDays(day, hour), durationMin: 60, notify: false };
         await browser.post(`/studio/calendar/bookings/${id}/reschedule`, to);
         const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
-        places.push(placeLine((await workplacesOf(db, [entry]))[0].place));
+        places.push(placeLine((await workplacesOf(db, [entry]))[0]));
         await db.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
       }
       return places;

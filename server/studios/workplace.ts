@@ -148,16 +148,11 @@ export interface AgreedPlace {
   readonly city?: string | null;
 }
 
-interface Workplace {
-  readonly studioId: string | null;
-  readonly place: Place;
-}
-
 /** Where each of these appointments and dates on offer takes place. */
 export async function workplacesOf(
   db: Database,
   sessions: readonly (PlannedSession | (PlannedSession & AgreedPlace))[],
-): Promise<Workplace[]> {
+): Promise<Place[]> {
   const isAgreed = (session: PlannedSession): session is PlannedSession & AgreedPlace =>
     'studioId' in session;
   const planned = sessions.filter((session) => !isAgreed(session));
@@ -172,14 +167,13 @@ export async function workplacesOf(
     const house = houses.find((each) => each.id === studioId);
     const { venue = null, city = null } = house ?? agreed;
     const known = findCity(city);
-    const place = {
+    return {
       venue,
       address: house?.address ?? null,
       city: city || null,
       lat: known?.lat ?? null,
       lng: known?.lng ?? null,
     };
-    return { studioId, place };
   });
 }
 
@@ -275,7 +269,7 @@ export async function citiesOf(
     db,
     dates.map((startsAt) => ({ ...session, startsAt })),
   );
-  return places.map(({ place }) => place.city);
+  return places.map(({ city }) => city);
 }
 
 /** Whether this is another city for certain, not only spelled otherwise. */
