@@ -227,30 +227,22 @@ async function newsOfMove(
   { to, data: appointment }: AppointmentMail,
   untold: readonly Untold[] = [],
 ): Promise<Mail<'moved'> | null> {
-  const isFirst = untold.some(isFirstNews);
-  // Who hasn't heard of the appointment yet doesn't hear that it was moved.
-  const isNew = isFirst && !(await mayKnow(tx, entry));
-  const known = isNew ? undefined : (toldStart(untold) ?? startBefore);
-  if (isFirst) {
-    await announceAppointment(tx, entry, known);
+  const known = toldStart(untold) ?? startBefore;
+  if (untold.some(isFirstNews)) {
+    // Who hasn't heard of the appointment yet doesn't hear that it was moved.
+    await announceAppointment(tx, entry, (await mayKnow(tx, entry)) ? known : undefined);
     return null;
   }
   const earlier = untold.find((each) => each.template === 'moved');
   if (silent && !earlier) return null;
   // The client still knows it from before the earlier move, and perhaps is right again.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
-  const isPlaceRight = formerPlace === appointment.place;
+  const wrongPlace = formerPlace === appointment.place ? undefined : formerPlace;
   const knownEnd = earlier?.data.endBefore ?? endBefore;
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
-  const isRight = isTimeRight && (isPlaceRight || formerPlace === undefined);
   const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
-  if (isRight && !(earlier && (await mayBeShown()))) return null;
-  const data = {
-    ...appointment,
-    startBefore: known,
-    endBefore: knownEnd,
-    placeBefore: isPlaceRight ? undefined : formerPlace,
-  };
+  if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
+  const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: wrongPlace };
   return { template: 'moved', to, cause: newsCause(entry.id), data };
 }
 
