@@ -23,6 +23,9 @@ export class LetterRefused extends Error {}
 /** Some look through a whole letter before they take it. Whoever doesn't wait as long sends it twice. */
 export const LONGEST_ANSWER = 10 * MINUTE;
 
+/** Nobody listens in between, and a mail server that comes with the system has signed its certificate itself. */
+const THIS_MACHINE = ['localhost', '127.0.0.1', '[::1]'];
+
 export type SendLetter = (letter: Letter) => Promise<void>;
 
 /** Through the mail server of the settings. Without one each letter becomes a file. */
@@ -34,7 +37,8 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
       greetingTimeout: 10 * SECOND,
       socketTimeout: LONGEST_ANSWER,
     };
-    const server = createTransport({ url: smtpUrl, ...timeouts });
+    const tls = THIS_MACHINE.includes(new URL(smtpUrl).hostname) ? { rejectUnauthorized: false } : {};
+    const server = createTransport({ url: smtpUrl, ...timeouts, tls });
     return async (letter) => {
       try {
         await server.sendMail({ from, ...letter });
