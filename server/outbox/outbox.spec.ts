@@ -327,6 +327,14 @@ describe('a mail server', () => {
     expect(arrived.at(-1)).toBe('slow@example.org');
   });
 
+  it('that has taken a mail gets it no second time when the database starts again just then', async () => {
+    const away = { set: () => ({ where: () => Promise.reject(new Error('starting up')) }) };
+    const sendLetter = async () => void vi.spyOn(db, 'update').mockReturnValueOnce(away as never);
+    await write('ada@example.org');
+    await sendDue({ ...outgoing, sendLetter });
+    expect(await stored()).toMatchObject([{ sentAt: expect.any(String), lastError: null }]);
+  });
+
   it('that takes a mail only later still gets each reader’s in their order, but none waits long for another', async () => {
     const server = await openMailServer();
     const refused = ['first'];

@@ -187,7 +187,11 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       outgoing.away = undefined;
       outgoing.refused?.readers.clear();
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
-    await note({ sentAt: fromNow(), ...EMPTIED, lastError: null });
+    const sentAt = fromNow();
+    // Given up because the database starts again just then, it would leave a second time.
+    const noteSent = (): Promise<unknown> =>
+      note({ sentAt, ...EMPTIED, lastError: null }).catch(() => wait(SECOND).then(noteSent));
+    await noteSent();
   } catch (error) {
     const lastError = error instanceof Error ? error.message : String(error);
     if (error instanceof ServerAway) {
