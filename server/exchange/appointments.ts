@@ -268,7 +268,8 @@ export async function cancelAppointment(
       await reopenDeskRequest(tx, submission.id);
       // Whoever has paid for it can still take another date.
       if (!held?.isPaid) await releaseDesigns(tx, submission.id);
-      await offerAgain(tx, submission.id);
+      // Whoever didn't come gets another date from the artist alone, also where one from a gap was on offer.
+      if (!isPast(startsAt)) await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
     }
   }

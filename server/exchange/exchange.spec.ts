@@ -661,6 +661,31 @@ describe('a chosen date', () => {
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'TAKEN']);
   });
 
+  it('leaves it to the artist whether a client who hasn’t come gets another one', async () => {
+    const { artist, id } = await requestAt('booked');
+    const { id: entryId } = await appointmentOf(id);
+    const begun = { startsAt: fromNow(-HOUR), endsAt: fromNow(HOUR) };
+    await db.update(calendarEntries).set(begun).where(eq(calendarEntries.id, entryId));
+    await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN']);
+    await declineRequests(db, artist, [id], NO);
+    await reopenRequest(db, artist, id);
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN']);
+    // The one that the artist offers then comes back with a refusal that is taken back.
+    await offerDate(db, artist, id, { startsAt: inDays(5, 10), durationMin: 180 });
+    await declineRequests(db, artist, [id], NO);
+    await reopenRequest(db, artist, id);
+    expect(await dateStates(id)).toEqual(['OFFERED', 'WITHDRAWN', 'WITHDRAWN']);
+
+    const other = await requestAt('quoted');
+    await offerDate(db, other.artist, other.id, { startsAt: inDays(12, 10), durationMin: 180 });
+    await chooseDate(db, other.which, (await firstDate(other.id)).id);
+    const missed = await appointmentOf(other.id);
+    await db.update(calendarEntries).set(begun).where(eq(calendarEntries.id, missed.id));
+    await setAppointmentStatus(db, other.artist, missed.id, 'CANCELLED');
+    expect(await dateStates(other.id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'WITHDRAWN']);
+  });
+
   it('is not offered again either where it had been moved to the time of another one', async () => {
     const { artist, id, which } = await requestAt('new');
     const choose = async () => chooseDate(db, which, (await firstDate(id)).id);

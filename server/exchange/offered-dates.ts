@@ -140,7 +140,8 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
 
 /**
  * Offers the dates of the last proposal once more, but none that the artist has already called off, or moved an
- * appointment away from. What was to be mailed of a single one when it was withdrawn leaves after all.
+ * appointment away from, and none to a client who didn't come. What was to be mailed of a single one when it was
+ * withdrawn leaves after all.
  */
 export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
@@ -151,16 +152,25 @@ export async function offerAgain(tx: Database, submissionId: string, withdrawnAt
     eq(offeredDateId, offeredDates.id),
     or(isCalledOff, ne(startsAt, offeredDates.startsAt)),
   );
-  // An appointment may have been moved to the time of another of them. Single ones may have been offered since.
-  const stoodThere = and(
+  // Single ones may have been offered since.
+  const calledOffSince = and(
     eq(offeredDates.fromGap, false),
     eq(calendarEntries.submissionId, submissionId),
     isCalledOff,
     gt(cancelledAt, proposal.sentAt),
+  );
+  // An appointment may have been moved to the time of another of them.
+  const stoodThere = and(
+    calledOffSince,
     gt(offeredDates.endsAt, startsAt),
     gt(endsAt, offeredDates.startsAt),
   );
-  const calledOff = tx.select({ id }).from(calendarEntries).where(or(cameToNothing, stoodThere));
+  // Whoever didn't come gets another date from the artist alone.
+  const stayedAway = and(calledOffSince, gt(cancelledAt, startsAt));
+  const calledOff = tx
+    .select({ id })
+    .from(calendarEntries)
+    .where(or(cameToNothing, stoodThere, stayedAway));
   const offered = await tx
     .update(offeredDates)
     .set({ status: 'OFFERED' })

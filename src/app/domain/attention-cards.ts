@@ -100,7 +100,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
       return {
         tag: translate('SERVONO NUOVE DATE'),
         title: attentionProjectLine(data.zones, data.style, data.sizeCm),
-        sub: translate('Le date che avevi proposto non sono più libere: mandane di nuove.'),
+        sub: translate('Le date che avevi proposto non valgono più: mandane di nuove.'),
       };
     case 'CHANGE_ASKED':
       return {

@@ -24,7 +24,7 @@ it.each<[Partial<ArtistRequest>, string, string]>([
   [
     { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
     'SERVONO NUOVE DATE',
-    'Le date che avevi proposto non sono più libere: mandane di nuove.',
+    'Le date che avevi proposto non valgono più: mandane di nuove.',
   ],
   [
     { tab: 'in-corso', proposal: { ...PROPOSAL, priceCents: null, sessions: null, slots: [], sentAt: null } },

@@ -86,7 +86,7 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
     return { tag: translate('MODIFICA RICHIESTA'), tone: 'amber', text };
   }
   if (needsNewDates(request)) {
-    const text = translate('Le date che avevi proposto non sono più libere: mandane di nuove.');
+    const text = translate('Le date che avevi proposto non valgono più: mandane di nuove.');
     return { tag: translate('SERVONO NUOVE DATE'), tone: 'amber', text };
   }
   return { tag: translate('PROPOSTA INVIATA'), tone: 'lime', text: proposalText(request, ago) };

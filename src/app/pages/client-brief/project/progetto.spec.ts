@@ -248,7 +248,7 @@ it('leads from dates that others took to new ones', async () => {
     .on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })))
     .on(`POST ${NOA}/change-request`, fakeReply('PROPOSAL', { proposal, ...asked }));
   const page = await open();
-  expect(page.text()).toContain('La data proposta non è più libera');
+  expect(page.text()).toContain('La data proposta non vale più');
   await page.tap('Chiedi nuove date', 'Chiedo una modifica');
   expect(writes()).toEqual([`POST ${NOA}/change-request`]);
   expect(page.text()).not.toContain('Chiedi nuove date');
