@@ -172,6 +172,8 @@ export const Booking = Type.Object({
   hasThread: Type.Boolean(),
   /** For the artist alone. */
   notes: Nullable(Type.String()),
+  /** What a client without a conversation wrote who can't come then. */
+  rescheduleText: Type.Optional(Type.String()),
   /** Italian names, like the styles. */
   zones: Type.Array(Type.String()),
   styles: Type.Array(Type.String()),

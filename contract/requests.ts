@@ -308,6 +308,8 @@ export const ArtistAttentionCard = Type.Object({
       style: Type.String(),
       sizeCm: Type.Integer(),
       client: ShortClient,
+      /** In the client's own words. */
+      text: Type.String(),
       closedDays: Type.Integer(),
       calendarFull: Type.Boolean(),
       emptyChairs: Type.Integer(),

@@ -263,7 +263,7 @@ async function leaveMoney(tx: Database, exchange: Exchange, replyTo: string): Pr
 export async function forgetClients(db: Database): Promise<void> {
   await db
     .update(calendarEntries)
-    .set({ clientGone: false, clientName: null, clientEmail: null, clientPhone: null })
+    .set({ clientGone: false, clientName: null, clientEmail: null, clientPhone: null, rescheduleText: null })
     .where(
       and(
         calendarEntries.clientGone,

@@ -150,6 +150,7 @@ async function exportAppointments(db: Database, person: Person) {
         status,
         title,
         priceCents,
+        rescheduleText: calendarEntries.rescheduleText,
       },
       money: MONEY,
       contacts: { clientName, clientEmail, clientPhone },

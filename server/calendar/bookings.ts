@@ -46,6 +46,8 @@ export async function readBooking(db: Database, personId: string, id: string): P
     submissionId: isReadable ? entry.submissionId : null,
     hasThread: isReadable,
     notes: entry.notes,
+    // Once both have agreed to leave it there, it would read as if nobody came.
+    rescheduleText: (entry.rescheduleRequestedAt && entry.rescheduleText) || undefined,
     zones,
     styles: stylesOf(project?.styleSlugs ?? []).map(({ name }) => name),
     project: project && { placement: zones[0] ?? null },

@@ -336,7 +336,7 @@ export function moveAppointment(
       ...(await seatAt(tx, { ...entry, startsAt, endsAt }, place)),
       forced: false,
       // Another length is no answer to a client who wants to come at another time.
-      ...(hasNewStart && { rescheduleRequestedAt: null }),
+      ...(hasNewStart && { rescheduleRequestedAt: null, rescheduleText: null }),
       // Who was to pay on the spot has read of no deadline that could cost the new date.
       depositRelease: deadlineOf(entry).released,
     });
@@ -377,7 +377,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       : null;
     const [asked] = await tx
       .update(calendarEntries)
-      .set({ rescheduleRequestedAt: fromNow() })
+      .set({ rescheduleRequestedAt: fromNow(), rescheduleText: (!exchange && text) || null })
       .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { and, eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
+import type { Booking } from '../../contract/calendar.ts';
 import type { AppointmentList, ProjectDetail, Reply } from '../../contract/projects.ts';
 import type {
   ArtistRequestDetail,
@@ -592,15 +593,19 @@ it('ends a wish to move without a conversation once both have agreed to leave th
     .insert(calendarEntries)
     .values({ ...time, personId: artist.userId, kind: 'BOOKING', clientUserId: user.id })
     .returning();
-  expect((await client.post(`/me/appointments/${id}/reschedule-request`, {})).statusCode).toBe(204);
+  const wish = { text: 'Non posso, dai il posto a qualcun altro' };
+  expect((await client.post(`/me/appointments/${id}/reschedule-request`, wish)).statusCode).toBe(204);
   const cards = async () => (await browser.get('/studio/today')).json<ArtistToday>().attention;
   const [{ kind, alt, data }] = await cards();
-  expect([kind, alt]).toEqual(['MOVE_ASKED', 'KEEP_DATE']);
+  expect([kind, alt, data.text]).toEqual(['MOVE_ASKED', 'KEEP_DATE', wish.text]);
 
   const path = `/studio/calendar/bookings/${data.appointmentId}/reschedule-request`;
   expect((await (await signUpArtist()).browser.call('DELETE', path)).statusCode).toBe(404);
+  const words = async () =>
+    (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().rescheduleText;
+  expect(await words()).toBe(wish.text);
   expect((await browser.call('DELETE', path)).statusCode).toBe(204);
-  expect(await cards()).toEqual([]);
+  expect([await cards(), await words()]).toEqual([[], undefined]);
   const { next } = (await client.get('/me/appointments')).json<AppointmentList>();
   expect(next).toMatchObject({ startsAt: time.startsAt, rescheduleRequestedAt: null });
 });

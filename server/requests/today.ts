@@ -242,7 +242,7 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
       ),
     );
   const asked = await db
-    .select({ id, startsAt, clientName, clientGone, submissionId })
+    .select({ id, startsAt, clientName, clientGone, submissionId, text: calendarEntries.rescheduleText })
     .from(calendarEntries)
     .where(
       and(
@@ -254,9 +254,10 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
       ),
     )
     .orderBy(startsAt);
-  return asked.map(({ clientGone, ...session }) => {
+  return asked.map(({ clientGone, text, ...session }) => {
     const hasThread = session.submissionId && !clientGone;
-    return { ...sessionCard(artist, session, 'MOVE_ASKED', 'amber'), alt: hasThread ? null : 'KEEP_DATE' };
+    const card = sessionCard(artist, session, 'MOVE_ASKED', 'amber', { text: text ?? undefined });
+    return { ...card, alt: hasThread ? null : 'KEEP_DATE' };
   });
 }
 
@@ -294,9 +295,11 @@ function sessionCard(
   { id, startsAt, ...entry }: Pick<EntryRow, 'id' | 'startsAt' | 'clientName' | 'submissionId'>,
   kind: Card['kind'],
   tone: Card['tone'],
+  more: Card['data'] = {},
 ): Card {
   const date = toDateKey(timezone, startsAt);
-  return card(id, kind, tone, 'OPEN_CALENDAR', { appointmentId: id, date, client: bookedClient(entry) });
+  const data = { ...more, appointmentId: id, date, client: bookedClient(entry) };
+  return card(id, kind, tone, 'OPEN_CALENDAR', data);
 }
 
 /** People who want a freed session, then those who want to walk in. */

@@ -44,6 +44,8 @@ export const calendarEntries = pgTable('calendar_entries', {
   /** Opens the calendar file without a session. */
   calendarKey: text(),
   rescheduleRequestedAt: instant(),
+  /** What the client wrote with that, where no conversation holds it. */
+  rescheduleText: text(),
   /** When its client was last written to about the time. */
   toldAt: instant(),
   cancelledAt: instant(),

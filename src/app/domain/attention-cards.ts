@@ -12,7 +12,7 @@ import {
 } from './dates.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
 import { formatFitTag } from './fit.ts';
-import { capitalizeFirst, formatShortName, joinParts, joinWithAnd, sentence } from './short-texts.ts';
+import { capitalizeFirst, formatShortName, joinParts, joinWithAnd, quoted, sentence } from './short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
 import { formatTime } from './times.ts';
 import { isItalianLocale, msg, translate } from './translate.ts';
@@ -112,7 +112,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
       return {
         tag: translate('SPOSTAMENTO RICHIESTO'),
         title: sessionTitle(data),
-        sub: translate('Aspetta la tua risposta.'),
+        sub: data.text ? quoted(data.text) : translate('Aspetta la tua risposta.'),
       };
     case 'CLIENT_WHILE_AWAY':
       return {

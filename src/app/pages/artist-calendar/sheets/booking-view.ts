@@ -43,6 +43,8 @@ export interface BookingView {
   readonly deposit: string | null;
   /** What the artist has said of the deposit. While it is still due, confirming says so. */
   readonly depositNote: DepositNote | null;
+  /** Of a client who can't come then. */
+  readonly words: string | null;
   /** Somebody would stand before the wrong door. */
   readonly elsewhere: string | null;
   /** The artist's own. */
@@ -78,6 +80,7 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
         })
       : null,
     depositNote: (!detail?.depositDueCents && detail?.depositNote) || null,
+    words: detail?.rescheduleText ?? null,
     elsewhere: detail?.placeElsewhere
       ? translate('Quel giorno lavori altrove, ma il cliente ha questo indirizzo: {place}.', {
           place: detail.placeElsewhere,
