@@ -182,6 +182,8 @@ export const Booking = Type.Object({
   priceCents: Nullable(Cents),
   /** What the client still has to pay for the date to stand. Confirming says that it has arrived. */
   depositDueCents: Nullable(Cents),
+  /** The date is lost then, if the artist hasn't confirmed it. */
+  lostAt: Type.Optional(Instant),
   /** Of the request that it belongs to. */
   depositNote: Type.Optional(DepositNote),
   /** Where the client will come, although the artist works elsewhere that day. */

@@ -315,6 +315,8 @@ export const ArtistAttentionCard = Type.Object({
       emptyChairs: Type.Integer(),
       city: Type.String(),
       date: DateKey,
+      /** When that date is lost for want of its deposit. */
+      lostAt: Instant,
       appointmentId: Type.String(),
       openSlotId: Type.String(),
       claimCount: Type.Integer(),

@@ -10,6 +10,7 @@ import { placeElsewhere } from '../exchange/changed-places.ts';
 import { depositNote, isDue, readDeposit } from '../exchange/deposits.ts';
 import { bookedClient } from '../exchange/client-name.ts';
 import { lostRequests } from '../exchange/former-studios.ts';
+import { lossOf } from '../exchange/terms.ts';
 
 /** An appointment in the person's calendar, also one that was called off. */
 const ownBooking = (personId: string, id: string) =>
@@ -54,6 +55,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
     depositDueCents: isDue(entry) ? entry.depositCents : null,
+    lostAt: isDue(entry) ? lossOf(entry) : undefined,
     depositNote:
       entry.submissionId && !entry.clientGone
         ? depositNote(await readDeposit(db, entry.submissionId))

@@ -1,5 +1,6 @@
 import { eq, sql } from 'drizzle-orm';
 import type { ProposalDeposit } from '../../contract/projects.ts';
+import type { Instant } from '../../contract/shared.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
@@ -39,4 +40,10 @@ export function deadlineOf({
   return depositDueAt && depositDueAt >= startsAt
     ? { dueAt: startsAt, released: false }
     : { dueAt: depositDueAt, released: depositDueAt !== null && depositRelease };
+}
+
+/** When the date is lost unless its deposit has come. */
+export function lossOf(entry: Parameters<typeof deadlineOf>[0]): Instant | undefined {
+  const { dueAt, released } = deadlineOf(entry);
+  return (released && dueAt) || undefined;
 }

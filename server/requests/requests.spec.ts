@@ -482,6 +482,8 @@ it('tells the artist what needs them today', async () => {
     ['DEPOSIT_DUE', 'Cleo'],
     ['DEPOSIT_DUE', 'Ada'],
   ]);
+  // Ada's date stands without it.
+  expect(attention.flatMap(({ data }) => data.lostAt ?? [])).toEqual([inDays(1, 0), inDays(2, 0)]);
 });
 
 it('names the conversations that wait for their reader, on either side, until they are read', async () => {

@@ -35,6 +35,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { bookedClient } from '../exchange/client-name.ts';
 import { choosableDates } from '../exchange/offered-dates.ts';
+import { lossOf } from '../exchange/terms.ts';
 import { unreadConversations } from './conversations.ts';
 import { byFit } from './order.ts';
 import { readRequests, type RatedRequest } from './records.ts';
@@ -271,7 +272,15 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
   const end = sql`least(CASE WHEN ${depositRelease} THEN ${depositDueAt} END, ${startsAt})`;
   const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
   const dates = await db
-    .select({ id, startsAt, clientName, submissionId: calendarEntries.submissionId, isUrgent })
+    .select({
+      id,
+      startsAt,
+      clientName,
+      submissionId: calendarEntries.submissionId,
+      depositDueAt,
+      depositRelease,
+      isUrgent,
+    })
     .from(calendarEntries)
     .where(
       and(
@@ -283,7 +292,8 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
       ),
     )
     .orderBy(end, startsAt);
-  const cardOf = (date: (typeof dates)[number]) => sessionCard(artist, date, 'DEPOSIT_DUE', 'amber');
+  const cardOf = (date: (typeof dates)[number]) =>
+    sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: lossOf(date) });
   return {
     urgent: dates.filter(({ isUrgent }) => isUrgent).map(cardOf),
     patient: dates.filter(({ isUrgent }) => !isUrgent).map(cardOf),

@@ -12,6 +12,7 @@ import {
 } from './dates.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
 import { formatFitTag } from './fit.ts';
+import { withLoss } from './proposal-texts.ts';
 import { capitalizeFirst, formatShortName, joinParts, joinWithAnd, quoted, sentence } from './short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
 import { formatTime } from './times.ts';
@@ -124,7 +125,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
       return {
         tag: translate('ATTESA CAPARRA'),
         title: sessionTitle(data),
-        sub: translate('Confermi tu l’appuntamento quando ricevi la caparra.'),
+        sub: withLoss(translate('Confermi tu l’appuntamento quando ricevi la caparra.'), data.lostAt),
       };
     case 'REQUEST_NEW':
       return {

@@ -13,7 +13,7 @@ import { DEFAULT_TIME_ZONE } from './day-keys.ts';
 import { formatDecimal, formatHoursOrDays } from './measures.ts';
 import { formatMoney } from './money.ts';
 import { PAYMENT_METHOD_LABELS } from './payment-methods.ts';
-import { DOT_SEPARATOR, joinParts } from './short-texts.ts';
+import { DOT_SEPARATOR, joinParts, sentence } from './short-texts.ts';
 import { formatTime, formatTimeRange } from './times.ts';
 import { msg, translate } from './translate.ts';
 import { webLink } from './web-link.ts';
@@ -96,6 +96,15 @@ export function confirmLabel(deposit: ProposalDeposit | null): string {
 
 export function deadlineLine(dueAt: Instant): string {
   return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
+}
+
+/** What the artist reads of a deposit that hasn't come, and until when there is time to confirm its date. */
+export function withLoss(text: string, lostAt: Instant | undefined): string {
+  if (!lostAt) return text;
+  const loss = translate('Senza la tua conferma la data torna libera: {when}', {
+    when: slotWhenText(lostAt),
+  });
+  return `${text} ${sentence(loss)}`;
 }
 
 /** No payment page tells us that it has come: the artist does. */

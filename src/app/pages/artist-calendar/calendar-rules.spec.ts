@@ -296,10 +296,11 @@ describe('the sheet of an appointment', () => {
       return [deposit, menu[0].label];
     };
     expect(view(detail)).toEqual([null, 'Conferma appuntamento']);
-    expect(view({ ...detail, depositDueCents: 10_000 })).toEqual([
-      'Aspetti una caparra di 100 €. Confermando dici al cliente che è arrivata.',
-      'Caparra ricevuta: conferma',
-    ]);
+    const due = { ...detail, depositDueCents: 10_000 };
+    const text = 'Aspetti una caparra di 100 €. Confermando dici al cliente che è arrivata.';
+    expect(view(due)).toEqual([text, 'Caparra ricevuta: conferma']);
+    const [untilThen] = view({ ...due, lostAt: '2026-05-02T12:30:00.000Z' });
+    expect(untilThen).toBe(`${text} Senza la tua conferma la data torna libera: Sab 2 mag · 14:30.`);
   });
 
   it('tells when and what', () => {

@@ -13,6 +13,7 @@ import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
+import { withLoss } from '../../../domain/proposal-texts.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -75,9 +76,12 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     whenLine: itemWhenLine(item),
     whatLine: detail ? bookingWhatLine(detail) : '',
     deposit: detail?.depositDueCents
-      ? translate('Aspetti una caparra di {amount}. Confermando dici al cliente che è arrivata.', {
-          amount: formatMoney(detail.depositDueCents),
-        })
+      ? withLoss(
+          translate('Aspetti una caparra di {amount}. Confermando dici al cliente che è arrivata.', {
+            amount: formatMoney(detail.depositDueCents),
+          }),
+          detail.lostAt,
+        )
       : null,
     depositNote: (!detail?.depositDueCents && detail?.depositNote) || null,
     words: detail?.rescheduleText ?? null,
