@@ -202,6 +202,7 @@ export class OtherDevicesSheet {
         'I clienti conservano quello che hai scritto loro. Chi può averti versato una caparra riceve un’email, e la risposta arriva al tuo indirizzo.'
           | tr
       }}
+      {{ 'Chi hai segnato in calendario senza un’email va avvisato prima: nessun altro glielo dice.' | tr }}
     </p>
     <form class="vl-fields" novalidate (submit)="deleteAccount($event)">
       @if (hasPassword()) {
