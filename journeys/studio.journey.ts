@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import { artists } from '../server/database/schema/artists.ts';
 import { studioMembers, studios } from '../server/database/schema/studios.ts';
 import { studioRequests, submissions } from '../server/database/schema/projects.ts';
 import { newArtist, newProject } from '../server/testing/exchange.ts';
@@ -73,6 +74,10 @@ test('the desk reads in its own language who suits a request', async ({ page, se
   const [studio] = await db.insert(studios).values({ slug: 'nadel', name: 'Nadel' }).returning();
   const { user } = await (await page.request.get('/api/auth/session')).json();
   const artist = await newArtist(db, { minSizeCm: 20, lookingFor: ['Lupo'] });
+  await db
+    .update(artists)
+    .set({ styleSlugs: ['maori'] })
+    .where(eq(artists.id, artist.id));
   const member = { studioId: studio.id, status: 'ACTIVE' as const };
   await db.insert(studioMembers).values([
     { ...member, userId: user.id, ...desk, role: 'RECEPTION' },

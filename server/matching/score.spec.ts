@@ -100,6 +100,12 @@ describe('how a client reads an artist', () => {
   });
 
   it.each<[string, Changes, string, number]>([
+    [
+      'an artist who has named no style yet',
+      { artist: { styleSlugs: [], secondaryStyleSlugs: [], shownStyles: [] } },
+      'STYLE',
+      82.5,
+    ],
     ['a portfolio without zones', { artist: { shownZones: [] } }, 'ZONE', 92.5],
     ['a single picture', { artist: { shownZones: ['avambraccio-sx'] } }, 'ZONE', 97],
     ['a zone nearby', { wish: { zoneSlugs: ['mano-sx'] } }, 'ZONE', 94],

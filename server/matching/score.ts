@@ -239,6 +239,8 @@ function lowestPriceCents(work: Pick<ArtistWork, 'priceMinCents' | 'minProjectCe
 /** One shared style is a fit already, and each further one makes it better. */
 function styleFinding(wished: readonly string[], work: ArtistWork): Finding {
   if (!wished.length) return NOT_ASKED;
+  const { styleSlugs, secondaryStyleSlugs, shownStyles } = work;
+  if (![...styleSlugs, ...secondaryStyleSlugs, ...shownStyles].length) return UNKNOWN;
   const nearness = wished.map((slug) => styleNearness(slug, work));
   const nearest = Math.max(...nearness);
   return { share: (nearest + mean(nearness)) / 2, ok: nearest > RELATED };
