@@ -114,10 +114,15 @@ export const awaitedDepositText = (artist: string, { amountCents }: Pick<Deposit
     amount: formatMoney(amountCents),
   });
 
-/** Until when and how a deposit is to be paid. Nothing once it is. */
-export function dueLines(deposit: Deposit | null): string[] {
+/** Until when, how and where a deposit is to be paid. Nothing once it is. */
+export function dueLines(deposit: Deposit | null, artist: string): string[] {
   if (deposit?.state !== 'DUE') return [];
-  return [deposit.dueAt ? deadlineLine(deposit.dueAt) : '', depositHowTo(deposit)].filter(Boolean);
+  const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
+  return [
+    deposit.dueAt ? deadlineLine(deposit.dueAt) : '',
+    depositHowTo(deposit),
+    saysWhere ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),
+  ].filter(Boolean);
 }
 
 /** How the artist takes deposits, and the note to them: it also says what to write when there is a page to pay on. */

@@ -9,6 +9,7 @@ import {
   confirmLabel,
   depositHowTo,
   depositRows,
+  dueLines,
   estimatedHoursText,
   offeredSlots,
   paymentPage,
@@ -138,6 +139,16 @@ describe('a deposit', () => {
     const shown = depositRows(quoteCents, deposit);
     expect(shown.map(({ value, caption, tone }) => `${value} ${caption} ${tone}`)).toEqual(rows);
   });
+
+  it.each<[Partial<Deposit>, string[]]>([
+    [{}, ['Chiedi a Noa dove versarla.']],
+    [{ methods: ['BANK_TRANSFER'] }, ['Come versarla: Bonifico.', 'Chiedi a Noa dove versarla.']],
+    [{ note: 'IBAN IT60' }, ['IBAN IT60']],
+    [{ paymentLink: 'https://pay.example/noa' }, []],
+    [{ state: 'PAID_VERIFIED' }, []],
+  ])('with %o says how and where to pay it', (change, lines) =>
+    expect(dueLines({ ...due, ...change }, 'Noa')).toEqual(lines),
+  );
 
   it('is paid on a page only when that is a page of the web', () => {
     const terms = (paymentLink: string | null, amountCents = 10_000): ProposalDeposit => ({

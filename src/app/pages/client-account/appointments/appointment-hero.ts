@@ -49,7 +49,8 @@ export class AppointmentHero {
   protected readonly payLink = computed(() => depositLink(this.appt()));
   protected readonly due = computed(() => {
     const { deposit, artist } = this.appt();
-    return [...(deposit?.mayBePaid ? [payOnceText(artist.displayName)] : []), ...dueLines(deposit)];
+    const name = artist.displayName;
+    return [...(deposit?.mayBePaid ? [payOnceText(name)] : []), ...dueLines(deposit, name)];
   });
   /** None belongs to an appointment that the artist has only written down. */
   protected readonly thread = computed(() => {

@@ -129,7 +129,7 @@ export class ReplyCard {
       payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
       due:
         deposit?.state === 'DUE'
-          ? [awaitedDepositText(artist.displayName, deposit), ...dueLines(deposit)]
+          ? [awaitedDepositText(artist.displayName, deposit), ...dueLines(deposit, artist.displayName)]
           : [],
     };
   });
