@@ -466,6 +466,9 @@ describe('a chosen date', () => {
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
     await takesPlace(fromNow(-DAY - 2 * HOUR), fromNow(-DAY - HOUR));
     expect((await readReply(db, id)).appointment?.deposit).toBeNull();
+    // A touch-up doesn't bring it back.
+    await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    expect((await readReply(db, id)).appointment).toMatchObject({ startsAt: inDays(20, 10), deposit: null });
   });
 
   it('shares one deposit with the other sessions, whichever of them is called off', async () => {

@@ -134,16 +134,10 @@ function replyState(
 ): ReplyState {
   if (booking && statusNow(booking) === 'PENDING')
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
-  return hasMoreSessions({ stage, bookings, proposal }) ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
+  return stage === 'done' && plansMore(proposal, bookings.length)
+    ? 'BOOKED'
+    : (READINGS[stage].reply ?? 'WAITING');
 }
-
-/** Those that have a date are over, and others are planned. */
-const hasMoreSessions = ({
-  stage,
-  bookings,
-  proposal,
-}: Pick<ExchangeReading, 'stage' | 'bookings' | 'proposal'>) =>
-  stage === 'done' && plansMore(proposal, bookings.length);
 
 /** A date that stands says itself that it is paid for. Whoever is asked to pay for one may have paid for another. */
 function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
@@ -203,18 +197,21 @@ function toProposal(
   };
 }
 
-/** What is left is paid after the last session. From the day after it, nothing counts as left. */
+/**
+ * What is left is paid after the last session that was planned. From the day after it, nothing counts as left, also when a
+ * touch-up follows.
+ */
 function toAppointment(
   entry: EntryRow,
   place: Place | null,
-  { stage, bookings, proposal, deposit, whereToPay }: ExchangeReading,
+  { bookings, proposal, deposit, whereToPay }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
-  const isSettled = isPast(entry.endsAt, DAY) && !hasMoreSessions({ stage, bookings, proposal });
+  const settled = bookings.filter(({ endsAt }) => isPast(endsAt, DAY)).length;
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
     place,
-    deposit: isSettled ? null : toDeposit(entry, whereToPay, deposit),
+    deposit: plansMore(proposal, settled) || isDue(entry) ? toDeposit(entry, whereToPay, deposit) : null,
   };
 }
 
