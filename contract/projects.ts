@@ -246,6 +246,8 @@ export const Reply = Type.Object({
       endsAt: Type.Optional(Instant),
       place: Nullable(Place),
       deposit: Nullable(Deposit),
+      /** It follows on all that the price was for. */
+      isExtra: Type.Optional(Type.Boolean()),
     }),
   ),
   decline: Nullable(

@@ -466,9 +466,19 @@ describe('a chosen date', () => {
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
     await takesPlace(fromNow(-DAY - 2 * HOUR), fromNow(-DAY - HOUR));
     expect((await readReply(db, id)).appointment?.deposit).toBeNull();
-    // A touch-up doesn't bring it back.
+    // A touch-up brings back neither it nor the price.
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
-    expect((await readReply(db, id)).appointment).toMatchObject({ startsAt: inDays(20, 10), deposit: null });
+    const touchUp = { startsAt: inDays(20, 10), deposit: null, isExtra: true };
+    expect((await readReply(db, id)).appointment).toMatchObject(touchUp);
+    // Of three or more sessions it may be the next one.
+    for (const day of [-9, -8]) {
+      const ended = { startsAt: inDays(day, 10), endsAt: inDays(day, 13) };
+      const next = eq(calendarEntries.id, (await appointmentOf(id)).id);
+      await db.update(calendarEntries).set(ended).where(next);
+      await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    }
+    await db.update(proposals).set({ sessions: 3 }).where(eq(proposals.submissionId, id));
+    expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
   });
 
   it('shares one deposit with the other sessions, whichever of them is called off', async () => {
@@ -755,11 +765,20 @@ describe('a chosen date', () => {
   });
 
   it('ends the tattoo only when it was the last of its sessions', async () => {
-    const { id } = await requestAt('done');
-    const state = async () => (await readReply(db, id)).state;
-    expect(await state()).toBe('DONE');
-    await db.update(proposals).set({ sessions: 2 }).where(eq(proposals.submissionId, id));
-    expect(await state()).toBe('BOOKED');
+    const { artist, id } = await requestAt('done');
+    const stateOf = async (sessions: number) => {
+      await db.update(proposals).set({ sessions }).where(eq(proposals.submissionId, id));
+      return (await readReply(db, id)).state;
+    };
+    expect(await stateOf(1)).toBe('DONE');
+    expect(await stateOf(2)).toBe('BOOKED');
+    for (const day of [20, 21]) {
+      await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), startsAt: inDays(day, 10) });
+    }
+    await db.update(calendarEntries).set({ status: 'COMPLETED' }).where(eq(calendarEntries.submissionId, id));
+    expect(await stateOf(2)).toBe('DONE');
+    // Six may be planned: the artist chose «3+ sedute».
+    expect(await stateOf(3)).toBe('BOOKED');
   });
 
   it.each([

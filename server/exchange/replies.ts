@@ -134,10 +134,12 @@ function replyState(
 ): ReplyState {
   if (booking && statusNow(booking) === 'PENDING')
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
-  return stage === 'done' && plansMore(proposal, bookings.length)
-    ? 'BOOKED'
-    : (READINGS[stage].reply ?? 'WAITING');
+  const mayFollow = isOpenEnded(proposal) || plansMore(proposal, bookings.length);
+  return stage === 'done' && mayFollow ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
 }
+
+/** Three stand for three or more sessions: nobody knows which is the last. */
+const isOpenEnded = (proposal: ExchangeReading['proposal']) => proposal?.sessions === 3;
 
 /** A date that stands says itself that it is paid for. Whoever is asked to pay for one may have paid for another. */
 function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
@@ -207,11 +209,14 @@ function toAppointment(
   { bookings, proposal, deposit, whereToPay }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
   const settled = bookings.filter(({ endsAt }) => isPast(endsAt, DAY)).length;
+  const isOpen =
+    plansMore(proposal, settled) || (isOpenEnded(proposal) && !isPast(entry.endsAt, DAY)) || isDue(entry);
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
     place,
-    deposit: plansMore(proposal, settled) || isDue(entry) ? toDeposit(entry, whereToPay, deposit) : null,
+    deposit: isOpen ? toDeposit(entry, whereToPay, deposit) : null,
+    ...(!isOpen && !isOver(entry) && { isExtra: true }),
   };
 }
 

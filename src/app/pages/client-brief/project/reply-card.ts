@@ -121,11 +121,11 @@ export class ReplyCard {
   protected readonly booked = computed(() => {
     const { appointment, proposal, artist } = this.reply();
     if (!appointment) return null;
-    const { startsAt, place, deposit } = appointment;
+    const { startsAt, place, deposit, isExtra } = appointment;
     return {
       date: formatDateTimeLong(startsAt),
       place: placeLine(place),
-      money: depositRows(proposal?.quoteCents ?? null, deposit),
+      money: isExtra ? [] : depositRows(proposal?.quoteCents ?? null, deposit),
       payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
       due:
         deposit?.state === 'DUE'
