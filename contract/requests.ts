@@ -146,6 +146,8 @@ export const ArtistRequestDetail = Type.Object({
   /** The design that the client asked for has gone to somebody else: no date can be agreed on for it. */
   designTaken: Type.Boolean(),
   brief: Brief,
+  /** Of the session that the client wants to move, else of the one that the client reads of. */
+  sessionAt: Nullable(Instant),
   /** From the chosen date on. */
   contactVisible: Type.Boolean(),
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),

@@ -6,6 +6,7 @@ import { outbox, users } from '../database/schema/accounts.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
+import { requestDetail } from '../requests/records.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -88,6 +89,7 @@ it('asks once to be moved, and only by its own client', async () => {
   const { browser, user } = await signUp(app);
   const stranger = await signUp(app);
   const request = await newRequest(db, artist, { ownerId: user.id });
+  await book(13, { submissionId: request.id });
   const { id } = await book(15, { submissionId: request.id });
   const over = await book(-15, { clientUserId: user.id });
   const ofRequest = eq(submissions.id, request.id);
@@ -100,8 +102,10 @@ it('asks once to be moved, and only by its own client', async () => {
   expect([await ask(browser), await ask(browser)]).toEqual([204, 204]);
   const items = await db.select().from(threadItems).where(eq(threadItems.submissionId, request.id));
   expect(items.map(({ kind }) => kind)).toEqual(['BRIEF_RECEIVED', 'RESCHEDULE_REQUESTED', 'TEXT']);
-  const { next } = (await browser.get('/me/appointments')).json<AppointmentList>();
-  expect(next?.rescheduleRequestedAt).not.toBeNull();
+  const { upcoming } = (await browser.get('/me/appointments')).json<AppointmentList>();
+  expect(upcoming[0].rescheduleRequestedAt).not.toBeNull();
+  // Of several sessions the artist is led to this one.
+  expect(await requestDetail(db, artist.id, request.id)).toMatchObject({ sessionAt: inDays(15, 10) });
   // What the artist had put away needs them again.
   const [{ removedAt }] = await db.select().from(submissions).where(ofRequest);
   expect(removedAt).toBeNull();

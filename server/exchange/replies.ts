@@ -151,7 +151,7 @@ function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
 }
 
 /** The one that waits for its deposit: only here stands how to pay it. Else the next one, or the last one that was. */
-function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
+export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
   return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 

@@ -1,6 +1,7 @@
 import { and, desc, eq, type SQL } from 'drizzle-orm';
 import type { BriefText, ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
+import { isOver } from '../calendar/entries.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -17,6 +18,7 @@ import { depositNote, leftDeposits, type RequestDeposit } from '../exchange/depo
 import { gaveTo, readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
+import { appointmentOf } from '../exchange/replies.ts';
 import { isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
 import { countUnread } from '../exchange/unread.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
@@ -195,6 +197,7 @@ export async function requestDetail(
   // Also once it was cancelled, until the request ends: whoever does that may have to call the client.
   const contactVisible = record.state === 'ACCEPTED' || (!record.decline && (await hadAppointment(db, id)));
   const { prefDays: days, prefTime: time } = brief;
+  const asked = reading.bookings.find((entry) => entry.rescheduleRequestedAt && !isOver(entry));
   return {
     ...record,
     ...fit,
@@ -203,6 +206,7 @@ export async function requestDetail(
     conceptText: brief.conceptText,
     notes: brief.notes,
     references: references.map(({ url, kind }) => ({ url, kind })),
+    sessionAt: (asked ?? appointmentOf(reading.bookings))?.startsAt ?? null,
     designTaken: isOpenStage(reading.stage) && (await isDesignTaken(db, project, artistId)),
     brief,
     contactVisible,

@@ -44,6 +44,7 @@ export function fakeRequestDetail(changes: Partial<ArtistRequestDetail> = {}): A
     notes: null,
     references: [],
     designTaken: false,
+    sessionAt: null,
     brief: fakeProject(),
     contactVisible: false,
     contact: null,

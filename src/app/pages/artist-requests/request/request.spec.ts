@@ -111,7 +111,7 @@ it.each([
   ['Conferma appuntamento', { tab: 'in-corso', micro: 'DATE_CHOSEN' }],
   ['Apri il calendario', { tab: 'prenotate', micro: null }],
 ] as const)('leads to the appointment in the calendar: %s', async (name, stage) => {
-  const chosen = { ...stage, state: 'ACCEPTED', firstSessionAt: '2026-05-12T22:30:00.000Z' } as const;
+  const chosen = { ...stage, state: 'ACCEPTED', sessionAt: '2026-05-12T22:30:00.000Z' } as const;
   server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
   const page = await open();
   expect(page.linkOf(name)).toBe('/artista/calendario?giorno=2026-05-13&appuntamento=r1');

@@ -118,7 +118,7 @@ export class ArtistRequestPage {
   protected readonly shown = computed(() => {
     const request = this.detail();
     if (!request) return null;
-    const { strongSignal, notAcceptingMatch, firstSessionAt } = request;
+    const { strongSignal, notAcceptingMatch, sessionAt } = request;
     return {
       answer: clientAnswerCard(request),
       status: request.designTaken ? designTakenPanel() : requestStatusPanel(request),
@@ -138,7 +138,7 @@ export class ArtistRequestPage {
       contacts: requestContactLinks(request),
       actions: requestActions(request),
       toConfirm: request.micro === 'DATE_CHOSEN',
-      day: firstSessionAt && toDateKey(this.tz, firstSessionAt),
+      day: sessionAt && toDateKey(this.tz, sessionAt),
     };
   });
   protected readonly briefRows = computed(() => {
