@@ -4,8 +4,9 @@ import { calendarConflictError, errorCode, httpStatus } from '../../../core/http
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type BookingClash, OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
-import { columnDayLabel } from '../../../domain/calendar-days.ts';
+import { columnDayLabel, noonOfKey } from '../../../domain/calendar-days.ts';
 import { type CalendarSlot, slotInstant } from '../../../domain/calendar-slots.ts';
+import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -22,9 +23,18 @@ import { hasBegun, hearsOfChanges } from '../sheets/booking-view.ts';
 import { Moves, type PendingMove } from './moves.ts';
 import { pendingKind } from './places.ts';
 
-const startText = ({ day, startMin }: CalendarSlot) => joinParts(columnDayLabel(day), formatClock(startMin));
+type DayLabel = typeof columnDayLabel;
+const startText = ({ day, startMin }: CalendarSlot, dayLabel: DayLabel) =>
+  joinParts(dayLabel(day), formatClock(startMin));
 const lengthText = ({ durationMin }: CalendarSlot) => formatHours(durationMin / 60);
-const wholeText = (slot: CalendarSlot) => joinParts(startText(slot), lengthText(slot));
+const wholeText = (slot: CalendarSlot, dayLabel: DayLabel) =>
+  joinParts(startText(slot, dayLabel), lengthText(slot));
+
+/** "VEN 5", into another month "VEN 5 mar". */
+const dayLabelOf = (from: CalendarSlot, to: CalendarSlot): DayLabel =>
+  from.day.slice(0, 7) === to.day.slice(0, 7)
+    ? columnDayLabel
+    : (day) => formatWeekdayDateUpper(noonOfKey(day), 'UTC');
 
 /** What the artist is asked. The arrow keys can change the place and the length in one go. */
 function questionOf(from: CalendarSlot, to: CalendarSlot) {
@@ -142,7 +152,8 @@ export class MoveSheet {
     const { item, from, to } = this.pending();
     const { question, write } = questionOf(from, to);
     const isResize = pendingKind(from, to) === 'resize';
-    return { question, isResize, who: item.label, from: write(from), to: write(to) };
+    const dayLabel = dayLabelOf(from, to);
+    return { question, isResize, who: item.label, from: write(from, dayLabel), to: write(to, dayLabel) };
   });
   private readonly booking = new Reading(() => this.api.booking(this.pending().item.id), '');
   protected readonly isUnreachable = computed(() => {
