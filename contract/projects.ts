@@ -204,7 +204,7 @@ export const Deposit = Type.Object({
   paymentLink: Nullable(Type.String()),
   methods: Type.Array(PaymentMethod),
   note: Nullable(Type.String()),
-  /** While it is due: for an earlier date, of which the artist hasn't said whether it was paid. */
+  /** While it is due: on a payment page, or for an earlier date, of which the artist hasn't said a word. */
   mayBePaid: Type.Optional(Type.Boolean()),
 });
 export type Deposit = Static<typeof Deposit>;

@@ -22,9 +22,9 @@ import {
 } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
-import { isDue, readDeposits } from './deposits.ts';
+import { isDue, mayBePaid, readDeposits } from './deposits.ts';
 import { isOpenRequest } from './stages.ts';
-import { deadlineOf } from './terms.ts';
+import { deadlineOf, WHERE_TO_PAY } from './terms.ts';
 
 /** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
@@ -44,9 +44,8 @@ async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry'
   );
   return moves.map(({ entry, place = placeLine(places.get(entry)) }) => {
     const party = parties.get(entry.id);
-    // For an earlier date, of whose deposit the artist hasn't said a word.
-    const mayBePaid = entry.submissionId !== null && depositOf(entry.submissionId).unconfirmedCents > 0;
-    return party ? mailOf(entry, party, { place, mayBePaid }) : null;
+    const deposit = depositOf(entry.submissionId ?? '');
+    return party ? mailOf(entry, party, { place, mayBePaid: mayBePaid(party.paymentLink, deposit) }) : null;
   });
 }
 
@@ -69,6 +68,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       artist: artists.displayName,
       slug: artists.slug,
       methods: artistSettings.paymentMethods,
+      paymentLink: WHERE_TO_PAY.paymentLink,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
       locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)}, 'it')`,

@@ -25,6 +25,8 @@ export interface RequestDeposit {
   readonly isLate: boolean;
   /** Doesn't count, as the artist says: it never came, was given back, or the client has lost it. */
   readonly droppedCents: number;
+  /** One was dropped, whatever has been asked for since: whoever paid that one pays anew. */
+  readonly isAnew: boolean;
   /**
    * What the artist may have of the client's money, and has neither worked for nor given back. As long as there is some,
    * the two can write to each other.
@@ -45,6 +47,12 @@ export const isDue = ({
 }: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
   depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
 
+/** No payment page tells us that it has come. An earlier date may have cost one, too, without a word of the artist. */
+export const mayBePaid = (
+  paymentLink: string | null,
+  { unconfirmedCents, isAnew }: RequestDeposit,
+): boolean => (paymentLink !== null && !isAnew) || unconfirmedCents > 0;
+
 /** Of the appointments of one request, cancelled ones too, in the order in which they were made. */
 export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const centsOf = (entry?: DatedDeposit) => entry?.depositCents ?? 0;
@@ -64,6 +72,7 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
     unconfirmedCents: centsOf(unconfirmed),
     isLate: unconfirmed?.cancelReason === 'DEPOSIT_EXPIRED',
     droppedCents: latest ? 0 : centsOf(dropped),
+    isAnew: dropped !== undefined,
     openCents: latest && !isUsed(latest) ? latest.depositCents : 0,
   };
 }

@@ -263,7 +263,7 @@ it('puts a question to the client once when it is sent twice', async () => {
 
 describe('a chosen date', () => {
   it('becomes the appointment, and ends what was promised to others for that time', async () => {
-    const artist = await newArtist(db, { depositCents: 10_000 });
+    const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example' });
     const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
     const slot = { artistId: artist.id, startsAt: inDays(5, 12), endsAt: inDays(5, 14) };
     await db.insert(openSlots).values(slot);
@@ -282,6 +282,10 @@ describe('a chosen date', () => {
       depositState: 'DUE',
       depositCents: 10_000,
     });
+    // No payment page tells us whether the client has paid there.
+    expect((await readReply(db, one.id)).appointment?.deposit).toMatchObject({ mayBePaid: true });
+    const told = eq(outbox.cause, newsCause((await appointmentOf(one.id)).id));
+    expect(await db.select().from(outbox).where(told)).toMatchObject([{ data: { mayBePaid: true } }]);
     expect(await dateStates(one.id)).toEqual(['CHOSEN', 'WITHDRAWN']);
     expect(await dateStates(other.id)).toEqual(['TAKEN', 'OFFERED']);
     expect(await db.select({ status: openSlots.status }).from(openSlots)).toEqual([{ status: 'CLOSED' }]);
@@ -535,10 +539,15 @@ describe('a chosen date', () => {
 
   it('still wants its deposit when the one for an earlier date counts no more, and the client reads both', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
+    const paymentLink = 'https://pay.example';
+    await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
     await loseDate(id);
     await chooseDate(db, which, (await firstDate(id)).id);
     await noteDeposit(db, artist, id, false);
-    expect((await readReply(db, id)).appointment?.deposit?.state).toBe('DUE');
+    const deposit = (await readReply(db, id)).appointment?.deposit;
+    expect(deposit?.state).toBe('DUE');
+    // Who has paid for the earlier date pays again.
+    expect(deposit?.mayBePaid).toBeUndefined();
     const [{ data }] = await db
       .select({ data: outbox.data })
       .from(outbox)

@@ -7,7 +7,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
-import { heldDeposit, isDue, type RequestDeposit } from './deposits.ts';
+import { heldDeposit, isDue, mayBePaid, type RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { plansMore } from './offered-dates.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
@@ -221,11 +221,8 @@ function toAppointment(
 }
 
 /** What is to be paid in advance for an appointment, or was, as its client reads it. Null when nothing is. */
-export function toDeposit(
-  entry: EntryRow,
-  whereToPay: WhereToPay,
-  { paidCents, unconfirmedCents }: RequestDeposit,
-): Deposit | null {
+export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: RequestDeposit): Deposit | null {
+  const { paidCents } = deposit;
   const { priceCents } = entry;
   const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
@@ -238,6 +235,6 @@ export function toDeposit(
     dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
     ...whereToPay,
     paymentLink: paidCents ? null : whereToPay.paymentLink,
-    ...(!paidCents && unconfirmedCents > 0 && { mayBePaid: true }),
+    ...(!paidCents && mayBePaid(whereToPay.paymentLink, deposit) && { mayBePaid: true }),
   };
 }

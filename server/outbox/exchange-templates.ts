@@ -71,7 +71,7 @@ type DueDeposit = {
   readonly dueAt: Instant | null;
   /** The date is lost without it. */
   readonly released: boolean;
-  /** For an earlier date, without a word of the artist. */
+  /** Without a word of the artist. */
   readonly mayBePaid?: boolean;
 };
 

@@ -119,6 +119,7 @@ export function dueLines(deposit: Deposit | null, artist: string): string[] {
   if (deposit?.state !== 'DUE') return [];
   const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
   return [
+    deposit.mayBePaid ? payOnceText(artist) : '',
     deposit.dueAt ? deadlineLine(deposit.dueAt) : '',
     depositHowTo(deposit),
     saysWhere ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),

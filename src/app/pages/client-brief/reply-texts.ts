@@ -5,7 +5,7 @@ import { formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { cancelledText, heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
+import { cancelledText, heldDepositLines } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -110,9 +110,8 @@ export function goneLines({ artist, lost }: Reply): string[] {
 
 /** Of money that no date of this reply shows. */
 export function heldMoneyLines({ held, state, artist }: Reply): string[] {
-  if (!held || state === 'GONE') return [];
   // What is to be paid now stands below.
-  if (state === 'DATE_CHOSEN') return [payOnceText(artist.displayName)];
+  if (!held || state === 'GONE' || state === 'DATE_CHOSEN') return [];
   const isClosed = state === 'DECLINED' || state === 'WITHDRAWN';
   return heldDepositLines(held, artist.displayName, isClosed);
 }

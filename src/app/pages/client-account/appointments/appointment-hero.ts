@@ -9,7 +9,7 @@ import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { dueLines, payOnceText } from '../../../domain/proposal-texts.ts';
+import { dueLines } from '../../../domain/proposal-texts.ts';
 import {
   appointmentCountLine,
   appointmentPendingLine,
@@ -47,11 +47,7 @@ export class AppointmentHero {
   protected readonly note = computed(() => clientNoteLine(this.appt().clientNote));
   protected readonly pending = computed(() => appointmentPendingLine(this.appt()));
   protected readonly payLink = computed(() => depositLink(this.appt()));
-  protected readonly due = computed(() => {
-    const { deposit, artist } = this.appt();
-    const name = artist.displayName;
-    return [...(deposit?.mayBePaid ? [payOnceText(name)] : []), ...dueLines(deposit, name)];
-  });
+  protected readonly due = computed(() => dueLines(this.appt().deposit, this.appt().artist.displayName));
   /** None belongs to an appointment that the artist has only written down. */
   protected readonly thread = computed(() => {
     const project = this.appt().project;
