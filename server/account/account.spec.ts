@@ -24,6 +24,7 @@ import {
   threadItems,
 } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { appointmentMail } from '../exchange/appointment-mails.ts';
 import { setAppointmentStatus } from '../exchange/appointments.ts';
 import { takeStrandedAlong } from '../exchange/changed-places.ts';
 import { withdraw } from '../exchange/choices.ts';
@@ -391,6 +392,9 @@ describe('a deleted account', () => {
     expect(await db.$count(alertRules, eq(alertRules.target, artist.id))).toBe(1);
 
     expect([await clientOf(past), await clientOf(coming)]).toEqual([null, user.email]);
+    // Who can't come after all still reaches the artist.
+    const [stands] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, coming.id));
+    expect(await appointmentMail(db, stands)).toMatchObject({ replyTo: artistUser.email });
     await db
       .update(calendarEntries)
       .set({ startsAt: days(-4), endsAt: days(-3) })

@@ -64,6 +64,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
     .select({
       id: sql<string>`entry."id"`,
       name: users.name,
+      email: users.email,
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
       artist: artists.displayName,
       slug: artists.slug,
@@ -84,7 +85,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 
 function mailOf(
   entry: EntryRow,
-  { name, isPlain, artist, slug, methods, token, senderEmail, locale }: Party,
+  { name, email, isPlain, artist, slug, methods, token, senderEmail, locale }: Party,
   { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
@@ -104,6 +105,8 @@ function mailOf(
   const due = isDue(entry)
     ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
     : null;
+  // Whoever has deleted the account finds no other way to the artist.
+  const replyTo = entry.clientGone && !projectPath ? email : undefined;
   const data = {
     id,
     artist: artist ?? name,
@@ -117,8 +120,9 @@ function mailOf(
     // Anybody can sign up as an artist with an address that isn't theirs.
     isPlain,
     hasThread: projectPath !== null,
+    byMail: replyTo !== undefined,
   };
-  return { to, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
+  return { to, replyTo, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
 }
 
 /**
@@ -224,7 +228,7 @@ type AppointmentMail = ReturnType<typeof mailOf>;
 async function newsOfMove(
   tx: Database,
   { entry, startBefore, endBefore, placeBefore, silent }: Move,
-  { to, data: appointment }: AppointmentMail,
+  { to, replyTo, data: appointment }: AppointmentMail,
   untold: readonly Untold[] = [],
 ): Promise<Mail<'moved'> | null> {
   const known = toldStart(untold) ?? startBefore;
@@ -243,7 +247,7 @@ async function newsOfMove(
   const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
   if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
   const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: wrongPlace };
-  return { template: 'moved', to, cause: newsCause(entry.id), data };
+  return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
 }
 
 /** The link to a consent form stands in no other mail. */
@@ -265,16 +269,17 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
   const untold = await dropWaiting(tx, cause);
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
+  const { to, replyTo } = mail;
   const { due } = mail.data;
   const startBefore = known ?? toldStart(untold);
   if (due) {
     // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
     const data = { ...mail.data, ...due, startBefore, path };
-    await enqueueMail(tx, { template: 'deposit-due', to: mail.to, cause, data });
+    await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
   } else {
     const data = { ...mail.data, startBefore };
-    await enqueueMail(tx, { template: 'booked', to: mail.to, cause, data });
+    await enqueueMail(tx, { template: 'booked', to, replyTo, cause, data });
   }
   await noteTold(tx, entry.id);
 }

@@ -57,6 +57,8 @@ type AppointmentData = ToWhomever & {
   readonly path: string;
   /** There is a conversation where the mail leads to. */
   readonly hasThread?: boolean;
+  /** The answer to the mail reaches the artist. */
+  readonly byMail?: boolean;
   /** The artist says that the date holds. */
   readonly confirmed: boolean;
   /** What keeps a date that isn't paid for yet. */
@@ -151,12 +153,14 @@ const answerThere = (name: string) =>
   translate('Rispondi da qui sotto: le risposte a questa email non arrivano a {name}.', { name });
 
 /** Whoever can't come would tell the operator. */
-const ifYouCannotCome = ({ artist, hasThread }: AppointmentData) =>
+const ifYouCannotCome = ({ artist, hasThread, byMail }: AppointmentData) =>
   hasThread
     ? answerThere(artist)
-    : translate('Se non puoi venire, scrivi a {artist}: le risposte a questa email non arrivano.', {
-        artist,
-      });
+    : byMail
+      ? translate('Se non puoi venire, rispondi a questa email: arriva a {artist}.', { artist })
+      : translate('Se non puoi venire, scrivi a {artist}: le risposte a questa email non arrivano.', {
+          artist,
+        });
 
 const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
   id,

@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import type { Account } from '../../../../../contract/account.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { fakeAppointment } from '../appointments/fake-appointment.ts';
 import { AccountPage } from './account.ts';
 
 const account: Account = {
@@ -143,9 +144,13 @@ it('saves what was chosen among the notifications, and shows what is stored when
 });
 
 it('says what a file leaves out, and what deleting leaves behind, while nobody knows whose the address is', async () => {
-  server.on('POST /me/email/proof', { waits: true }, { waits: false });
+  const next = fakeAppointment({ startsAt: '2026-05-08T08:00:00.000Z' });
+  server
+    .on('POST /me/email/proof', { waits: true }, { waits: false })
+    .on('GET /me/appointments', { next, upcoming: [], past: [] });
   const page = await open();
   await page.tap('Cancella account');
+  expect(page.text()).toContain('restano: Ven 8 mag · 10:00 (Nina Ferri).');
   expect(page.textsOf('vl-unproven-address')).toEqual([
     expect.stringMatching(/resta, con i tuoi contatti.*mandato a marta@example.org/),
   ]);

@@ -1,7 +1,11 @@
 import { Component, DestroyRef, computed, inject, input, output, signal } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
+import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
+import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { slotWhenText } from '../../../domain/dates.ts';
 import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
+import { joinWithAnd } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';
@@ -18,6 +22,9 @@ import { UnprovenAddress } from './unproven-address.ts';
   templateUrl: './delete-sheet.html',
   styleUrl: './sheets.css',
   styles: `
+    .vl-p-help + .vl-p-help {
+      margin-top: 10px;
+    }
     [vl-button='danger-outline'] {
       min-height: var(--vl-tall);
       font-size: var(--vl-size-lead);
@@ -32,6 +39,16 @@ export class AccountDeleteSheet {
 
   private readonly life = inject(DestroyRef);
   private readonly api = inject(AccountApi);
+  private readonly agenda = inject(AppointmentsApi);
+  private readonly appointments = new Reading(() => this.agenda.appointments(), '');
+  /** They stand without the account, too. */
+  protected readonly dates = computed(() => {
+    const { next, upcoming = [] } = this.appointments.value() ?? {};
+    const coming = next ? [next, ...upcoming] : [];
+    return joinWithAnd(
+      coming.map(({ startsAt, artist }) => `${slotWhenText(startsAt)} (${artist.displayName})`),
+    );
+  });
   protected readonly sending = new Sending();
   protected readonly step = signal<'warning' | 'confirmation' | 'done'>('warning');
   protected readonly password = signal('');
