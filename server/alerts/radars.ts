@@ -12,7 +12,7 @@ import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { openSlots } from '../database/schema/calendar.ts';
 import { citiesAround } from '../distances.ts';
-import { awayOn, cityNameOn, cityOn } from '../studios/workplace.ts';
+import { awayOn, cityOn } from '../studios/workplace.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 /** An artist who thinks better of it in time has told nobody. */
@@ -141,19 +141,21 @@ export async function guestSpots(db: Database): Promise<Fulfilled[]> {
 export async function openTimes(db: Database): Promise<Fulfilled[]> {
   const cause = sql<string>`'slot:' || ${openSlots.id}`;
   const away = awayOn(db, openSlots.startsAt);
+  const city = cityOn(db, away);
   const rows = await db
     .select({
       rule: alertRules,
       artist: ARTIST,
       slotId: openSlots.id,
       startsAt: openSlots.startsAt,
-      city: cityNameOn(away),
+      city: city.name,
       cause,
     })
     .from(openSlots)
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .leftJoinLateral(away, sql`true`)
-    .innerJoin(alertRules, isRadarOn(artists.styleSlugs, cityOn(away)))
+    .leftJoinLateral(city, sql`true`)
+    .innerJoin(alertRules, isRadarOn(artists.styleSlugs, city.slug))
     .where(
       and(
         isNews(openSlots.createdAt),

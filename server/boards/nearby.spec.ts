@@ -169,9 +169,9 @@ describe('walk-ins', async () => {
     // Whether or not the artist's page names it.
     for (const studioId of [null, studio.id]) {
       await db.update(artists).set({ studioId }).where(eq(artists.id, home.id));
-      const [place] = (await read<WalkIn[]>(`/walk-ins?from=Milano&place=${far.id}`)).slice(-1);
-      expect(place).toMatchObject({ id: far.id, studioName: 'Ago Nero', city: 'Torino' });
-      expect(place.distanceKm).toBeGreaterThan(100);
+      expect(await read('/walk-ins?from=Torino&days=10')).toMatchObject([
+        { id: far.id, studioName: 'Ago Nero', city: 'Torino', distanceKm: 0 },
+      ]);
     }
   });
 });

@@ -10,7 +10,6 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
-import { cityColumns } from '../artists/derived-columns.ts';
 import { isLeftBy } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
@@ -24,7 +23,7 @@ import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import type { Sender } from '../projects/sending.ts';
-import { awayOn, cityOn, workplacesOf } from '../studios/workplace.ts';
+import { awayOn, cityOn } from '../studios/workplace.ts';
 
 const NEAR_KM = 50;
 
@@ -37,20 +36,14 @@ export async function walkIns(
   { from, days = 7, place }: WalkInsQuery,
   caller: Pick<Caller, 'id'> | null,
 ): Promise<WalkIn[]> {
-  const { away, condition } = placesNear(db, { from, until: fromNow(days * DAY), place });
+  const { away, city, condition } = placesNear(db, { from, until: fromNow(days * DAY), place });
   const isMine = sql`${openSlotClaims.openSlotId} = ${openSlots.id} AND ${openSlotClaims.userId} = ${caller?.id ?? null}::uuid`;
   const rows = await db
     .select({
       slot: openSlots,
-      away: {
-        id: away.id,
-        venue: away.venue,
-        city: away.city,
-        citySlug: away.citySlug,
-        isPublic: away.isPublic,
-      },
-      home: { studioName: artists.studioName, city: artists.city, citySlug: artists.citySlug },
-      personId: artists.userId,
+      away: { id: away.id, venue: away.venue, isPublic: away.isPublic },
+      city: city.name,
+      home: { studioName: artists.studioName, city: artists.city },
       artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
       timezone: artists.timezone,
       claimedByMe: sql<boolean>`EXISTS (SELECT FROM ${openSlotClaims} WHERE ${isMine})`,
@@ -58,19 +51,14 @@ export async function walkIns(
     .from(openSlots)
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .leftJoinLateral(away, sql`true`)
+    .leftJoinLateral(city, sql`true`)
     .where(condition)
     .orderBy(openSlots.startsAt, openSlots.id)
     .limit(MOST_PLACES);
 
-  const workplaces = await workplacesOf(
-    db,
-    rows.map(({ slot, personId }) => ({ personId, startsAt: slot.startsAt })),
-  );
   return rows
-    .map(({ slot, away, home, artist, timezone, claimedByMe }, index): WalkIn => {
+    .map(({ slot, away, city, home, artist, timezone, claimedByMe }): WalkIn => {
       const { id, kind, startsAt, endsAt, note } = slot;
-      const { city } = workplaces[index];
-      const place = away ?? (city ? cityColumns(city) : home);
       const isDay = kind === 'HOURS';
       return {
         id,
@@ -87,8 +75,8 @@ export async function walkIns(
         closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || DAY_MIN : null,
         venue: away?.isPublic ? away.venue : null,
         studioName: away ? null : home.studioName,
-        city: place.city,
-        distanceKm: cityDistanceKm(from ?? null, place.citySlug),
+        city,
+        distanceKm: cityDistanceKm(from ?? null, city),
         artist: {
           ...artist,
           photoUrl: pictureUrl(artist.photoUrl),
@@ -108,12 +96,13 @@ export async function walkIns(
 export async function walkInsToday(db: Database, from?: string): Promise<number> {
   const tomorrow = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), 1);
   const midnight = dateKeyToInstant(DEFAULT_TIME_ZONE, tomorrow).toISOString();
-  const { away, condition } = placesNear(db, { from, until: midnight });
+  const { away, city, condition } = placesNear(db, { from, until: midnight });
   const [{ count }] = await db
     .select({ count: sql<number>`count(*)::int` })
     .from(openSlots)
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .leftJoinLateral(away, sql`true`)
+    .leftJoinLateral(city, sql`true`)
     .where(condition);
   return count;
 }
@@ -121,6 +110,7 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
 /** Those near the city. Artists are on their journey, else at home. */
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
   const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
+  const city = cityOn(db, away);
   const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
   // No day of walk-ins is longer: what began before is over, and an index knows it.
   const isSoon = and(isOpenSlot, gt(openSlots.startsAt, fromNow(-DAY)), lt(openSlots.startsAt, until));
@@ -140,11 +130,11 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
       and(
         isSoon,
         or(eq(openSlots.kind, 'SLOT'), inArray(openSlots.id, openDays)),
-        from ? inArray(cityOn(away), slugsNear(from)) : undefined,
+        from ? inArray(city.slug, slugsNear(from)) : undefined,
       ),
     ),
   );
-  return { away, condition };
+  return { away, city, condition };
 }
 
 /** Nobody knows what lies around a city without a position. */

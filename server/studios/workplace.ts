@@ -120,11 +120,24 @@ export const isAtHomeElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${stu
 export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studios}
   WHERE ${studios.id} = ${artists.studioId} AND ${isOpenStudio} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug})`;
 
-/** For the same queries: the city in which they work then. */
-export const cityOn = (away: ReturnType<typeof awayOn>) =>
-  sql<string | null>`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
-export const cityNameOn = (away: ReturnType<typeof awayOn>) =>
-  sql<string | null>`CASE WHEN ${away.id} IS NULL THEN ${artists.city} ELSE ${away.city} END`;
+/**
+ * For the same queries: the city in which they work then. At home that is the one of the studio which their page names, or of
+ * their only one, else their own.
+ */
+export function cityOn(db: Database, away: ReturnType<typeof awayOn>) {
+  const cityOf = (there: SQLWrapper, studio: SQLWrapper, home: SQLWrapper) => sql<string | null>`
+    CASE WHEN ${away.id} IS NOT NULL THEN ${there} ELSE coalesce(
+      max(${studio}) FILTER (WHERE ${studios.id} = ${artists.studioId}), CASE count(*) WHEN 1 THEN max(${studio}) END, ${home}) END`;
+  return db
+    .select({
+      name: cityOf(away.city, sql`nullif(${studios.city}, '')`, artists.city).as('work_city'),
+      slug: cityOf(away.citySlug, studios.citySlug, artists.citySlug).as('work_city_slug'),
+    })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(belongsTo(artists.userId), tattoosHere, ne(studioMembers.role, 'GUEST')))
+    .as('city');
+}
 
 /** What somebody would do on a day. */
 interface PlannedSession {
