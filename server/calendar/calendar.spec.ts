@@ -408,14 +408,22 @@ it('says which hours mean a longer way for the client than others', async () => 
     const near = times.json<FreeWindow[]>().filter(({ isFurther }) => !isFurther);
     return new Set(near.map(({ city }) => city));
   };
-  expect(await nearFor(null)).toEqual(new Set([undefined]));
+  // They may live near the artist, or have come for the journey.
+  expect(await nearFor(null)).toEqual(new Set(['Roma', undefined]));
   expect(await nearFor('roma')).toEqual(new Set(['Roma']));
   // Nobody knows how far that is.
   await db
     .update(workWindows)
     .set({ city: 'Riccione', citySlug: 'riccione' })
     .where(eq(workWindows.artistId, artist.id));
-  expect([await nearFor('monza'), await nearFor(null)]).toEqual([new Set([undefined]), new Set([undefined])]);
+  expect(await nearFor('monza')).toEqual(new Set([undefined]));
+  // Whoever lives in the artist's own small town has no shorter way.
+  await db.update(artists).set({ city: 'Riccione', citySlug: 'riccione' }).where(eq(artists.id, artist.id));
+  await db
+    .update(workWindows)
+    .set({ city: 'Roma', citySlug: 'roma' })
+    .where(eq(workWindows.artistId, artist.id));
+  expect(await nearFor('riccione')).toEqual(new Set([undefined]));
 });
 
 describe('a published place', () => {

@@ -1,7 +1,7 @@
 import { and, eq, isNotNull } from 'drizzle-orm';
 import type { FreeWindow } from '../../contract/calendar.ts';
 import { TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
-import { findCity } from '../../src/app/domain/cities.ts';
+import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { DAY, instantOf, MINUTE } from '../clock.ts';
@@ -55,10 +55,11 @@ export async function freeWindows(
   const context = { durationMin, timezone, preference: client, now };
   const all = stretches.map((stretch) => toWindow(stretch, context));
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
-  // Those that suit the client are among the few that are shown, however far ahead, and some to which the way is short.
+  // Those that suit the client are among the few that are shown, however far ahead, and some of each city that may be near.
   const best = windows.toSorted((one, other) => Number(other.preferred) - Number(one.preferred));
-  const near = best.filter(({ isFurther }) => !isFurther).slice(0, 2);
-  return [...new Set([...near, ...best])]
+  const near = best.filter(({ isFurther }) => !isFurther);
+  const ofEach = [...Map.groupBy(near, ({ city }) => city).values()].flatMap((some) => some.slice(0, 2));
+  return [...new Set([...ofEach, ...best])]
     .slice(0, take)
     .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
@@ -76,18 +77,19 @@ async function withinReach(
   // Whoever wrote from further away than they would go can still be asked.
   const possible = near.length ? near : windows;
   const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
-  // Whoever hasn't said where they live may well live near the artist.
-  const origin = findCity(client.originCitySlug) ? client.originCitySlug : client.home;
   // How far a small town is nobody knows: it is no way to the shortest, unless the artist is at home there.
   const wayTo = (window: FreeWindow) =>
-    cityDistanceKm(origin, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
+    cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
   const shortest = Math.min(...possible.map(wayTo));
+  const { originCitySlug, home } = client;
+  const isKnown = findCity(originCitySlug) !== null || originCitySlug === citySlug(home ?? '');
   return possible.map((window) => {
     const city = cityOf(window);
     return {
       ...window,
       ...(city && city !== client.home && { city }),
-      ...(wayTo(window) > shortest && { isFurther: true }),
+      // Whoever hasn't said where they live may live near the artist, or have come for the journey.
+      ...(isKnown && wayTo(window) > shortest && { isFurther: true }),
     };
   });
 }

@@ -97,6 +97,16 @@ describe('dates', () => {
     expect(preselectWindows([far], now)).toEqual([far.startsAt]);
   });
 
+  it('picks one at home and one of a journey for a client who may live in either city', () => {
+    const [away, next, home] = ['11', '12', '13'].map((day) => `2026-05-${day}T08:00:00.000Z`);
+    const journeys = [window(away, { city: 'Roma' }), window(next, { city: 'Torino' })];
+    const now = '2026-05-04T08:00:00.000Z';
+    expect(preselectWindows([...journeys, window(home)], now)).toEqual([away, home]);
+    // The artist's page names another city than that of the studio.
+    const [one, other] = [away, next].map((day) => window(day, { city: 'Roma' }));
+    expect(preselectWindows([one, other, window(home, { city: 'Monza' })], now)).toEqual([away, home]);
+  });
+
   it('drops the oldest pick for a fourth one', () => {
     expect(toggleCapped(['a', 'b', 'c'], 'd')).toEqual(['b', 'c', 'd']);
     expect(toggleCapped(['a', 'b', 'c'], 'b')).toEqual(['a', 'c']);

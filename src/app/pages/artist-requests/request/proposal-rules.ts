@@ -21,8 +21,6 @@ import type { SlotOptionState } from '../../../ui/slot-option.ts';
 
 const NBSP = '\u00A0';
 const PROPOSAL_DEFAULT_HOURS = 4;
-/** Picked for the artist, who then only has to send them. */
-const PRESELECTED_WINDOWS = 2;
 
 /** Three stands for three or more. */
 export type Sessions = 1 | 2 | 3;
@@ -116,7 +114,10 @@ export function keepPickedWindows(
   return [...found, ...kept].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-/** The first ones to which the client has the shortest way. None is today: that only the artist can promise. */
+/**
+ * The first two to which the client has the shortest way, one of them at home if nobody knows which is nearer. None is today:
+ * that only the artist can promise.
+ */
 export function preselectWindows(
   visible: readonly FreeWindow[],
   now: Instant = Date.now(),
@@ -124,7 +125,11 @@ export function preselectWindows(
 ): string[] {
   const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
   const near = later.filter(({ isFurther }) => !isFurther);
-  return (near.length ? near : later).slice(0, PRESELECTED_WINDOWS).map(({ startsAt }) => startsAt);
+  const [first, ...others] = near.length ? near : later;
+  // The studio may stand in another city than the artist's page.
+  const elsewhere = others.filter(({ city }) => city !== first.city);
+  const second = elsewhere.find(({ city }) => !city) ?? elsewhere[0] ?? others[0];
+  return [first, second].flatMap((window) => window?.startsAt ?? []);
 }
 
 /** The picks that can still be offered. */
