@@ -27,7 +27,10 @@ export interface UnsentMessage extends Written {
   readonly hasFailed?: boolean;
 }
 
-export interface NewMessage extends Pick<UnsentMessage, 'to' | 'owner' | 'typed' | 'text'> {
+export interface NewMessage
+  extends
+    Pick<UnsentMessage, 'to' | 'owner' | 'typed' | 'text'>,
+    Partial<Pick<UnsentMessage, 'attachments'>> {
   readonly file?: File;
   /** When the newest item was written that the writer has seen: no message is older than what it follows. */
   readonly after: number;
@@ -94,7 +97,7 @@ export class UnsentMessages {
 
   // What becomes of them
 
-  add({ to, owner, typed, text, file, after }: NewMessage): void {
+  add({ to, owner, typed, text, attachments = [], file, after }: NewMessage): void {
     const id = makeClientMessageId();
     if (file) {
       this.showPicture(id, file);
@@ -102,7 +105,7 @@ export class UnsentMessages {
     }
     this.change((messages) => {
       const writtenAt = Math.max(Date.now(), after + 1, (messages.at(-1)?.writtenAt ?? 0) + 1);
-      const message = { id, to, owner, writtenAt, typed, text, attachments: [] };
+      const message = { id, to, owner, writtenAt, typed, text, attachments };
       return [...messages, file ? { ...message, needsPicture: true } : message];
     });
   }

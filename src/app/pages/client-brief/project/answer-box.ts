@@ -8,13 +8,14 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { catchError, of } from 'rxjs';
 import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.ts';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { errorCode } from '../../../core/http.ts';
 import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
+import { MessageQueue } from '../../../core/message-queue.ts';
 import { Sending } from '../../../core/sending.ts';
 import { draftName } from '../../../core/unsent-messages.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
@@ -41,11 +42,12 @@ export class AnswerBox {
   /** The project's public token. */
   readonly token = input.required<string>();
   readonly artistSlug = input.required<string>();
-  readonly answered = output<Reply>();
+  /** Null: the artist has gone on meanwhile, and gets the answer as a message. */
+  readonly answered = output<Reply | null>();
 
   private readonly projects = inject(ProjectsApi);
   private readonly media = inject(MediaApi);
-  private readonly missed = inject(MissedFailures);
+  private readonly queue = inject(MessageQueue);
   private readonly words = inject(KeptWords);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
@@ -108,31 +110,31 @@ export class AnswerBox {
       this.sending.refuse(msg('Aspetta che la foto finisca di caricarsi.'));
       return;
     }
+    const to = { token: this.token(), artist: this.artistSlug() };
     const body = { text: words, ...(photos.length && { attachmentUrls: [...photos] }) };
-    this.sending.send(this.projects.answerQuestion(this.token(), this.artistSlug(), body), {
+    const answer = this.projects.answerQuestion(to.token, to.artist, body).pipe(
+      catchError((error: unknown) => {
+        if (errorCode(error) !== 'STATE_CHANGED') throw error;
+        this.queue.add(to, { typed: words, text: words, attachments: photos, after: 0 });
+        return of(null);
+      }),
+    );
+    this.sending.send(answer, {
       what: 'answer',
       task: msg('mandare la risposta'),
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
       stored: () => {
         // What was typed meanwhile is still to be said, in the conversation.
-        this.leaveToConversation(this.draft().text.replace(text, '').trim());
+        const rest = this.draft().text.replace(text, '').trim();
+        this.words.forget(this.name());
+        const message = draftName(to);
+        if (rest) this.words.keep(message, [this.words.get(message), rest].filter(Boolean).join(' '));
       },
       done: (reply) => this.answered.emit(reply),
       failed: (error) => {
         // The server keeps no photo for long that was never sent. It doesn't say which one is gone.
         if (errorCode(error) === 'IMAGE_UNKNOWN') this.draft.update((draft) => ({ ...draft, photos: [] }));
-        if (errorCode(error) !== 'STATE_CHANGED') return;
-        // The artist has gone on without it: this field disappears, and with it what it would say.
-        this.leaveToConversation(this.draft().text.trim());
-        const conversation = `/app/progetti/${this.token()}/${this.artistSlug()}`;
-        this.missed.tellOf({ task: msg('mandare la risposta') }, error, conversation);
       },
     });
-  }
-
-  private leaveToConversation(text: string): void {
-    this.words.forget(this.name());
-    const message = draftName({ token: this.token(), artist: this.artistSlug() });
-    if (text) this.words.keep(message, [this.words.get(message), text].filter(Boolean).join(' '));
   }
 }

@@ -394,19 +394,20 @@ it('keeps for the conversation what is typed while an answer is being sent', asy
   expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('sinistro');
 });
 
-it('leaves an answer to the conversation that the artist hasn’t waited for, and says so', async () => {
+it('writes to an artist who hasn’t waited for the answer, photo and all, also once the page is left', async () => {
+  const answered = Promise.withResolvers<unknown>();
   const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
-  server.on('GET /me/projects/t1', detail(question));
-  server.on(`POST ${NOA}/answer`, { code: 'STATE_CHANGED', statusCode: 409, message: 'È cambiato.' });
+  server.on('GET /me/projects/t1', detail(question)).on(`POST ${NOA}/answer`, answered.promise);
   const page = await open();
-  const field = document.querySelector<HTMLInputElement>('vl-answer-box input') ?? expect.fail();
-  field.value = 'Sul braccio';
-  field.dispatchEvent(new Event('input'));
-  server.on('GET /me/projects/t1', detail(offer()));
+  const answer = { text: 'Sul braccio', photos: ['/api/media/x.webp'] };
+  TestBed.inject(KeptWords).keep('answer/t1/noa', answer);
   await page.tap('Invia risposta');
-  expect(page.states()).toEqual(['PROPOSTA']);
-  expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('Sul braccio');
-  expect(TestBed.inject(MissedFailures).shown()?.text()).toContain('mandare la risposta');
+  page.destroy();
+  answered.resolve({ code: 'STATE_CHANGED', statusCode: 409, message: 'È cambiato.' });
+  await vi.advanceTimersByTimeAsync(20);
+  expect(writes().at(-1)).toBe(`POST ${NOA}/thread/messages`);
+  expect(server.bodies.at(-1)).toMatchObject({ text: answer.text, attachmentUrls: answer.photos });
+  expect(TestBed.inject(KeptWords).get('answer/t1/noa')).toBeUndefined();
 });
 
 it('asks nobody to wait for a photo that has arrived, and drops those that the server has no more', async () => {
