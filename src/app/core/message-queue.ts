@@ -44,7 +44,6 @@ export interface SentMessage {
 }
 
 const ANSWER_MS = 30_000;
-const UPLOAD_MS = 5 * 60_000;
 /** "I'll be ten minutes late" is true for so long. */
 const TIMELY_MS = 60 * 60_000;
 /** The server's own answers after which another try would end the same way. */
@@ -189,8 +188,7 @@ export class MessageQueue {
   private async uploaded(message: UnsentMessage): Promise<readonly string[]> {
     const file = this.unsent.fileOf(message);
     if (!file || message.attachments.length) return message.attachments;
-    const upload = this.media.upload(file, 'attachment').pipe(givenUpAfter(UPLOAD_MS));
-    const { url } = await firstValueFrom(upload);
+    const { url } = await firstValueFrom(this.media.upload(file, 'attachment'));
     this.unsent.update(({ id }) => id === message.id, { attachments: [url], needsPicture: false });
     return [url];
   }

@@ -982,6 +982,17 @@ describe('sending', () => {
     expect(await store.send()).toEqual(result);
   });
 
+  it('gives up a picture that gets no answer', async () => {
+    server.on('POST /media/upload', later<unknown>().promise);
+    const store = await restored();
+    void store.addReference(new Blob());
+    const sent = expect(store.send()).rejects.toMatchObject({
+      error: { message: /^Una foto non è arrivata/ },
+    });
+    await wait(60_000);
+    await sent;
+  });
+
   it('says no more of a lost picture to a client who has chosen another since', async () => {
     server.on('POST /media/upload', 500, { url: PICTURE.url }).on('POST /projects/t1/send', result);
     const store = await restored();
