@@ -56,6 +56,8 @@ it('books no other day than the one that was typed', async () => {
   input.dispatchEvent(new Event('change'));
   input.blur();
   await tap('Prenota');
+  input.value = '';
+  await tap('Prenota');
   expect(booked).not.toHaveBeenCalled();
 
   await tap('Domani');

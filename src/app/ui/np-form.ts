@@ -71,6 +71,11 @@ export class NpForm {
     return [detail, translate(body)].filter(Boolean).join(' ');
   });
 
+  /** False, and said at the field, while another day stands there than the draft has. */
+  reportDay(): boolean {
+    return this.dateField()?.nativeElement.reportValidity() ?? true;
+  }
+
   protected patch(change: Partial<BookingDraft>): void {
     this.draft.update((draft) => ({ ...draft, ...change }));
   }

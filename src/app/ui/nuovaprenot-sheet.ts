@@ -9,6 +9,7 @@ import {
   model,
   output,
   signal,
+  viewChild,
 } from '@angular/core';
 import {
   type BookingClash,
@@ -110,6 +111,7 @@ export class NuovaprenotSheet {
   });
   protected readonly canBook = computed(() => canBookDraft(this.draft(), this.clash()));
 
+  private readonly form = viewChild.required(NpForm);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   constructor() {
@@ -120,10 +122,7 @@ export class NuovaprenotSheet {
   }
 
   protected submit(): void {
-    if (!this.canBook() || this.saving()) return;
-    // The draft still has another day than the one that was typed and can't be picked.
-    const typedDay = this.host.querySelector<HTMLInputElement>('[type=date]');
-    if (typedDay && !typedDay.reportValidity()) return;
+    if (!this.canBook() || this.saving() || !this.form().reportDay()) return;
     this.sent.set({ draft: this.draft(), busy: this.busy() });
     this.book.emit(this.draft());
   }
