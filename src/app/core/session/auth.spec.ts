@@ -239,9 +239,17 @@ describe('finding out who is signed in, on a phone', () => {
       fakePhone('android', { ...phoneSession, 'vellora.me': JSON.stringify(bea) }).providers,
     );
     const landing = auth.restore().then(() => auth.landingUrl());
-    await vi.advanceTimersByTimeAsync(30_000);
+    await vi.advanceTimersByTimeAsync(20_000);
     expect(await Promise.race([landing, 'still waiting'])).toBe('/app/cerca');
     expect(auth.user()).toEqual(bea);
+  });
+
+  it('waits for the renewal where the record of a known user has changed', async () => {
+    const renamed = { ...ada, name: 'Ada Neri' };
+    server.on('GET /auth/me', ada, 0).on('POST /auth/refresh', { ...tokens, user: renamed });
+    const { auth } = start(fakePhone('android', phoneSession).providers);
+    await auth.restore();
+    expect(await auth.refreshSession()).toEqual(renamed);
   });
 });
 

@@ -10,7 +10,7 @@ import type {
   User,
 } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
-import { givenUpAfter, httpStatus, WITHOUT_KEY } from '../http.ts';
+import { givenUpAfter, httpStatus, isUnansweredError, WITHOUT_KEY } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { RETURN_PARAM, safeReturnPath } from '../navigation/return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
@@ -332,8 +332,11 @@ export class AuthService {
     if (this.storage.get(STORAGE_KEYS.access)) {
       try {
         return await this.fetchUser();
-      } catch {
-        // Expired or out of reach: the renewal tells which.
+      } catch (error) {
+        // Expired or out of reach: the renewal tells which. Where nobody answers, the app opens without waiting for it.
+        void this.refresh();
+        const known = this.user() ? null : this.offlineUser();
+        if (known && isUnansweredError(error)) return known;
       }
     }
     return (await this.refresh()) ? this.user() : this.offlineUser();
