@@ -158,15 +158,11 @@ export function leaveWithSession(): void {
   const router = inject(Router);
   const location = inject(Location);
   const auth = inject(AuthService);
-  let person = auth.person();
-  auth.events.subscribe((event) => {
-    if (event === 'signed-in') person = auth.person();
-  });
-  auth.ended.subscribe(() => {
+  auth.ended.subscribe((hasLeft) => {
     const { url } = router;
     const needsAccount = isProtectedPath(url) || isProjectsListPath(url);
     const opener = (location.getState() as Readonly<Record<string, unknown>> | null)?.[OPENER_KEY];
-    const isLeft = typeof opener === 'string' && auth.person() !== person;
+    const isLeft = hasLeft && typeof opener === 'string';
     // The link isn't for whoever signs in next.
     const back = isLeft ? { url: needsAccount ? pathOf(url) : '/app/progetti' } : router;
     if (needsAccount || isLeft) void router.navigateByUrl(loginRedirect(router, back), { replaceUrl: true });

@@ -89,7 +89,7 @@ export class AuthService {
   private readonly greetedMark = signal(false);
   private readonly endedMark = signal(false);
   private readonly eventStream = new Subject<SessionEvent>();
-  private readonly endings = new Subject<void>();
+  private readonly endings = new Subject<boolean>();
 
   /** Nothing on the device spoke of a sign-in, so the server wasn't asked. */
   private isGuess = false;
@@ -121,8 +121,8 @@ export class AuthService {
   /** A sign-in has succeeded on this device before. */
   readonly greeted = this.greetedMark.asReadonly();
   readonly events: Observable<SessionEvent> = this.eventStream.asObservable();
-  /** The session has ended elsewhere, while this page was using it. */
-  readonly ended: Observable<void> = this.endings.asObservable();
+  /** The session has ended elsewhere, while this page was using it. True: its user has left, false: it has only run out. */
+  readonly ended: Observable<boolean> = this.endings.asObservable();
   /** The last session wasn't ended on this page: whoever has to sign in again wonders why. */
   readonly wasEnded = this.endedMark.asReadonly();
   readonly isAuthenticated = computed(() => this.state() === 'authenticated');
@@ -145,7 +145,7 @@ export class AuthService {
       const isReplaced = key === SIGNED_IN && left !== null && left !== newValue;
       if (key !== SIGNING_OUT && !isReplaced) return;
       this.passOn();
-      if (left !== null) this.endHere();
+      if (left !== null) this.endHere(true);
     });
     this.coverKeptPages(window);
   }
@@ -432,7 +432,7 @@ export class AuthService {
         this.isGuess = false;
         this.forgetTokens();
         forgetOwnedProjects(this.storage, { keepsDraft: true });
-        if (this.isAuthenticated()) this.endHere();
+        if (this.isAuthenticated()) this.endHere(false);
         else this.becomeAnonymous();
       }
       return false;
@@ -464,11 +464,11 @@ export class AuthService {
     this.passedOn.update((last) => Math.max(last + 1, Date.now()));
   }
 
-  private endHere(): void {
+  private endHere(hasLeft: boolean): void {
     this.turn++;
     this.endedMark.set(true);
     this.becomeAnonymous(true);
-    this.endings.next();
+    this.endings.next(hasLeft);
   }
 
   private becomeAnonymous(announce = false): void {
