@@ -363,7 +363,7 @@ export class AuthService {
     const hadSession = this.hasSessionMark();
     const ask = this.http.get<SessionProbe>(`${this.apiBase}/auth/session`);
     const crowdedPauses = certain && !this.user() ? CROWDED_PAUSES : [];
-    const probe = await this.untilAnswered(ask, crowdedPauses).catch(() => null);
+    const probe = await this.untilAnswered(ask, PROBE_PAUSES, crowdedPauses).catch(() => null);
     if (probe?.user) return probe.user;
     if (probe && !probe.refreshable) {
       if (hadSession) this.endedMark.set(true);
@@ -392,8 +392,8 @@ export class AuthService {
   /** Asks again while nobody answers, unless somebody signs in or out meanwhile. */
   private async untilAnswered<T>(
     ask: Observable<T>,
+    pauses: readonly number[],
     crowdedPauses: readonly number[] = [],
-    tries = 0,
   ): Promise<T> {
     const turn = this.turn;
     try {
@@ -401,10 +401,10 @@ export class AuthService {
     } catch (error) {
       const status = httpStatus(error);
       const mayPass = status === 0 || (status !== null && status >= 500);
-      const pause = status === 429 ? crowdedPauses[tries] : mayPass && PROBE_PAUSES[tries];
+      const pause = status === 429 ? crowdedPauses[0] : mayPass && pauses[0];
       if (pause) await new Promise((resolve) => setTimeout(resolve, pause));
       if (!pause || turn !== this.turn) throw error;
-      return this.untilAnswered(ask, crowdedPauses, tries + 1);
+      return this.untilAnswered(ask, pauses.slice(1), crowdedPauses.slice(1));
     }
   }
 
@@ -418,9 +418,9 @@ export class AuthService {
     const body = native ? { refreshToken } : {};
     const ask = this.http.post<AuthResponse>(`${this.apiBase}/auth/refresh`, body, WITHOUT_KEY);
     // Without network a phone's app opens at once, for the last known user.
-    const lastTry = native && !this.user() ? PROBE_PAUSES.length : 0;
+    const pauses = native && !this.user() ? [] : PROBE_PAUSES;
     try {
-      const answer = await this.untilAnswered(ask, [], lastTry);
+      const answer = await this.untilAnswered(ask, pauses);
       if (turn !== this.turn) return false;
       this.persistTokens(answer.accessToken, answer.refreshToken);
       this.setUser(answer.user);
