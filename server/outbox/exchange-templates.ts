@@ -476,7 +476,7 @@ export const EXCHANGE_TEMPLATES = {
   })),
 
   'deposit-due': appointmentTemplate((data: AppointmentData & DueDeposit & { methods: PaymentMethod[] }) => ({
-    subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
+    subject: translate('La tua data con {artist}: caparra da versare', { artist: data.artist }),
     lines: [
       ...whenAndWhere(data),
       ...depositLines(data, data.artist),
