@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { CITIES, CITY_ALIASES, cityByName, cityCoords, cityKey, citySlug, findCity } from './cities.ts';
+import { cityHint } from './city-hint.ts';
 
 describe('cities', () => {
   it.each([
@@ -22,6 +23,11 @@ describe('cities', () => {
       [null, null, null, null],
     );
     expect(cityCoords('Lugano')).toEqual({ lat: 46.0037, lng: 8.9511 });
+  });
+
+  it('are missed once what is typed can become none of them', () => {
+    const typed = ['', 'Bo', 'Reggio', 'Milan', 'Sarzana', 'La Spezia (SP)'];
+    expect(typed.filter(cityHint)).toEqual(['Sarzana', 'La Spezia (SP)']);
   });
 
   it('each have a key and a slug of their own, and every alias leads to one', () => {

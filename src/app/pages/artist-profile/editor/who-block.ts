@@ -21,6 +21,7 @@ import {
 } from '../../../../../contract/limits.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { Sending } from '../../../core/sending.ts';
+import { cityHint } from '../../../domain/city-hint.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -63,6 +64,7 @@ export class ProfileWhoBlock {
     () => this.uploads.coverUrl.busy() || this.uploads.logoUrl.busy(),
   );
 
+  protected readonly cityHint = computed(() => cityHint(this.block.form().city));
   protected readonly languages = computed(() => languageChips(this.block.form().languages));
   protected readonly languagesFull = computed(() => this.block.form().languages.length >= LANGUAGES_MAX);
   protected readonly addingLanguage = signal(false);

@@ -17,6 +17,7 @@ import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS, StorageService } from '../../../core/storage.ts';
+import { cityHint } from '../../../domain/city-hint.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { EMPTY_STYLE_RANKS, ranksFromProfile, styleNamesOfRanks } from '../../../domain/style-ranks.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -112,6 +113,7 @@ export class ArtistWelcomePage {
       email: profile?.socials.publicEmail ?? '',
     };
   });
+  protected readonly cityHint = computed(() => cityHint(this.answers().city));
   protected readonly query = signal('');
 
   protected readonly saving = new Sending();
