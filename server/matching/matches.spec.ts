@@ -216,11 +216,12 @@ it('says how one artist suits the project', async () => {
   expect((await guest.get(`/projects/${token}/fit/nessuno`)).statusCode).toBe(404);
 });
 
-it('suggests others than those who have the project', async () => {
+it('suggests others than those who have the project, and none of another style', async () => {
   const token = await project({ radiusKm: 50 });
-  const best = async () =>
-    (await guest.get(`/me/projects/${token}/suggestions?limit=2`)).json<SuggestedArtist[]>();
-  const [first, second] = await best();
+  const best = async (limit = 2) =>
+    (await guest.get(`/me/projects/${token}/suggestions?limit=${limit}`)).json<SuggestedArtist[]>();
+  const [first, second, ...more] = await best(10);
+  expect(more.map(({ artist }) => artist.displayName)).not.toContain('Milano, maori');
   const artistIds = (await matches(token)).slice(0, 1).map(({ artist }) => artist.id);
   const contact = { contactName: 'Marta', contactEmail: 'marta@example.org' };
   await guest.post(`/projects/${token}/send`, { artistIds, ...contact });

@@ -93,13 +93,15 @@ async function watchedBooks(db: Database, userId: string, artistIds: string[]): 
   return new Set(rows.map((row) => row.target));
 }
 
-/** Who else could take the project. */
+/** Who else suits the project. */
 export async function suggestionsFor(
   db: Database,
   project: ProjectRow,
   limit: number,
 ): Promise<SuggestedArtist[]> {
-  const ranked = (await rankArtists(db, project)).slice(0, limit);
+  const ranked = (await rankArtists(db, project))
+    .filter(({ fitLabel }) => fitLabel !== 'POSSIBILE')
+    .slice(0, limit);
   const { id, slug, displayName } = artists;
   const names = await db
     .select({ id, slug, displayName })
