@@ -3,6 +3,32 @@ import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import tseslint from 'typescript-eslint';
 
+/** The server's folders, from top to bottom: each stands on those after it. */
+const floors = [
+  'testing',
+  'sample',
+  'areas',
+  'matching',
+  'exchange',
+  'artists',
+  'calendar',
+  'outbox',
+  'auth',
+  'workplaces',
+  'catalog',
+  'media',
+  'base',
+  'database',
+];
+
+/** They need something from further up. */
+const upwards = [
+  'server/calendar/closing-books.ts',
+  'server/media/routes.ts',
+  'server/database/connect.ts',
+  'server/database/schema/columns.ts',
+];
+
 /** Which rooms a room may not import from: imports point one way. */
 const rooms = [
   { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages', 'server'], also: ['@angular/*'] },
@@ -10,6 +36,12 @@ const rooms = [
   { files: ['src/app/core/**/*.ts'], closed: ['pages', 'server'], except: ['src/app/core/routes.ts'] },
   { files: ['src/app/pages/**/*.ts'], closed: ['server'] },
   { files: ['server/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
+  ...floors.map((floor, index) => ({
+    files: [`server/${floor}/**/*.ts`],
+    closed: ['core', 'ui', 'pages', ...floors.slice(0, index)],
+    also: ['@angular/*'],
+    except: ['**/*.spec.ts', ...upwards],
+  })),
   { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
 ];
 
@@ -86,7 +118,7 @@ export default defineConfig(
             ...(also.length ? [{ group: also, message: 'This room stays free of the framework.' }] : []),
             {
               regex: `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
-              message: 'Imports point one way: pages, core, ui, domain.',
+              message: 'Imports point one way: see ARCHITECTURE.md.',
             },
             ...(files[0].startsWith('src/') ? appPatterns : []),
           ],

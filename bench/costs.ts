@@ -1,17 +1,17 @@
 /** What answers cost the server, in processor time: how many there are in a second says more about the machine. */
-import '@angular/compiler';
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import '@angular/compiler';
 import { Component, enableProdMode } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideServerRendering, renderApplication } from '@angular/platform-server';
+import type { Family } from '../server/base/services.ts';
+import { readSettings } from '../server/base/settings.ts';
 import { serve } from '../server/serve.ts';
-import type { Family } from '../server/services.ts';
-import { readSettings } from '../server/settings.ts';
 import type { Figure } from './figures.ts';
 
 /** An odd number: the one in the middle counts. */

@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
+import type { Settings } from '../server/base/settings.ts';
 import type { Database } from '../server/database/connect.ts';
-import type { Settings } from '../server/settings.ts';
 import { BODY_ZONES } from '../src/app/domain/body-map.ts';
 import { weekOf } from '../src/app/domain/calendar-days.ts';
 import { STYLES } from '../src/app/domain/styles.ts';

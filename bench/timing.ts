@@ -3,8 +3,8 @@ import { performance } from 'node:perf_hooks';
 import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
 import { Sessions } from '../server/auth/sessions.ts';
+import type { Settings } from '../server/base/settings.ts';
 import type { Database } from '../server/database/connect.ts';
-import type { Settings } from '../server/settings.ts';
 import { slowness } from './pace.ts';
 
 /** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */

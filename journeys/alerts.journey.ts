@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { fireAlerts } from '../server/alerts/firing.ts';
+import { fireAlerts } from '../server/areas/alerts/firing.ts';
 import { alertEvents, alertRules } from '../server/database/schema/alerts.ts';
 import { artists, flashDesigns } from '../server/database/schema/artists.ts';
 import { newArtist } from '../server/testing/exchange.ts';

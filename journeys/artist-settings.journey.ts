@@ -1,10 +1,10 @@
 import { eq } from 'drizzle-orm';
-import { fireAlerts } from '../server/alerts/firing.ts';
-import { fromNow, HOUR } from '../server/clock.ts';
+import { fireAlerts } from '../server/areas/alerts/firing.ts';
+import { fromNow, HOUR } from '../server/base/clock.ts';
 import { artistSettings } from '../server/database/schema/artists.ts';
 import { calendarEntries, workingHours } from '../server/database/schema/calendar.ts';
-import { addDaysToKey, toDateKey } from '../src/app/domain/day-keys.ts';
 import { inDays } from '../server/testing/exchange.ts';
+import { addDaysToKey, toDateKey } from '../src/app/domain/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
 

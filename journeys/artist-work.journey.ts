@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { endOf } from '../server/clock.ts';
+import { endOf } from '../server/base/clock.ts';
 import { flashDesigns, portfolioItems } from '../server/database/schema/artists.ts';
 import { inDays } from '../server/testing/exchange.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';

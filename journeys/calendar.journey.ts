@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { and, eq } from 'drizzle-orm';
 import sharp from 'sharp';
-import { endOf, fromNow } from '../server/clock.ts';
+import { endOf, fromNow } from '../server/base/clock.ts';
 import type { Database } from '../server/database/connect.ts';
 import { outbox } from '../server/database/schema/accounts.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../server/database/schema/calendar.ts';

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { setAdmin } from '../server/admin/rights.ts';
+import { setAdmin } from '../server/areas/admin/rights.ts';
 import { users } from '../server/database/schema/accounts.ts';
 import { artists, profileClaims } from '../server/database/schema/artists.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { endOf } from '../server/clock.ts';
+import { endOf } from '../server/base/clock.ts';
 import { calendarEntries, consents } from '../server/database/schema/calendar.ts';
 import { studioMembers, studios } from '../server/database/schema/studios.ts';
 import { inDays, newArtist } from '../server/testing/exchange.ts';

@@ -6,9 +6,9 @@ import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, test as base, type Page } from '@playwright/test';
 import { inArray } from 'drizzle-orm';
+import { readSettings, type Settings } from '../server/base/settings.ts';
 import { projects } from '../server/database/schema/projects.ts';
 import { serve, type RunningServer } from '../server/serve.ts';
-import { readSettings, type Settings } from '../server/settings.ts';
 
 export { expect };
 

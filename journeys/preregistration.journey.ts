@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { eq } from 'drizzle-orm';
-import { setAdmin } from '../server/admin/rights.ts';
+import { setAdmin } from '../server/areas/admin/rights.ts';
 import { users } from '../server/database/schema/accounts.ts';
 import { preregistrations } from '../server/database/schema/alerts.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';

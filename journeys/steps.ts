@@ -1,7 +1,7 @@
 /** What people do in more than one journey. */
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
-import { hashNewPassword } from '../server/auth/accounts.ts';
+import { hashNewPassword } from '../server/areas/sign-in/accounts.ts';
 import type { Database } from '../server/database/connect.ts';
 import { users } from '../server/database/schema/accounts.ts';
 import { artists } from '../server/database/schema/artists.ts';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
 import type { WantedBody } from '../contract/artist-work.ts';
+import type { Family } from './base/services.ts';
 import { answers } from './database/schema/accounts.ts';
-import type { Family } from './services.ts';
 import { openTestApp } from './testing.ts';
 import { inDays, newArtist } from './testing/exchange.ts';
 import { PASSWORD, signUp, type Browser } from './testing/people.ts';

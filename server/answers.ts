@@ -5,15 +5,15 @@
  */
 import { eq, lt, or, sql } from 'drizzle-orm';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { projectsOf } from './areas/projects/mine.ts';
 import { holdOpen, type Person } from './auth/person.ts';
 import { linkHash } from './auth/tokens.ts';
-import { fromNow, HOUR } from './clock.ts';
+import { fromNow, HOUR } from './base/clock.ts';
+import { Refusal } from './base/errors.ts';
 import type { Database } from './database/connect.ts';
 import { answers } from './database/schema/accounts.ts';
 import { projects, submissions } from './database/schema/projects.ts';
 import { inOneTransaction } from './database/whole-calls.ts';
-import { Refusal } from './errors.ts';
-import { projectsOf } from './projects/mine.ts';
 
 /** Guests are known by nothing else, so nobody may guess it. */
 const KEY = /^[\w-]{16,64}$/;

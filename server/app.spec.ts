@@ -7,10 +7,10 @@ import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { Body, Text } from '../contract/schema.ts';
 import { ERRORS, type ApiError } from '../contract/shared.ts';
 import { writeToken } from './auth/tokens.ts';
-import { MINUTE } from './clock.ts';
+import { MINUTE } from './base/clock.ts';
+import { describeError, Refusal } from './base/errors.ts';
+import { EACH_TIME, ONCE, type Family } from './base/services.ts';
 import { users } from './database/schema/accounts.ts';
-import { describeError, Refusal } from './errors.ts';
-import { EACH_TIME, ONCE, type Family } from './services.ts';
 import { openTestApp } from './testing.ts';
 
 const Note = Body({ text: Text(2, 5), size: Type.Integer(), password: Type.Optional(Type.String()) });

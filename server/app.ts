@@ -6,52 +6,52 @@ import fastify, {
   type FastifyRequest,
   type RouteOptions,
 } from 'fastify';
-import { exportRoutes } from './account/export-routes.ts';
-import { accountRoutes } from './account/routes.ts';
-import { adminRoutes } from './admin/routes.ts';
-import { alertRoutes } from './alerts/routes.ts';
 import { answerOnce, READING } from './answers.ts';
-import { appointmentRoutes } from './appointments/routes.ts';
-import { artistSettingsRoutes } from './artist-settings/routes.ts';
-import { artistRoutes } from './artists/routes.ts';
+import { exportRoutes } from './areas/account/export-routes.ts';
+import { accountRoutes } from './areas/account/routes.ts';
+import { adminRoutes } from './areas/admin/routes.ts';
+import { alertRoutes } from './areas/alerts/routes.ts';
+import { appointmentRoutes } from './areas/appointments/routes.ts';
+import { linkedCalendarRoutes } from './areas/artist-calendar/linked-calendar-routes.ts';
+import { openSlotRoutes } from './areas/artist-calendar/open-slot-routes.ts';
+import { calendarRoutes } from './areas/artist-calendar/routes.ts';
+import { workingWeekRoutes } from './areas/artist-calendar/working-week-routes.ts';
+import { artistSettingsRoutes } from './areas/artist-settings/routes.ts';
+import { artistRoutes } from './areas/artist-work/routes.ts';
+import { boardRoutes } from './areas/boards/routes.ts';
+import { consentRoutes } from './areas/consents/routes.ts';
+import { directoryRoutes } from './areas/directory/routes.ts';
+import { placeRoutes } from './areas/geo/routes.ts';
+import { preregistrationRoutes } from './areas/preregistrations/routes.ts';
+import { replyRoutes } from './areas/projects/reply-routes.ts';
+import { projectRoutes } from './areas/projects/routes.ts';
+import { requestRoutes } from './areas/requests/routes.ts';
+import { authRoutes } from './areas/sign-in/routes.ts';
+import { agendaRoutes } from './areas/studios/agenda-routes.ts';
+import { counterRoutes } from './areas/studios/counter-routes.ts';
+import { deskRoutes } from './areas/studios/desk-routes.ts';
+import { guestRoutes } from './areas/studios/guest-routes.ts';
+import { studioProfileRoutes } from './areas/studios/profile-routes.ts';
+import { studioRoutes } from './areas/studios/routes.ts';
+import { stationRoutes } from './areas/studios/station-routes.ts';
+import { teamRoutes } from './areas/studios/team-routes.ts';
+import { threadRoutes } from './areas/threads/routes.ts';
 import { knowCallers, sessionOf } from './auth/access.ts';
-import { authRoutes } from './auth/routes.ts';
-import { boardRoutes } from './boards/routes.ts';
-import { openSlotRoutes } from './calendar/open-slot-routes.ts';
-import { linkedCalendarRoutes } from './calendar/linked-calendar-routes.ts';
-import { calendarRoutes } from './calendar/routes.ts';
-import { workingWeekRoutes } from './calendar/working-week-routes.ts';
+import { MINUTE } from './base/clock.ts';
+import { answerError, callName, Refusal } from './base/errors.ts';
+import { burstGuard, callCounter, watchCalls } from './base/limits.ts';
+import type { Family, Services } from './base/services.ts';
+import type { Settings } from './base/settings.ts';
 import { catalogRoutes } from './catalog/routes.ts';
-import { MINUTE } from './clock.ts';
-import { consentRoutes } from './consents/routes.ts';
 import type { Database } from './database/connect.ts';
 import { withinCalls } from './database/whole-calls.ts';
-import { directoryRoutes } from './directory/routes.ts';
-import { answerError, callName, Refusal } from './errors.ts';
-import { replyRoutes } from './exchange/routes.ts';
-import { burstGuard, callCounter, watchCalls } from './limits.ts';
 import { servePicturesFrom } from './media/pictures.ts';
 import { mediaRoutes } from './media/routes.ts';
 import { packLargeAnswers } from './packing.ts';
 import { readableUrl } from './pages.ts';
-import { placeRoutes } from './places/routes.ts';
-import { preregistrationRoutes } from './preregistrations/routes.ts';
-import { projectRoutes } from './projects/routes.ts';
-import { requestRoutes } from './requests/routes.ts';
-import type { Family, Services } from './services.ts';
-import type { Settings } from './settings.ts';
-import { agendaRoutes } from './studios/agenda-routes.ts';
-import { counterRoutes } from './studios/counter-routes.ts';
-import { deskRoutes } from './studios/desk-routes.ts';
-import { guestRoutes } from './studios/guest-routes.ts';
-import { studioProfileRoutes } from './studios/profile-routes.ts';
-import { studioRoutes } from './studios/routes.ts';
-import { stationRoutes } from './studios/station-routes.ts';
-import { teamRoutes } from './studios/team-routes.ts';
-import { threadRoutes } from './threads/routes.ts';
 import { validatorCompiler } from './validation.ts';
 
-/** Every family of calls. A new one is a folder with a `routes.ts` and a line here. */
+/** Every family of calls. A new one is a folder in `areas/` with a `routes.ts`, and a line here. */
 export const FAMILIES: readonly Family[] = [
   authRoutes,
   accountRoutes,

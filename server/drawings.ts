@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import type { FastifyInstance } from 'fastify';
 import { Piscina } from 'piscina';
-import { HOUR, MINUTE, SECOND } from './clock.ts';
+import { HOUR, MINUTE, SECOND } from './base/clock.ts';
+import { describeError } from './base/errors.ts';
+import { isThisMachine, network } from './base/limits.ts';
+import { sharedFor } from './base/shared-work.ts';
 import type { PageRequest } from './draw-page.ts';
-import { describeError } from './errors.ts';
-import { isThisMachine, network } from './limits.ts';
 import { pageMaker, type Page, type PageSource } from './page.ts';
-import { sharedFor } from './shared-work.ts';
 
 /** Pages that the browser fills. What is drawn of them reads nothing that could change, unless the query names something. */
 const AREA = /^\/(app|artista|studio)(\/[^?]*)?$/;

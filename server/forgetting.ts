@@ -18,7 +18,8 @@ import {
   type SQL,
 } from 'drizzle-orm';
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
-import { DAY, fromNow, HOUR } from './clock.ts';
+import { DAY, fromNow, HOUR } from './base/clock.ts';
+import { piecesOf } from './base/pieces.ts';
 import { othersTurn, type Database } from './database/connect.ts';
 import {
   addressKeys,
@@ -34,7 +35,6 @@ import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from './database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from './database/schema/studios.ts';
-import { piecesOf } from './pieces.ts';
 
 /** A job that needs nothing but the database. */
 interface Forgetting {

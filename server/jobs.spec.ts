@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
-import { DAY, fromNow, HOUR } from './clock.ts';
+import { DAY, fromNow, HOUR } from './base/clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from './database/schema/alerts.ts';
 import {

@@ -1,14 +1,17 @@
 import type { FastifyBaseLogger } from 'fastify';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../src/app/domain/day-keys.ts';
-import { endClosedAccounts, forgetClients } from './account/deletion.ts';
-import { fireAlerts } from './alerts/firing.ts';
 import { deleteOldAnswers } from './answers.ts';
-import { closeAllFullBooks } from './artists/closing-books.ts';
-import { LinkedCalendars } from './calendar/linked-calendar.ts';
-import { DAY, fromNow, HOUR, isPast, MINUTE } from './clock.ts';
+import { endClosedAccounts, forgetClients } from './areas/account/deletion.ts';
+import { fireAlerts } from './areas/alerts/firing.ts';
+import { LinkedCalendars } from './areas/artist-calendar/linked-calendar.ts';
+import { refreshNextDates } from './areas/directory/next-dates.ts';
+import { giveOutAgain } from './areas/studios/desk.ts';
+import { remindOfGuests, remindOfUnassigned } from './areas/studios/reminders.ts';
+import { DAY, fromNow, HOUR, isPast, MINUTE } from './base/clock.ts';
+import { describeError } from './base/errors.ts';
+import type { Settings } from './base/settings.ts';
+import { closeAllFullBooks } from './calendar/closing-books.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
-import { refreshNextDates } from './directory/next-dates.ts';
-import { describeError } from './errors.ts';
 import { takeStrandedAlong } from './exchange/changed-places.ts';
 import {
   extendMissedDeadlines,
@@ -20,9 +23,6 @@ import {
 import { ABANDONED, EXPIRED } from './forgetting.ts';
 import { groundStoredDrawings } from './media/grounds.ts';
 import { deleteUnusedPictures } from './media/unused-pictures.ts';
-import type { Settings } from './settings.ts';
-import { giveOutAgain } from './studios/desk.ts';
-import { remindOfGuests, remindOfUnassigned } from './studios/reminders.ts';
 
 interface JobContext {
   readonly db: Database;

@@ -1,8 +1,8 @@
-import { SECOND } from './clock.ts';
+import { SECOND } from './base/clock.ts';
+import { readSettings } from './base/settings.ts';
 import { placeOf } from './database/connect.ts';
 import { shortageIn } from './database/embedded.ts';
 import { serve } from './serve.ts';
-import { readSettings } from './settings.ts';
 
 try {
   const settings = readSettings(process.env);

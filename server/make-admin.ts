@@ -1,7 +1,7 @@
 /** npm run admin -- anna@example.org: opens the staff's pages to that account. With "off" after it they close again. */
-import { setAdmin } from './admin/rights.ts';
+import { setAdmin } from './areas/admin/rights.ts';
+import { readSettings } from './base/settings.ts';
 import { connect, placeOf } from './database/connect.ts';
-import { readSettings } from './settings.ts';
 
 const [email = '', wish = 'on'] = process.argv.slice(2);
 try {

@@ -1,6 +1,6 @@
 import { brotliCompress, constants } from 'node:zlib';
 import type { FastifyRequest, onSendHookHandler } from 'fastify';
-import { isThisMachine } from './limits.ts';
+import { isThisMachine } from './base/limits.ts';
 
 /** Packing a smaller answer takes longer than sending what it saves. */
 const WORTH_IT = 4000;

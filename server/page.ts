@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { brotliCompressSync, constants } from 'node:zlib';
 import type { Site } from '../contract/site.ts';
-import { policyHash } from './html.ts';
+import { policyHash } from './base/html.ts';
 
 /** A page of the app as it goes out. */
 export interface Page {

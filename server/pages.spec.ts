@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import fastify from 'fastify';
 import { afterAll, expect, it } from 'vitest';
-import { answerError } from './errors.ts';
+import { answerError } from './base/errors.ts';
 import { readableUrl, servePages } from './pages.ts';
 
 const FRAME = 'the frame';

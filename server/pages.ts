@@ -3,9 +3,9 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
-import { DAY, SECOND } from './clock.ts';
+import { DAY, SECOND } from './base/clock.ts';
+import { Refusal } from './base/errors.ts';
 import { startDrawing } from './drawings.ts';
-import { Refusal } from './errors.ts';
 import { takesPacked } from './packing.ts';
 import type { PageSource } from './page.ts';
 

@@ -2,13 +2,13 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { serveAndroidPackage } from './android-package.ts';
 import { buildApp, FAMILIES } from './app.ts';
+import { serveSitemap } from './areas/directory/sitemap.ts';
+import type { Family } from './base/services.ts';
+import { whatIsMissing, type Settings } from './base/settings.ts';
 import { connect, type Database } from './database/connect.ts';
-import { fillWithSamples, type SampleAccess, willHoldSamples } from './database/sample/fill.ts';
-import { serveSitemap } from './directory/sitemap.ts';
 import { hasPictures } from './media/pictures.ts';
 import { newestBuild, servePages } from './pages.ts';
-import type { Family } from './services.ts';
-import { whatIsMissing, type Settings } from './settings.ts';
+import { fillWithSamples, type SampleAccess, willHoldSamples } from './sample/fill.ts';
 import { describeSite } from './site.ts';
 import { startWorkers } from './workers.ts';
 

@@ -1,5 +1,5 @@
 import type { Site } from '../contract/site.ts';
-import type { Settings } from './settings.ts';
+import type { Settings } from './base/settings.ts';
 
 /** What the settings and the database make of this installation, as its pages tell it. */
 export function describeSite(

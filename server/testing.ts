@@ -6,11 +6,11 @@ import { dirname, join } from 'node:path';
 import pg from 'pg';
 import { afterAll } from 'vitest';
 import { buildApp } from './app.ts';
+import type { Family } from './base/services.ts';
+import { readSettings, type Settings } from './base/settings.ts';
 import { connectToServer, embeddedConnection, type Connection } from './database/connect.ts';
 import { EmbeddedDatabase } from './database/embedded.ts';
 import { migrations } from './database/migrate.ts';
-import type { Family } from './services.ts';
-import { readSettings, type Settings } from './settings.ts';
 
 /**
  * A fresh database at the current schema for one test file, closed after its last test. It is an embedded one

@@ -1,7 +1,7 @@
 import AjvCompiler from '@fastify/ajv-compiler';
 import type { FastifySchemaCompiler } from 'fastify';
 import type { TSchema } from 'typebox';
-import { Refusal } from './errors.ts';
+import { Refusal } from './base/errors.ts';
 
 const build = AjvCompiler();
 /** JSON says what it means: a number is a number. */

@@ -1,15 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyBaseLogger } from 'fastify';
-import { HOUR, MINUTE, SECOND } from './clock.ts';
+import { HOUR, MINUTE, SECOND } from './base/clock.ts';
+import { describeError } from './base/errors.ts';
+import type { Settings } from './base/settings.ts';
 import { reuseRoom, type Connection } from './database/connect.ts';
 import { roomIn } from './database/embedded.ts';
-import { describeError } from './errors.ts';
 import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS, type Job } from './jobs.ts';
 import { applePush } from './outbox/apple.ts';
 import { firebasePush } from './outbox/firebase.ts';
 import { sendDue } from './outbox/send-due.ts';
 import { mailTransport } from './outbox/transport.ts';
-import type { Settings } from './settings.ts';
 
 /** Photos, and often the database too, are on this disk. Once it is full, nobody can send anything. */
 const ENOUGH_ROOM_MB = 1024;

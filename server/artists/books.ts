@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { BooksStatus } from '../../contract/shared.ts';
-import { DAY, isPast } from '../clock.ts';
+import { DAY, isPast } from '../base/clock.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 
 /** The columns that say whether an artist takes new work. */

@@ -1,11 +1,11 @@
 import { and, eq, gt, isNotNull, sql } from 'drizzle-orm';
 import type { AvailabilityHint, Instant } from '../../contract/shared.ts';
+import { fromNow, instantOf } from '../base/clock.ts';
 import { firstFree, firstFreeDuring, SEARCHED } from '../calendar/availability.ts';
-import { fromNow, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { journeys } from '../studios/workplace.ts';
+import { journeys } from '../workplaces/workplace.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
 
 /** When one can sit with an artist, and how that is told. */

@@ -1,5 +1,5 @@
 import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
-import { isPast } from '../clock.ts';
+import { isPast } from '../base/clock.ts';
 import { wantedPosts } from '../database/schema/artists.ts';
 
 const { status, expiresAt } = wantedPosts;

@@ -1,12 +1,12 @@
 import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
+import { authRoutes } from '../areas/sign-in/routes.ts';
+import type { Family } from '../base/services.ts';
 import { users } from '../database/schema/accounts.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
-import type { Family } from '../services.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
 import { allow } from './access.ts';
-import { authRoutes } from './routes.ts';
 
 const doors: Family = async (app) => {
   app.get('/anyone', { onRequest: allow.anyone }, async ({ caller }) => ({ id: caller?.id ?? null }));

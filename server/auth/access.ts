@@ -1,9 +1,9 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { StudioPermissions } from '../../contract/studios.ts';
-import { Refusal } from '../errors.ts';
-import type { Services } from '../services.ts';
-import type { MembershipRow } from '../studios/memberships.ts';
-import { PERMISSIONS } from '../studios/permissions.ts';
+import { Refusal } from '../base/errors.ts';
+import type { Services } from '../base/services.ts';
+import type { MembershipRow } from '../workplaces/memberships.ts';
+import { PERMISSIONS } from '../workplaces/permissions.ts';
 import { ACCESS_COOKIE, REFRESH_COOKIE } from './cookies.ts';
 import type { ArtistRef } from './person.ts';
 import { Sessions, type Caller } from './sessions.ts';

@@ -3,10 +3,10 @@
  * carries a key: it opens once, soon, and with what the session that asked for it may see by then.
  */
 import { and, eq, gt, sql } from 'drizzle-orm';
-import { fromNow, MINUTE } from '../clock.ts';
+import { fromNow, MINUTE } from '../base/clock.ts';
+import type { Services } from '../base/services.ts';
 import type { Database } from '../database/connect.ts';
 import { addressKeys } from '../database/schema/accounts.ts';
-import type { Services } from '../services.ts';
 import { linkHash, linkToken } from './tokens.ts';
 
 const LIFETIME = 5 * MINUTE;

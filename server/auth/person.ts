@@ -3,7 +3,7 @@ import type { User } from '../../contract/auth.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { membershipsOf, studioMembership, type MembershipRow } from '../studios/memberships.ts';
+import { membershipsOf, studioMembership, type MembershipRow } from '../workplaces/memberships.ts';
 
 /** An account with all that decides what it may do. */
 export interface Person {

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { ERRORS } from '../../contract/shared.ts';
-import { fromNow, MINUTE } from '../clock.ts';
+import { fromNow, MINUTE } from '../base/clock.ts';
 import { pushDevices, sessions, users } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';

@@ -1,10 +1,10 @@
 import { and, eq, gt, inArray, ne, or, sql } from 'drizzle-orm';
-import { DAY, fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
+import { DAY, fromNow, isPast, MINUTE, SECOND } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
+import type { Settings } from '../base/settings.ts';
 import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { Refusal } from '../errors.ts';
-import type { Settings } from '../settings.ts';
 import { useAddressKey } from './address-keys.ts';
 import { batched } from './batch.ts';
 import { ARTIST, holdOpen, PERSON, type Person } from './person.ts';

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import { DAY, HOUR, instantOf } from '../clock.ts';
+import { DAY, HOUR, instantOf } from '../base/clock.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';

@@ -3,7 +3,7 @@
  * `taking-time.ts`, which asks here first.
  */
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
-import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../clock.ts';
+import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { longestDay } from './needed-time.ts';

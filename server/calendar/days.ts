@@ -6,7 +6,7 @@ import {
   weekdayOfKey,
   type DateKey,
 } from '../../src/app/domain/day-keys.ts';
-import { DAY, MINUTE } from '../clock.ts';
+import { DAY, MINUTE } from '../base/clock.ts';
 import { join, type Span } from './spans.ts';
 
 /** A calendar day of a time zone: 23 or 25 hours long when the clocks change. */

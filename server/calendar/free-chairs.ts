@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
+import { MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { stations } from '../database/schema/studios.ts';
-import { MINUTE } from '../clock.ts';
 import { nextStart } from './availability.ts';
 import { daysOf, openTimes } from './days.ts';
 import { readSitters } from './sitters.ts';

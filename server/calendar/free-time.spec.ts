@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import { HOUR, MINUTE } from '../clock.ts';
+import { toWindow } from '../areas/artist-calendar/free-windows.ts';
+import { HOUR, MINUTE } from '../base/clock.ts';
 import { daysOf, openHours } from './days.ts';
 import { freeStretches, obstaclesOf, type PersonCalendar, type Taken } from './person-calendar.ts';
 import { common, holds, join, without, type Span } from './spans.ts';
-import { toWindow } from './free-windows.ts';
 
 const ROME = 'Europe/Rome';
 const span = (start: number, end: number): Span => ({ start, end });

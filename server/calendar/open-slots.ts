@@ -1,12 +1,12 @@
 /** Free places on the walk-in board. They hold no time. */
 import { and, count, eq, gt, gte, inArray, lt, notExists, or, sql, type SQL } from 'drizzle-orm';
-import { instantOf } from '../clock.ts';
+import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { isOtherCity, workplacesOf } from '../studios/workplace.ts';
+import { isOtherCity, workplacesOf } from '../workplaces/workplace.ts';
 import { stillFree } from './availability.ts';
 import { isKept } from './entries.ts';
 import type { Span } from './spans.ts';

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
-import { instantOf, MINUTE } from '../clock.ts';
+import { instantOf, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';

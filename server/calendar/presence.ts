@@ -1,6 +1,6 @@
 /** Whom somebody who walks into a studio could turn to, and in which chair. */
 import type { CounterBusy } from '../../contract/studio-agenda.ts';
-import { DAY, instantOf } from '../clock.ts';
+import { DAY, instantOf } from '../base/clock.ts';
 import { daysOf, openTimes, type Day } from './days.ts';
 import type { PersonCalendar } from './person-calendar.ts';
 import { common, join, overlap, without, type Span } from './spans.ts';

@@ -2,10 +2,10 @@ import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studios } from '../database/schema/studios.ts';
-import { usualStations } from '../studios/usual-stations.ts';
 import { isToCome, meets, type EntryRow } from './entries.ts';
 import { keepsOut, readSitters, type Sitter } from './sitters.ts';
 import { around, overlap, spanOf } from './spans.ts';
+import { usualStations } from './usual-stations.ts';
 
 type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
   Partial<Pick<EntryRow, 'id' | 'stationId'>>;

@@ -1,11 +1,11 @@
 /** Who has a chair of a studio, and when. */
 import { and, eq, gt, isNotNull, lte, sql } from 'drizzle-orm';
-import { instantOf } from '../clock.ts';
+import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers } from '../database/schema/studios.ts';
-import { memberName } from '../studios/members.ts';
+import { memberName } from '../workplaces/members.ts';
 import { isBooking, meets } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
 

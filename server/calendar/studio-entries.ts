@@ -1,6 +1,6 @@
 /** What a studio's agenda holds. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
-import { instantOf } from '../clock.ts';
+import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';

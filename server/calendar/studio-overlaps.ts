@@ -2,7 +2,7 @@
 import { and, eq, exists, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import type { Instant } from '../../contract/shared.ts';
-import { instantOf } from '../clock.ts';
+import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioGuests } from '../database/schema/studios.ts';

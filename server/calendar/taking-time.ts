@@ -4,14 +4,14 @@
  */
 import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
-import { closeBooksWhenFull } from '../artists/closing-books.ts';
 import { holdOpen } from '../auth/person.ts';
+import { Refusal } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
-import { Refusal } from '../errors.ts';
-import { agreeOnPlaces } from '../studios/workplace.ts';
+import { agreeOnPlaces } from '../workplaces/workplace.ts';
 import { clashes, type PlannedTime } from './availability.ts';
+import { closeBooksWhenFull } from './closing-books.ts';
 import type { EntryRow, NewEntry } from './entries.ts';
 import { closeTakenSlots } from './open-slots.ts';
 import { findChair } from './seating.ts';

@@ -4,7 +4,7 @@ import { zoneBySlug } from '../../src/app/domain/body-map.ts';
 import { LEGACY_STYLE_MAP } from '../../src/app/domain/legacy-styles.ts';
 import { moodBySlug } from '../../src/app/domain/moods.ts';
 import { currentStyleSlug, styleBySlug } from '../../src/app/domain/styles.ts';
-import { Refusal } from '../errors.ts';
+import { Refusal } from '../base/errors.ts';
 
 export const zonesOf = (slugs: readonly string[]): ZoneRef[] =>
   slugs.flatMap((slug) => {

@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { count, desc, eq, inArray, sql } from 'drizzle-orm';
 import { afterAll, describe, expect, it, vi } from 'vitest';
-import { brokenConstraint } from '../errors.ts';
+import { brokenConstraint } from '../base/errors.ts';
 import { openTestDatabase } from '../testing.ts';
 import { connect, connectToServer, reuseRoom } from './connect.ts';
 import { answers, users } from './schema/accounts.ts';

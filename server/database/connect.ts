@@ -6,9 +6,9 @@ import { drizzle as drizzleServer } from 'drizzle-orm/node-postgres';
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core';
 import { drizzle as drizzleEmbedded } from 'drizzle-orm/pglite';
 import pg from 'pg';
-import { SECOND } from '../clock.ts';
-import { databaseCode } from '../errors.ts';
-import type { Settings } from '../settings.ts';
+import { SECOND } from '../base/clock.ts';
+import { databaseCode } from '../base/errors.ts';
+import type { Settings } from '../base/settings.ts';
 import { EmbeddedDatabase, lockFolder, shortageIn } from './embedded.ts';
 import { buildIndexes, migrate, UnfitDatabase } from './migrate.ts';
 

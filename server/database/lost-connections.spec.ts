@@ -4,7 +4,7 @@ import { connect as dial, createServer, type AddressInfo, type Socket } from 'no
 import { setTimeout as wait } from 'node:timers/promises';
 import { eq, sql } from 'drizzle-orm';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { fromNow } from '../clock.ts';
+import { fromNow } from '../base/clock.ts';
 import { onServer } from '../testing.ts';
 import { type Connection, connectToServer } from './connect.ts';
 import { rateCounters } from './schema/accounts.ts';

@@ -1,17 +1,16 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { DAY, endOf, fromNow, isPast, minutesBetween } from '../base/clock.ts';
 import { clashes } from '../calendar/availability.ts';
 import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../calendar/needed-time.ts';
 import { readWeek } from '../calendar/working-week.ts';
-import { DAY, endOf, fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
-import { wouldGoTo } from '../matching/reach.ts';
 import {
   dropWaiting,
   enqueueMail,
@@ -21,8 +20,9 @@ import {
   type Untold,
 } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
-import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
+import { citiesOf, placeLine, workplacesOf } from '../workplaces/workplace.ts';
 import { isDue, mayBePaid, readDeposits } from './deposits.ts';
+import { wouldGoTo } from './reach.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf, WHERE_TO_PAY } from './terms.ts';
 

@@ -3,19 +3,20 @@ import { and, eq, gt, isNull, sql } from 'drizzle-orm';
 import type { RescheduleBody } from '../../contract/calendar.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
+import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
 import { hasBegun } from '../calendar/availability.ts';
+import { bookedClient } from '../calendar/client-name.ts';
 import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
 import { seatWaiting } from '../calendar/seating.ts';
 import { spanOf } from '../calendar/spans.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
-import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { placeOnMove } from '../studios/workplace.ts';
+import { placeOnMove } from '../workplaces/workplace.ts';
 import {
   announceAppointment,
   announceCancellation,
@@ -24,7 +25,6 @@ import {
   tellOfFreedTime,
 } from './appointment-mails.ts';
 import { formerPlace, seatAt } from './changed-places.ts';
-import { bookedClient } from './client-name.ts';
 import { heldDeposit, isDue, readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';

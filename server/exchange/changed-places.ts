@@ -1,18 +1,18 @@
 /** Where appointments go when they are moved, when their artist leaves a studio, or when a place is put right. */
 import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
+import { isPast } from '../base/clock.ts';
 import { isLive, isToCome, type EntryRow } from '../calendar/entries.ts';
 import { findChair, seatWaiting } from '../calendar/seating.ts';
 import { spanOf } from '../calendar/spans.ts';
 import { lockCalendar, lockPerson } from '../calendar/taking-time.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { belongsTo } from '../studios/members.ts';
-import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../studios/workplace.ts';
+import { belongsTo } from '../workplaces/members.ts';
+import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../workplaces/workplace.ts';
 import { announceMoves, consentCause } from './appointment-mails.ts';
 import { takeUpAgain } from './desk-requests.ts';
 

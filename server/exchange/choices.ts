@@ -1,15 +1,15 @@
 /** The client decides on a proposal: takes a date, asks for another one, or gives up. */
 import { and, eq, type SQL } from 'drizzle-orm';
+import { fromNow, isPast } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
 import { clashes } from '../calendar/availability.ts';
 import { isKept } from '../calendar/entries.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
-import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { citiesOf, isOtherCity } from '../studios/workplace.ts';
+import { citiesOf, isOtherCity } from '../workplaces/workplace.ts';
 import { bookExchange, depositFor, fromExchange } from './appointments.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { giveUp } from './giving-up.ts';

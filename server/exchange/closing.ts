@@ -2,13 +2,13 @@
 import { and, desc, eq, gt, inArray, ne, notInArray, or, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
-import { fromNow, isPast } from '../clock.ts';
+import { fromNow, isPast } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
-import { Refusal } from '../errors.ts';
 import { dropWaiting, takeUp } from '../outbox/enqueue.ts';
-import { colleaguesOf } from '../studios/colleagues.ts';
+import { colleaguesOf } from '../workplaces/colleagues.ts';
 import { heldDeposit, moneyWith, readDeposit } from './deposits.ts';
 import { closeOfFormer, moveDeskRequest, refuseOfColleague, reopenDeskRequest } from './desk-requests.ts';
 import {

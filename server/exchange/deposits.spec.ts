@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { DAY, fromNow, HOUR } from '../clock.ts';
+import { DAY, fromNow, HOUR } from '../base/clock.ts';
 import { depositOf, depositsByDate, type RequestDeposit } from './deposits.ts';
 
 type Entry = Parameters<typeof depositOf>[0][number];

@@ -5,8 +5,8 @@
 import { and, asc, eq, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
 import type { DepositNote } from '../../contract/shared.ts';
+import { isPast } from '../base/clock.ts';
 import { statusNow, type EntryRow } from '../calendar/entries.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';

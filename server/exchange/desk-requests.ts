@@ -1,14 +1,14 @@
 import { and, eq, gt, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
+import { fromNow } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
 import { isKept } from '../calendar/entries.ts';
-import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
 import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
-import { Refusal } from '../errors.ts';
-import { tattoosHere } from '../studios/members.ts';
+import { tattoosHere } from '../workplaces/members.ts';
 import type { Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 

@@ -1,18 +1,18 @@
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
 import { isOpenAccount } from '../auth/person.ts';
+import { Refusal } from '../base/errors.ts';
+import { currentCall } from '../base/limits.ts';
+import { shortClient } from '../calendar/client-name.ts';
 import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
-import { currentCall } from '../limits.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateName } from '../outbox/templates.ts';
-import type { ProjectRow } from '../projects/access.ts';
-import { shortClient } from './client-name.ts';
+import type { ProjectRow } from './project-access.ts';
 import { stageOf, type Stage } from './stages.ts';
 
 export type SubmissionRow = typeof submissions.$inferSelect;

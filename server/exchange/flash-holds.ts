@@ -1,15 +1,15 @@
 import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { isDesignFree, isOnOffer } from '../artists/designs.ts';
-import { DAY, fromNow } from '../clock.ts';
-import { addHits, countersOf, readTurn } from '../counters.ts';
+import { DAY, fromNow } from '../base/clock.ts';
+import { addHits, countersOf, readTurn } from '../base/counters.ts';
+import { Refusal } from '../base/errors.ts';
+import { callerOf, currentCall } from '../base/limits.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { doLast, isOneTransaction } from '../database/whole-calls.ts';
-import { Refusal } from '../errors.ts';
-import { callerOf, currentCall } from '../limits.ts';
-import type { ProjectRow } from '../projects/access.ts';
 import type { Exchange } from './exchange.ts';
+import type { ProjectRow } from './project-access.ts';
 
 /** What a project asks for with one artist. A design is its artist's alone: with a colleague there is none. */
 const designAt = ({ sourceFlashId, targetArtistId }: ProjectRow, artistId: string): string | null =>

@@ -1,10 +1,10 @@
 /** What came through a studio stays there when its artist has left: they neither take it up again nor read it. */
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
+import { Refusal } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
-import { Refusal } from '../errors.ts';
 import { dropWaitingFor } from '../outbox/enqueue.ts';
 import { readDeposits } from './deposits.ts';
 import type { Exchange } from './exchange.ts';

@@ -1,14 +1,14 @@
 /** The artist offers a single date from a gap in the calendar, also before any price, and can take it back. */
 import { and, asc, eq, sql } from 'drizzle-orm';
 import type { ProposalSlot } from '../../contract/requests.ts';
+import { endOf, fromNow, isPast } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
 import { clashes } from '../calendar/availability.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
-import { endOf, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { citiesOf } from '../studios/workplace.ts';
+import { citiesOf } from '../workplaces/workplace.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign, shortenHold } from './flash-holds.ts';
 import {

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { fromNow } from '../clock.ts';
+import { fromNow } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';

@@ -1,10 +1,10 @@
 import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm';
 import type { Colleague } from '../../contract/requests.ts';
 import type { ThreadItemData } from '../../contract/threads.ts';
+import { Refusal } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
-import { colleaguesOf } from '../studios/colleagues.ts';
+import { colleaguesOf } from '../workplaces/colleagues.ts';
 import { requestOf, type Exchange, type Owner } from './exchange.ts';
 import { canMove, stageOf } from './stages.ts';
 

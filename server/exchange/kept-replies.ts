@@ -1,10 +1,10 @@
 import { inArray, type SQL } from 'drizzle-orm';
 import type { Reply } from '../../contract/projects.ts';
+import { isPast } from '../base/clock.ts';
+import { piecesOf } from '../base/pieces.ts';
 import { statusNow } from '../calendar/entries.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { keptReplies, threadItems } from '../database/schema/projects.ts';
-import { piecesOf } from '../pieces.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import { toReplies } from './replies.ts';
 import { READINGS } from './stages.ts';

@@ -4,8 +4,8 @@
  */
 import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
+import { isPast } from '../base/clock.ts';
 import { stillFree } from '../calendar/availability.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';

@@ -1,15 +1,15 @@
 import { and, eq } from 'drizzle-orm';
-import { countNewRequest } from '../artists/closing-books.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow } from '../base/clock.ts';
+import { Refusal } from '../base/errors.ts';
+import { shortClient } from '../calendar/client-name.ts';
+import { countNewRequest } from '../calendar/closing-books.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
-import type { ProjectRow } from '../projects/access.ts';
-import { shortClient } from './client-name.ts';
 import { isStillHere } from './exchange.ts';
 import { holdDesign } from './flash-holds.ts';
+import type { ProjectRow } from './project-access.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, type Undoable } from './undo.ts';
 

@@ -1,7 +1,7 @@
 /** The artist asks the client for a detail; the client answers. */
 import { and, eq, lt, sql, type SQL } from 'drizzle-orm';
 import type { AskBody } from '../../contract/requests.ts';
-import { fromNow, isPast, MINUTE } from '../clock.ts';
+import { fromNow, isPast, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';

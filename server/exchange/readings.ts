@@ -7,10 +7,10 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import type { ProjectRow } from '../projects/access.ts';
 import { readDeposits, type RequestDeposit } from './deposits.ts';
 import { ARTIST, contactOf, type SubmissionRow } from './exchange.ts';
 import { newestProposals, readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
+import type { ProjectRow } from './project-access.ts';
 import { stageOf, type Stage } from './stages.ts';
 import { WHERE_TO_PAY, type WhereToPay } from './terms.ts';
 

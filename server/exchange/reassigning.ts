@@ -1,10 +1,10 @@
 import type { Database } from '../database/connect.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import type { ProjectRow } from '../projects/access.ts';
 import { close, giveBack } from './closing.ts';
 import { moneyWith } from './deposits.ts';
 import { forClient, tellClient, type Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
+import type { ProjectRow } from './project-access.ts';
 import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';

@@ -1,9 +1,9 @@
 import { and, eq, gt, or, sql, type SQL } from 'drizzle-orm';
+import { Refusal } from '../base/errors.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { announceAppointment } from './appointment-mails.ts';
 import { readDeposit, type RequestDeposit } from './deposits.ts';

@@ -1,6 +1,6 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { beforeEach, expect, it } from 'vitest';
-import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
+import { DAY, fromNow, HOUR, MINUTE } from '../base/clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';

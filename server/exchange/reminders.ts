@@ -2,9 +2,9 @@
 import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../auth/person.ts';
+import { DAY, fromNow, HOUR, isPast } from '../base/clock.ts';
 import { isToCome } from '../calendar/entries.ts';
 import { lockPerson } from '../calendar/taking-time.ts';
-import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';

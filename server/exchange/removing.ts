@@ -1,9 +1,9 @@
 /** An artist takes requests off the list, for a while or for good. */
 import { and, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
+import { Refusal } from '../base/errors.ts';
+import { piecesOf } from '../base/pieces.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { submissions } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
-import { piecesOf } from '../pieces.ts';
 import { readDeposits } from './deposits.ts';
 import { lockExchanges, requestIds, type Owner } from './exchange.ts';
 import { keepReplies } from './kept-replies.ts';

@@ -1,12 +1,12 @@
 import { and, eq, inArray, isNotNull, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../contract/projects.ts';
+import { DAY, isPast } from '../base/clock.ts';
 import { isOver, statusNow, type EntryRow } from '../calendar/entries.ts';
-import { DAY, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { workplacesOf } from '../studios/workplace.ts';
+import { workplacesOf } from '../workplaces/workplace.ts';
 import { heldDeposit, isDue, mayBePaid, type RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { plansMore } from './offered-dates.ts';

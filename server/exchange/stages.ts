@@ -12,8 +12,8 @@ import type {
   SubmissionState,
 } from '../../contract/requests.ts';
 import type { BookingStatus } from '../../contract/shared.ts';
+import { Refusal } from '../base/errors.ts';
 import { submissions } from '../database/schema/projects.ts';
-import { Refusal } from '../errors.ts';
 
 export type Stage =
   'new' | 'asked' | 'quoted' | 'date-chosen' | 'booked' | 'done' | 'declined' | 'withdrawn' | 'passed';

@@ -1,5 +1,5 @@
 import type { ThreadItemData, ThreadItemKind } from '../../contract/threads.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { threadItems } from '../database/schema/projects.ts';
 

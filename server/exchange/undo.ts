@@ -1,5 +1,5 @@
 import { UNDO_TIME } from '../../contract/limits.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow } from '../base/clock.ts';
 
 /** The part of a mail that lets an undo drop it. */
 export interface Undoable {

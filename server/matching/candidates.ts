@@ -3,15 +3,15 @@ import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options
 import { CITIES } from '../../src/app/domain/cities.ts';
 import { areBooksOpen } from '../artists/books.ts';
 import { ALL_STYLES } from '../artists/cards.ts';
+import { DAY, fromNow } from '../base/clock.ts';
 import { distinct } from '../catalog/values.ts';
-import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import type { ProjectRow } from '../exchange/project-access.ts';
+import { reachOf, type Place } from '../exchange/reach.ts';
 import { REFUSED_STATES } from '../exchange/stages.ts';
-import type { ProjectRow } from '../projects/access.ts';
-import { reachOf, type Place } from './reach.ts';
 import { sizesOf, type ReadWish } from './score.ts';
 
 /** An artist who may fit. */

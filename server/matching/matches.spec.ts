@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Match, Project, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow } from '../base/clock.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import {

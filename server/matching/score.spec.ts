@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { DAY, fromNow } from '../clock.ts';
+import { DAY, fromNow } from '../base/clock.ts';
 import { readWish, type ArtistWork, type Wish } from './score.ts';
 
 const WISH: Wish = {

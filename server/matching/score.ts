@@ -9,9 +9,9 @@ import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/
 import { moodBySlug } from '../../src/app/domain/moods.ts';
 import { styleBySlug } from '../../src/app/domain/styles.ts';
 import type { Occasion } from '../artists/next-availability.ts';
-import { DAY, isPast } from '../clock.ts';
+import { DAY, isPast } from '../base/clock.ts';
 import { projects } from '../database/schema/projects.ts';
-import type { ProjectRow } from '../projects/access.ts';
+import type { ProjectRow } from '../exchange/project-access.ts';
 import { readBrief } from './wishes.ts';
 
 /** The columns that say what a client asks for: an artist's many requests are compared by nothing else. */

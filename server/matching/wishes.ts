@@ -8,7 +8,7 @@ import { MOODS } from '../../src/app/domain/moods.ts';
 import { once } from '../../src/app/domain/once.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { STYLE_FAMILIES, STYLES } from '../../src/app/domain/styles.ts';
-import { catalogueOf } from '../translations.ts';
+import { catalogueOf } from '../base/translations.ts';
 
 /** What a client asks for, as far as words can describe it. */
 interface DescribedWork {

@@ -4,8 +4,8 @@ import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
 import { LONGEST_SIDE, pictureSizes } from '../../src/app/domain/picture-sizes.ts';
-import { Refusal } from '../errors.ts';
-import { turnsOf } from '../turns.ts';
+import { Refusal } from '../base/errors.ts';
+import { turnsOf } from '../base/turns.ts';
 
 /** What cameras call 50 megapixels is up to 50.4 million. */
 const MAX_PIXELS = 51_000_000;

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { and, eq, isNull } from 'drizzle-orm';
-import { fromNow, SECOND } from '../clock.ts';
+import { fromNow, SECOND } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { lacksGround } from './convert.ts';

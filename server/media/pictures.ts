@@ -2,9 +2,9 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { eq } from 'drizzle-orm';
 import type { MediaKind } from '../../contract/shared.ts';
+import { Refusal } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
-import { Refusal } from '../errors.ts';
 import { convertPicture } from './convert.ts';
 
 /** Pictures that the site ships. They are answered as they are stored: every client has them at this path. */

@@ -9,8 +9,8 @@ import files from '@fastify/static';
 import type { FastifyRequest } from 'fastify';
 import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { describeError, Refusal } from '../errors.ts';
-import { EACH_TIME, type Family } from '../services.ts';
+import { describeError, Refusal } from '../base/errors.ts';
+import { EACH_TIME, type Family } from '../base/services.ts';
 import { PICTURE_FOLDERS } from './convert.ts';
 import { pictureUrl, storePicture } from './pictures.ts';
 

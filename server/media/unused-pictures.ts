@@ -1,6 +1,6 @@
 import { and, eq, gt, inArray, is, lt, sql, type SQL } from 'drizzle-orm';
 import { PgArray, type PgColumn } from 'drizzle-orm/pg-core';
-import { DAY, fromNow } from '../clock.ts';
+import { DAY, fromNow } from '../base/clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { artists, conventions, flashDesigns, portfolioItems } from '../database/schema/artists.ts';

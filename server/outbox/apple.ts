@@ -3,8 +3,8 @@ import { connect, type ClientHttp2Session } from 'node:http2';
 import { addAbortSignal } from 'node:stream';
 import { text as read } from 'node:stream/consumers';
 import { SignJWT } from 'jose';
-import { DAY, MINUTE, SECOND } from '../clock.ts';
-import type { AppleSettings } from '../settings.ts';
+import { DAY, MINUTE, SECOND } from '../base/clock.ts';
+import type { AppleSettings } from '../base/settings.ts';
 import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
 
 /** The app's own name at Apple, as in the Xcode project. */

@@ -1,12 +1,12 @@
 import { and, count, eq, gt, gte, inArray, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { isOpenAccount } from '../auth/person.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { DAY, fromNow } from '../base/clock.ts';
+import { piecesOf } from '../base/pieces.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
-import { piecesOf } from '../pieces.ts';
 import { senderTo } from './pace.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
 

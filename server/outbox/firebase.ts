@@ -1,6 +1,6 @@
 import { SignJWT } from 'jose';
-import { DAY, MINUTE, SECOND } from '../clock.ts';
-import type { FirebaseAccount } from '../settings.ts';
+import { DAY, MINUTE, SECOND } from '../base/clock.ts';
+import type { FirebaseAccount } from '../base/settings.ts';
 import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
 
 const PATIENCE = 10 * SECOND;

@@ -1,6 +1,6 @@
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { truncate } from '../../src/app/domain/short-texts.ts';
-import { escapeHtml } from '../html.ts';
+import { escapeHtml } from '../base/html.ts';
 import type { MailContent } from './template.ts';
 
 /** A list of mails shows so much of each at most. */

@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline';
 import { eq, isNull, ne, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
+import { DAY, fromNow, HOUR, MINUTE } from '../base/clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { openTestDatabase, testSettings } from '../testing.ts';
 import { dropWaiting, enqueueMail, enqueueMails } from './enqueue.ts';

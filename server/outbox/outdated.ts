@@ -1,5 +1,5 @@
 import type { Instant } from '../../contract/shared.ts';
-import { DAY, HOUR, instantOf, isPast } from '../clock.ts';
+import { DAY, HOUR, instantOf, isPast } from '../base/clock.ts';
 import type { outbox } from '../database/schema/accounts.ts';
 import type { TemplateData, TemplateName } from './templates.ts';
 

@@ -3,11 +3,11 @@
  * they wait for their turn, and only what leaves counts.
  */
 import { and, asc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm';
-import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
-import { countEach, countersOf, type Limit } from '../counters.ts';
+import { DAY, fromNow, HOUR, isPast } from '../base/clock.ts';
+import { countEach, countersOf, type Limit } from '../base/counters.ts';
+import { callerOf, currentCall } from '../base/limits.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox } from '../database/schema/accounts.ts';
-import { callerOf, currentCall } from '../limits.ts';
 import { isOutdated } from './outdated.ts';
 
 type Row = typeof outbox.$inferSelect;

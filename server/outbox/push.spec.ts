@@ -4,7 +4,7 @@ import { sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { jwtVerify } from 'jose';
 import { afterAll, beforeEach, expect, it } from 'vitest';
-import { fromNow, HOUR } from '../clock.ts';
+import { fromNow, HOUR } from '../base/clock.ts';
 import { outbox, pushDevices, users } from '../database/schema/accounts.ts';
 import { openTestDatabase } from '../testing.ts';
 import { applePush } from './apple.ts';

@@ -1,6 +1,6 @@
 import type { ClientNotificationKind } from '../../contract/account.ts';
 import type { ArtistNotificationKey } from '../../contract/settings.ts';
-import type { CalendarEvent } from '../calendar/calendar-file.ts';
+import type { CalendarEvent } from './calendar-file.ts';
 
 /** What a mail says, in plain texts: the layout escapes them. */
 export interface MailContent {

@@ -2,8 +2,8 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyBaseLogger } from 'fastify';
 import { createTransport, type SendMailOptions } from 'nodemailer';
-import { fromNow, MINUTE, SECOND } from '../clock.ts';
-import type { Settings } from '../settings.ts';
+import { fromNow, MINUTE, SECOND } from '../base/clock.ts';
+import type { Settings } from '../base/settings.ts';
 
 export interface Letter extends SendMailOptions {
   /** The same on every try, so that a mail server can tell a repetition. */

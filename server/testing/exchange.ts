@@ -6,8 +6,8 @@ import {
   DEFAULT_TIME_ZONE,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
+import { fromNow } from '../base/clock.ts';
 import { isKept, STATUS_NOW } from '../calendar/entries.ts';
-import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';

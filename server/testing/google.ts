@@ -1,6 +1,6 @@
 import { createHash, generateKeyPairSync, randomUUID, sign } from 'node:crypto';
 import fastify from 'fastify';
-import type { GoogleEvent } from '../calendar/google-calendar.ts';
+import type { GoogleEvent } from '../areas/artist-calendar/google-calendar.ts';
 
 export interface GoogleUser {
   readonly sub: string;

@@ -1,7 +1,7 @@
-import type { FastifyInstance } from 'fastify';
 import { eq } from 'drizzle-orm';
+import type { FastifyInstance } from 'fastify';
 import type { StudioRole } from '../../contract/studios.ts';
-import { joinNamedStudio } from '../artists/own-profile.ts';
+import { joinNamedStudio } from '../areas/artist-work/own-profile.ts';
 import type { Database } from '../database/connect.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { signUp } from './people.ts';

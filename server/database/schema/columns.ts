@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { customType, text, uuid } from 'drizzle-orm/pg-core';
 import { LocaleCode } from '../../../contract/shared.ts';
-import { instantOf } from '../../clock.ts';
+import { instantOf } from '../../base/clock.ts';
 
 // The tables in this folder declare columns only. Checks, foreign keys and indexes live in the migrations.
 

@@ -1,0 +1,286 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
+import type { FastifyBaseLogger } from 'fastify';
+import { ARCHIVE_REASONS } from '../../../src/app/domain/studio-options.ts';
+import { forgetAnswersWith, marksOf } from '../../answers.ts';
+import { ARTIST, isOpenAccount, ownAddress, PERSON, type Person } from '../../auth/person.ts';
+import { fromNow, SECOND } from '../../base/clock.ts';
+import { describeError, Refusal } from '../../base/errors.ts';
+import { isKept } from '../../calendar/entries.ts';
+import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
+import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { mailLinks, outbox, pushDevices, sessions, users } from '../../database/schema/accounts.ts';
+import { alertRules, preregistrations } from '../../database/schema/alerts.ts';
+import {
+  artists,
+  pageSlugs,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from '../../database/schema/artists.ts';
+import { calendarEntries, calendarLinks, openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
+import { keptReplies, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
+import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
+import { readDeposit } from '../../exchange/deposits.ts';
+import { endSearches } from '../../exchange/desk-requests.ts';
+import { forArtist, lockExchanges, tellArtist, type Exchange } from '../../exchange/exchange.ts';
+import { clientGoneKey, giveUp } from '../../exchange/giving-up.ts';
+import { isOpenStage, READINGS } from '../../exchange/stages.ts';
+import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
+import { projectsOf } from '../projects/mine.ts';
+import { forgetSenders } from '../projects/taking-back.ts';
+import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
+import { partFromClients } from './parting.ts';
+
+/** So long somebody waits for the answer. What takes longer goes on without them. */
+const PATIENCE = 3 * SECOND;
+
+/**
+ * Takes the account and all that is the person's alone. What others still work with stays without contacts.
+ *
+ * First it closes, at once: from then on nobody signs in, and nobody finds the person, books or writes to them. The rest
+ * may be thousands of requests. It is taken apart in pieces, which leave room for others, and a job ends what was stopped.
+ */
+export async function deleteAccount(db: Database, person: Person, log: FastifyBaseLogger): Promise<void> {
+  await closeAccount(db, person);
+  const takenApart = takeApart(db, person.id).catch((error: unknown) => {
+    log.error({ error: describeError(error) }, 'A closed account is left to the job');
+  });
+  await Promise.race([takenApart, wait(PATIENCE, undefined, { ref: false })]);
+}
+
+export async function endClosedAccounts(db: Database): Promise<void> {
+  const closed = await db.select({ id: users.id }).from(users).where(not(isOpenAccount));
+  const faults: unknown[] = [];
+  for (const { id } of closed) await takeApart(db, id).catch((error: unknown) => faults.push(error));
+  if (faults.length) throw new Error(`${faults.length} closed accounts are left`, { cause: faults[0] });
+}
+
+async function closeAccount(db: Database, person: Person): Promise<void> {
+  await db.transaction(async (tx) => {
+    // Of several calls at once the others find nothing left to do.
+    const ofPerson = eq(sessions.userId, person.id);
+    await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
+    if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return;
+    const marks = await marksOf(tx, person);
+    await leaveStudios(tx, person.id);
+    await leaveProjects(tx, person);
+    // An artist may just have been answered, whose call this has waited for.
+    await forgetAnswersWith(tx, marks);
+    if (person.artist) await closePage(tx, person.artist.id);
+    for (const table of [openSlotClaims, profileClaims]) {
+      await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
+    }
+    await forgetAddress(tx, person);
+    // Without its address nobody finds the way back in, and the person can begin anew with it.
+    await tx
+      .update(users)
+      .set({ closedEmail: users.email, email: sql`${users.id}`, googleSubject: null })
+      .where(eq(users.id, person.id));
+    for (const table of [
+      sessions,
+      pushDevices,
+      mailLinks,
+      outbox,
+      alertRules,
+      waitlistEntries,
+      studioMembers,
+    ]) {
+      await tx.delete(table).where(eq(table.userId, person.id));
+    }
+  });
+}
+
+/** Nobody sends the artist anything more: it would go along with the page, and its client would hear nothing. */
+async function closePage(tx: Database, artistId: string): Promise<void> {
+  const own = eq(artists.id, artistId);
+  await tx.select({ id: artists.id }).from(artists).where(own).for('update');
+  await tx.update(artists).set({ published: false }).where(own);
+  await hideClaimedPage(tx, artistId);
+  await tx.delete(calendarLinks).where(eq(calendarLinks.artistId, artistId));
+  await tellWhoWantedThem(tx, eq(openSlots.artistId, artistId));
+}
+
+/** What is left of a closed account. Several may be at it at once. */
+async function takeApart(db: Database, id: string): Promise<void> {
+  const [account] = await db
+    .select({
+      id: users.id,
+      email: sql<string>`${users.closedEmail}`,
+      emailProven: PERSON.emailProven,
+      artist: ARTIST,
+    })
+    .from(users)
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .where(and(eq(users.id, id), not(isOpenAccount)));
+  if (!account) return;
+  await partFromClients(db, account);
+  await db.transaction(async (tx) => {
+    const own = eq(users.id, id);
+    const [left] = await tx.select({ id: users.id }).from(users).where(own).for('update');
+    if (!left) return;
+    // What the person was just sending when the account closed would stay behind with name and address.
+    await leaveProjects(tx, { ...account, emailProven: false });
+    await tx.delete(users).where(own);
+    if (account.artist) await freeSlug(tx, account.artist.slug);
+  });
+}
+
+/** What the person left somewhere without the account, or others wrote down of them. */
+async function forgetAddress(tx: Database, person: Person): Promise<void> {
+  for (const table of [alertRules, waitlistEntries]) {
+    await tx.delete(table).where(ownAddress(person, table.email));
+  }
+  await tx.delete(outbox).where(ownAddress(person, outbox.toEmail));
+  await tx.delete(preregistrations).where(ownAddress(person, sql`lower(${preregistrations.email})`));
+  // A studio goes on planning with its guest's name.
+  await tx.update(studioGuests).set({ email: null }).where(ownAddress(person, studioGuests.email));
+  const isInvited = eq(studioMembers.status, 'INVITED');
+  await tx.delete(studioMembers).where(and(isInvited, ownAddress(person, studioMembers.email)));
+}
+
+/** A studio needs an owner as long as others work in it. One that is left empty closes. */
+async function leaveStudios(tx: Database, userId: string): Promise<void> {
+  const mine = await tx
+    .select({
+      studioId: studios.id,
+      name: studios.name,
+      memberId: studioMembers.id,
+      memberName,
+      role: studioMembers.role,
+    })
+    .from(studios)
+    .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(belongsTo(userId))
+    .orderBy(studios.id)
+    .for('no key update', { of: studios });
+  for (const { studioId, name, role } of mine) {
+    if (role !== 'OWNER') continue;
+    const others = await tx
+      .select({ role: studioMembers.role })
+      .from(studioMembers)
+      .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.userId, userId)));
+    if (others.some((other) => other.role === 'OWNER')) continue;
+    if (others.length) throw new Refusal('LAST_OWNER');
+    await closeStudio(tx, { id: studioId, name });
+  }
+  // What the person was to answer waits for somebody else, and so do the clients.
+  for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
+  const memberIds = mine.map(({ memberId }) => memberId);
+  // To the others it was the studio that gave them their requests.
+  for (const { studioId, name, memberName } of mine) {
+    const isGiver = eq(studioRequests.assignedByName, memberName);
+    await tx
+      .update(studioRequests)
+      .set({ assignedByName: name })
+      .where(and(eq(studioRequests.studioId, studioId), isGiver));
+  }
+  const { id, assigneeId, state, submissionId } = studioRequests;
+  const own = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(eq(artists.userId, userId));
+  // Whoever has left a studio kept what had a date.
+  const isKeptByFormer = and(isNull(assigneeId), isAnyOf(submissionId, own));
+  const given = await tx
+    .select({ id })
+    .from(studioRequests)
+    .where(and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED')))
+    .for('update');
+  if (!given.length) return;
+  const givenIds = given.map((request) => request.id);
+  const theirs = and(inArray(id, givenIds), eq(state, 'ASSIGNED'));
+  // Not every artist ticks off what is over.
+  const tattooed = tx
+    .select({ submissionId: calendarEntries.submissionId })
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.personId, userId), isKept))
+    .groupBy(calendarEntries.submissionId)
+    .having(sql`max(${calendarEntries.endsAt}) <= now()`);
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: ARCHIVE_REASONS.tattooed })
+    .where(and(theirs, inArray(studioRequests.submissionId, tattooed)));
+  await tx.update(studioRequests).set(WITH_NOBODY).where(theirs);
+}
+
+/** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
+async function leaveProjects(
+  tx: Database,
+  person: Pick<Person, 'id' | 'email' | 'emailProven'>,
+): Promise<void> {
+  await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
+  const ownIds = await forgetSenders(tx, projectsOf(person));
+  const mine = inArray(projects.id, ownIds);
+  // Nobody should go on working on an answer that has no reader.
+  for (const exchange of await lockExchanges(tx, mine)) {
+    if (isOpenStage(exchange.stage)) await giveUp(tx, exchange, person.email);
+    else if (READINGS[exchange.stage].closed) await leaveMoney(tx, exchange, person.email);
+  }
+  await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
+  await endSearches(tx, ownIds);
+
+  const replies = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(mine);
+  await tx
+    .update(calendarEntries)
+    .set({ clientGone: true, calendarKey: null })
+    .where(
+      or(
+        and(eq(calendarEntries.clientUserId, person.id), isNull(calendarEntries.submissionId)),
+        ownAddress(person, calendarEntries.clientEmail),
+        isAnyOf(calendarEntries.submissionId, replies),
+      ),
+    );
+  await tx
+    .update(calendarEntries)
+    .set({ clientUserId: null })
+    .where(eq(calendarEntries.clientUserId, person.id));
+  // What others have sent as guests goes on without the account, too.
+  await tx
+    .update(projects)
+    .set({ ownerId: null })
+    .where(and(eq(projects.ownerId, person.id), or(mine, projects.sentAsGuest)));
+  await forgetClients(tx);
+}
+
+/** Whoever still has money of the client can answer the mail: the conversation ends here. */
+async function leaveMoney(tx: Database, exchange: Exchange, replyTo: string): Promise<void> {
+  const { openCents: amountCents } = await readDeposit(tx, exchange.submission.id);
+  if (!amountCents) return;
+  const data = { ...forArtist(exchange), amountCents };
+  const dedupeKey = clientGoneKey(exchange.submission.id);
+  await tellArtist(tx, exchange, { template: 'client-gone', data, replyTo, dedupeKey });
+}
+
+/** Deleted accounts leave their contacts to an artist only until the appointment is over. */
+export async function forgetClients(db: Database): Promise<void> {
+  await db
+    .update(calendarEntries)
+    .set({ clientGone: false, clientName: null, clientEmail: null, clientPhone: null, rescheduleText: null })
+    .where(
+      and(
+        calendarEntries.clientGone,
+        or(sql`${calendarEntries.endsAt} < now()`, eq(calendarEntries.status, 'CANCELLED')),
+      ),
+    );
+}
+
+/** A page that was made for the artist before they came does not come back when they leave. */
+async function hideClaimedPage(tx: Database, artistId: string): Promise<void> {
+  await tx
+    .update(unclaimedProfiles)
+    .set({ hiddenAt: sql`coalesce(${unclaimedProfiles.hiddenAt}, now())` })
+    .where(eq(unclaimedProfiles.artistId, artistId));
+}
+
+async function freeSlug(tx: Database, slug: string): Promise<void> {
+  const unclaimed = tx.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, slug));
+  await tx.delete(pageSlugs).where(and(eq(pageSlugs.slug, slug), notExists(unclaimed)));
+}

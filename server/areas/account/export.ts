@@ -1,0 +1,339 @@
+import { and, eq, getTableColumns, inArray, not, or, sql } from 'drizzle-orm';
+import { ownAddress, type Person } from '../../auth/person.ts';
+import { fromNow } from '../../base/clock.ts';
+import type { Database } from '../../database/connect.ts';
+import { pushDevices, sessions, users } from '../../database/schema/accounts.ts';
+import { alertEvents, alertRules, preregistrations } from '../../database/schema/alerts.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  portfolioItems,
+  profileClaims,
+  waitlistEntries,
+  wantedPosts,
+} from '../../database/schema/artists.ts';
+import {
+  busyTimes,
+  calendarEntries,
+  calendarLinks,
+  consents,
+  openSlotClaims,
+  openSlots,
+  unavailablePeriods,
+  workingHours,
+  workWindows,
+} from '../../database/schema/calendar.ts';
+import {
+  keptReplies,
+  offeredDates,
+  projectReferences,
+  projects,
+  proposals,
+  submissions,
+  threadItems,
+  type StoredItem,
+} from '../../database/schema/projects.ts';
+import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
+import { depositsByDate } from '../../exchange/deposits.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../../exchange/former-studios.ts';
+import { isSender } from '../../exchange/project-access.ts';
+import { isFormThere } from '../consents/forms.ts';
+import { projectsOf } from '../projects/mine.ts';
+import { textFor } from '../threads/threads.ts';
+
+/** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
+export async function exportAccount(db: Database, person: Person) {
+  const { name, email, locale, notificationsOff, createdAt } = users;
+  const [account] = await db
+    .select({ name, email, locale, notificationsOff, createdAt })
+    .from(users)
+    .where(eq(users.id, person.id));
+  return {
+    exportedAt: fromNow(),
+    account,
+    projects: await exportProjects(db, person),
+    appointments: await exportAppointments(db, person),
+    alerts: await exportAlerts(db, person),
+    waitingLists: await exportWaitingLists(db, person),
+    walkIns: await exportWalkIns(db, person),
+    pageClaims: await exportPageClaims(db, person),
+    preregistrations: await exportPreregistrations(db, person),
+    studios: await exportStudios(db, person),
+    stays: await exportStays(db, person),
+    devices: await exportDevices(db, person.id),
+    phones: await exportPhones(db, person.id),
+    artist: person.artist && (await exportArtist(db, person.id, person.artist.id)),
+  };
+}
+
+async function exportProjects(db: Database, person: Person) {
+  const { publicToken, ownerId, ...columns } = getTableColumns(projects);
+  const own = await db
+    .select({ ...columns, studio: studios.name })
+    .from(projects)
+    .leftJoin(studios, eq(studios.id, projects.targetStudioId))
+    .where(projectsOf(person));
+  const projectIds = own.map(({ id }) => id);
+  const references = await db
+    .select()
+    .from(projectReferences)
+    .where(inArray(projectReferences.projectId, projectIds))
+    .orderBy(projectReferences.position);
+
+  const { id, projectId, state, receivedAt, question, answerText, answerAttachments } = submissions;
+  const replies = await db
+    .select({
+      id,
+      projectId,
+      artist: artists.displayName,
+      state,
+      receivedAt,
+      question,
+      answerText,
+      answerAttachments,
+    })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(inArray(submissions.projectId, projectIds))
+    .orderBy(submissions.receivedAt);
+  const replyIds = replies.map((reply) => reply.id);
+  const offers = await db.select().from(proposals).where(inArray(proposals.submissionId, replyIds));
+  const dates = await db.select().from(offeredDates).where(inArray(offeredDates.submissionId, replyIds));
+  const items = await db
+    .select()
+    .from(threadItems)
+    .where(inArray(threadItems.submissionId, replyIds))
+    .orderBy(threadItems.seq);
+  const readable = <Item extends Pick<StoredItem, 'kind' | 'text'>>(item: Item) => ({
+    ...item,
+    text: textFor('CLIENT', item),
+  });
+  const messages = items.map(readable);
+  const kept = await db.select().from(keptReplies).where(inArray(keptReplies.projectId, projectIds));
+
+  return own.map(({ contactName, contactEmail, contactPhone, sentAsGuest, ...project }) => ({
+    ...project,
+    ...(isSender(person, { sentAsGuest, contactEmail }) && { contactName, contactEmail, contactPhone }),
+    references: references.filter((each) => each.projectId === project.id),
+    replies: replies
+      .filter((each) => each.projectId === project.id)
+      .map((reply) => ({
+        ...reply,
+        proposals: offers.filter((each) => each.submissionId === reply.id),
+        dates: dates.filter((each) => each.submissionId === reply.id),
+        messages: messages.filter((each) => each.submissionId === reply.id),
+      })),
+    formerReplies: kept
+      .filter((each) => each.projectId === project.id)
+      .map(({ reply, sessions, messages }) => ({ ...reply, sessions, messages: messages.map(readable) })),
+  }));
+}
+
+/** What `depositsByDate` asks for. */
+const MONEY = {
+  submissionId: calendarEntries.submissionId,
+  status: calendarEntries.status,
+  depositState: calendarEntries.depositState,
+  depositCents: calendarEntries.depositCents,
+};
+
+async function exportAppointments(db: Database, person: Person) {
+  const { startsAt, endsAt, status, title, priceCents, clientName, clientEmail, clientPhone } =
+    calendarEntries;
+  const rows = await db
+    .select({
+      appointment: {
+        artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
+        startsAt,
+        endsAt,
+        status,
+        title,
+        priceCents,
+        rescheduleText: calendarEntries.rescheduleText,
+      },
+      money: MONEY,
+      contacts: { clientName, clientEmail, clientPhone },
+      consent: { state: consents.state, isMinor: consents.isMinor, signedAt: consents.signedAt },
+      sentAsGuest: sql<boolean>`coalesce(${projects.sentAsGuest}, true)`,
+    })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(consents, isFormThere)
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
+    .orderBy(startsAt);
+  const deposits = depositsByDate(rows.map(({ money }) => money));
+  return rows.map(({ appointment, contacts, consent, sentAsGuest }, index) => ({
+    ...appointment,
+    deposit: deposits[index],
+    ...(isSender(person, { sentAsGuest, contactEmail: contacts.clientEmail }) && contacts),
+    consent,
+  }));
+}
+
+async function exportAlerts(db: Database, person: Person) {
+  const { kind, target, styleSlug, radiusKm, city, active, createdAt } = alertRules;
+  const { kind: event, occurredAt, data } = alertEvents;
+  return {
+    rules: await db
+      .select({ kind, target, styleSlug, radiusKm, city, active, createdAt })
+      .from(alertRules)
+      .where(or(eq(alertRules.userId, person.id), ownAddress(person, alertRules.email))),
+    events: await db
+      .select({ event, occurredAt, data })
+      .from(alertEvents)
+      .where(eq(alertEvents.userId, person.id)),
+  };
+}
+
+function exportWaitingLists(db: Database, person: Person) {
+  const { name, email, phone, note, neededHours, noticeHours, createdAt } = waitlistEntries;
+  return db
+    .select({ artist: artists.displayName, name, email, phone, note, neededHours, noticeHours, createdAt })
+    .from(waitlistEntries)
+    .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
+    .where(or(eq(waitlistEntries.userId, person.id), ownAddress(person, waitlistEntries.email)));
+}
+
+function exportWalkIns(db: Database, person: Person) {
+  const { name, email, phone, note, createdAt, userId } = openSlotClaims;
+  return db
+    .select({
+      artist: artists.displayName,
+      startsAt: openSlots.startsAt,
+      name,
+      email,
+      phone,
+      note,
+      createdAt,
+    })
+    .from(openSlotClaims)
+    .innerJoin(openSlots, eq(openSlots.id, openSlotClaims.openSlotId))
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .where(or(eq(userId, person.id), ownAddress(person, email)));
+}
+
+function exportPageClaims(db: Database, person: Person) {
+  const { unclaimedSlug: page, email, instagram, name, status, createdAt, userId } = profileClaims;
+  return db
+    .select({ page, email, instagram, name, status, createdAt })
+    .from(profileClaims)
+    .where(or(eq(userId, person.id), ownAddress(person, email)));
+}
+
+function exportPreregistrations(db: Database, person: Person) {
+  const { tokenHash, trapped, ...columns } = getTableColumns(preregistrations);
+  return db
+    .select(columns)
+    .from(preregistrations)
+    .where(ownAddress(person, sql`lower(${preregistrations.email})`));
+}
+
+/** Where the person works, and where they were asked to. */
+function exportStudios(db: Database, person: Person) {
+  const { email, name, role, status, title, invitedAt, joinedAt, userId } = studioMembers;
+  return db
+    .select({ studio: studios.name, email, name, role, status, title, invitedAt, joinedAt })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(or(eq(userId, person.id), ownAddress(person, email)));
+}
+
+/** As a guest of studios. */
+function exportStays(db: Database, person: Person) {
+  const { name, email, city, startsAt, endsAt, works } = studioGuests;
+  return db
+    .select({ studio: studios.name, name, email, city, startsAt, endsAt, works })
+    .from(studioGuests)
+    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .where(or(eq(studioMembers.userId, person.id), ownAddress(person, email)));
+}
+
+function exportDevices(db: Database, userId: string) {
+  const { userAgent, ip, createdAt, lastUsedAt } = sessions;
+  return db
+    .select({ userAgent, ip, createdAt, lastUsedAt })
+    .from(sessions)
+    .where(eq(sessions.userId, userId));
+}
+
+/** Those that show what is new. */
+function exportPhones(db: Database, userId: string) {
+  const { platform, createdAt } = pushDevices;
+  return db.select({ platform, createdAt }).from(pushDevices).where(eq(pushDevices.userId, userId));
+}
+
+async function exportArtist(db: Database, userId: string, artistId: string) {
+  const { searchText, ...profile } = getTableColumns(artists);
+  const [page] = await db.select(profile).from(artists).where(eq(artists.id, artistId));
+  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artistId));
+  return {
+    profile: page,
+    settings,
+    portfolio: await db.select().from(portfolioItems).where(eq(portfolioItems.artistId, artistId)),
+    flash: await db.select().from(flashDesigns).where(eq(flashDesigns.artistId, artistId)),
+    wanted: await db.select().from(wantedPosts).where(eq(wantedPosts.artistId, artistId)),
+    guestSpotsAndConventions: await db.select().from(workWindows).where(eq(workWindows.artistId, artistId)),
+    calendar: await exportCalendar(db, userId),
+    workingHours: await db.select().from(workingHours).where(eq(workingHours.personId, userId)),
+    daysOff: await db.select().from(unavailablePeriods).where(eq(unavailablePeriods.personId, userId)),
+    linkedCalendar: await exportLinkedCalendar(db, userId, artistId),
+    ...(await exportWords(db, artistId)),
+  };
+}
+
+async function exportLinkedCalendar(db: Database, userId: string, artistId: string) {
+  const { accountEmail } = calendarLinks;
+  const [link] = await db
+    .select({ accountEmail })
+    .from(calendarLinks)
+    .where(eq(calendarLinks.artistId, artistId));
+  const { startsAt, endsAt, allDay, title } = busyTimes;
+  const busy = await db
+    .select({ startsAt, endsAt, allDay, title })
+    .from(busyTimes)
+    .where(eq(busyTimes.personId, userId))
+    .orderBy(startsAt);
+  return { ...link, busy };
+}
+
+/** What the artist has written to clients, without their words and names. */
+async function exportWords(db: Database, artistId: string) {
+  const isOwn = and(eq(submissions.artistId, artistId), not(ENDED_AT_FORMER_STUDIO));
+  const { submissionId, text, attachments, createdAt, seq, kind, side } = threadItems;
+  // Other texts on this side may be a colleague's or a studio's.
+  const isMessage = and(eq(side, 'ARTIST'), inArray(kind, ['TEXT', 'INFO_REQUESTED']));
+  return {
+    messages: await db
+      .select({ submissionId, text, attachments, createdAt })
+      .from(threadItems)
+      .innerJoin(submissions, eq(submissions.id, submissionId))
+      .where(and(isOwn, isMessage))
+      .orderBy(seq),
+    proposals: await db
+      .select(getTableColumns(proposals))
+      .from(proposals)
+      .innerJoin(submissions, eq(submissions.id, proposals.submissionId))
+      .where(isOwn)
+      .orderBy(proposals.sentAt),
+  };
+}
+
+/** The artist's own time. Who comes is told to nobody else. */
+async function exportCalendar(db: Database, userId: string) {
+  const { kind, status, startsAt, endsAt, title, priceCents, notes } = calendarEntries;
+  const rows = await db
+    .select({ entry: { kind, status, startsAt, endsAt, title, priceCents, notes }, money: MONEY })
+    .from(calendarEntries)
+    .where(eq(calendarEntries.personId, userId))
+    .orderBy(startsAt);
+  const deposits = depositsByDate(rows.map(({ money }) => money));
+  return rows.map(({ entry }, index) => ({
+    ...entry,
+    ...(entry.kind === 'BOOKING' && { deposit: deposits[index] }),
+  }));
+}

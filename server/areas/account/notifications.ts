@@ -1,0 +1,40 @@
+import { eq } from 'drizzle-orm';
+import type {
+  ClientNotificationKind,
+  NotificationSettings,
+  NotificationSettingsBody,
+} from '../../../contract/account.ts';
+import { CLIENT_NOTIFICATION_KINDS } from '../../../src/app/domain/notification-kinds.ts';
+import { changedList } from '../../base/changes.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+
+export async function notificationSettings(db: Database, userId: string): Promise<NotificationSettings> {
+  const [{ off }] = await db.select({ off: users.notificationsOff }).from(users).where(eq(users.id, userId));
+  return settingsWithout(off);
+}
+
+/** Switches exactly these kinds off and all others on, or only those that were changed. */
+export async function switchOff(
+  db: Database,
+  userId: string,
+  { off: wanted, from }: NotificationSettingsBody,
+): Promise<NotificationSettings> {
+  return db.transaction(async (tx) => {
+    const person = eq(users.id, userId);
+    const [stored] = await tx
+      .select({ off: users.notificationsOff })
+      .from(users)
+      .where(person)
+      .for('no key update');
+    const kinds = changedList(stored.off, wanted, from?.off);
+    const off = CLIENT_NOTIFICATION_KINDS.filter((kind) => kinds.includes(kind));
+    await tx.update(users).set({ notificationsOff: off }).where(person);
+    return settingsWithout(off);
+  });
+}
+
+function settingsWithout(off: readonly ClientNotificationKind[]): NotificationSettings {
+  const items = CLIENT_NOTIFICATION_KINDS.map((key) => ({ key, on: !off.includes(key) }));
+  return { items, on: items.filter(({ on }) => on).length, total: items.length };
+}

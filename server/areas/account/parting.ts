@@ -1,0 +1,169 @@
+/**
+ * What others hear whose artist closes the account, and what they keep. There may be thousands of them: each piece tells some,
+ * and takes along what it told them of. So nobody hears it twice, wherever it stops.
+ */
+import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
+import { DAY, fromNow, isPast } from '../../base/clock.ts';
+import { piecesOf } from '../../base/pieces.ts';
+import { isToCome } from '../../calendar/entries.ts';
+import { seatWaiting } from '../../calendar/seating.ts';
+import { othersTurn, type Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { studioRequests, submissions, threadItems } from '../../database/schema/projects.ts';
+import { announceCancellation } from '../../exchange/appointment-mails.ts';
+import { readDeposit, readDeposits } from '../../exchange/deposits.ts';
+import { clientOf, forClient, lockExchanges, type Exchange } from '../../exchange/exchange.ts';
+import { bridgeHandOvers } from '../../exchange/hand-overs.ts';
+import { keepReplies } from '../../exchange/kept-replies.ts';
+import { withdrawDates } from '../../exchange/offered-dates.ts';
+import { isOpenStage, OPEN_STATES } from '../../exchange/stages.ts';
+import { addToThread } from '../../exchange/thread-items.ts';
+import { closingCause } from '../../exchange/undo.ts';
+import { enqueueMails, sendAtOnce } from '../../outbox/enqueue.ts';
+import { WITH_NOBODY } from '../studios/desk.ts';
+
+interface Leaver {
+  readonly id: string;
+  /** Whoever may have paid them a deposit can answer the mail: it goes there. */
+  readonly email: string;
+  readonly emailProven: boolean;
+  readonly artist: { readonly id: string } | null;
+}
+
+/** Whoever was to come is written to one by one. */
+const TOLD_TOGETHER = 10;
+/** So many conversations are read at once before they go. */
+const GONE_TOGETHER = 100;
+/** Whoever waits for an answer has forgotten it once nobody has written for so long. */
+const FORGOTTEN = 365 * DAY;
+
+/** Who comes soon hears it first, then who waits for an answer. One that fails is thrown once the others are through. */
+export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {
+  const { id, personId, submissionId, startsAt, endsAt } = calendarEntries;
+  // What is under way has a chair, too.
+  const isNotOver = gt(endsAt, sql`now()`);
+  const withoutRequest = await db
+    .select({ id })
+    .from(calendarEntries)
+    .where(and(eq(personId, leaver.id), isNotOver, isNull(submissionId)))
+    .orderBy(startsAt);
+  const faults = await inPieces(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
+    await tellWhoComes(tx, leaver, inArray(id, ids));
+    await clearTime(tx, inArray(id, ids));
+  });
+  if (leaver.artist) faults.push(...(await endAllRequests(db, leaver, leaver.artist.id)));
+  if (faults.length) throw faults[0];
+}
+
+async function endAllRequests(db: Database, leaver: Leaver, artistId: string): Promise<Error[]> {
+  const coming = db
+    .select()
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.submissionId, submissions.id), isToCome));
+  const requests = await db
+    .select({ id: submissions.id, isAwaited: sql<boolean>`${exists(coming)}` })
+    .from(submissions)
+    .where(eq(submissions.artistId, artistId))
+    .orderBy(desc(inArray(submissions.state, OPEN_STATES)));
+  const awaited = requests.filter(({ isAwaited }) => isAwaited);
+  const others = requests.filter(({ isAwaited }) => !isAwaited);
+  const end = (tx: Database, ids: string[]) => endRequests(tx, leaver, ids);
+  const faults = await inPieces(db, awaited, TOLD_TOGETHER, end);
+  return [...faults, ...(await inPieces(db, others, GONE_TOGETHER, end))];
+}
+
+/** Answers what has failed. It stays, and holds up nothing else. */
+async function inPieces(
+  db: Database,
+  rows: readonly { readonly id: string }[],
+  size: number,
+  work: (tx: Database, ids: string[]) => Promise<void>,
+): Promise<Error[]> {
+  const faults: Error[] = [];
+  for (const some of piecesOf(rows, size)) {
+    const ids = some.map(({ id }) => id);
+    try {
+      await db.transaction((tx) => work(tx, ids));
+    } catch (cause) {
+      // Without a database the others fail, too.
+      await db.execute(sql`SELECT`);
+      if (size > 1) faults.push(...(await inPieces(db, some, 1, work)));
+      else faults.push(new Error(`${ids[0]} can't be taken apart`, { cause }));
+    }
+    await othersTurn();
+  }
+  return faults;
+}
+
+async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise<void> {
+  const requests = await lockExchanges(tx, inArray(submissions.id, ids));
+  const locked = requests.map(({ submission }) => submission.id);
+  const appointments = inArray(calendarEntries.submissionId, locked);
+  await tellWhoComes(tx, leaver, appointments);
+  // Nobody can choose a date of theirs any more, or undo what they did last.
+  await withdrawDates(tx, locked);
+  await sendAtOnce(tx, ...locked.map(closingCause));
+  await tellWhoWaits(tx, leaver, requests);
+  const which = inArray(submissions.id, locked);
+  await keepReplies(tx, which, { artistGoes: true });
+  await bridgeHandOvers(tx, which);
+  await clearTime(tx, appointments);
+  // The desk of a studio that they had left may have taken one up again while the account was closing.
+  const { submissionId, assigneeId, state } = studioRequests;
+  const isTheirs = and(inArray(submissionId, locked), isNull(assigneeId), eq(state, 'ASSIGNED'));
+  await tx.update(studioRequests).set(WITH_NOBODY).where(isTheirs);
+  await tx.delete(submissions).where(which);
+}
+
+async function tellWhoComes(tx: Database, leaver: Leaver, which: SQL): Promise<void> {
+  const coming = await tx
+    .select()
+    .from(calendarEntries)
+    .where(and(which, isToCome))
+    .orderBy(calendarEntries.id)
+    .for('update');
+  for (const entry of coming) {
+    const { submissionId, startsAt } = entry;
+    if (submissionId) {
+      const data = { reason: 'ARTIST', startsAt };
+      await addToThread(tx, submissionId, { side: 'ARTIST', kind: 'CANCELLED', data });
+    }
+    const depositCents = submissionId ? (await readDeposit(tx, submissionId)).openCents : 0;
+    const why = { reason: 'ACCOUNT_DELETED', depositCents } as const;
+    await announceCancellation(tx, entry, why, wayBack(leaver, depositCents));
+  }
+}
+
+async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exchange[]): Promise<void> {
+  const ids = requests.map(({ submission }) => submission.id);
+  const depositOf = await readDeposits(tx, ids);
+  const { submissionId, createdAt } = threadItems;
+  const lately = await tx
+    .selectDistinct({ submissionId })
+    .from(threadItems)
+    .where(and(inArray(submissionId, ids), gt(createdAt, fromNow(-FORGOTTEN))));
+  const remembered = new Set(lately.map((item) => item.submissionId));
+  const mails = requests.flatMap((exchange) => {
+    const { id, state } = exchange.submission;
+    const { openCents } = depositOf(id);
+    const to = clientOf(exchange.project);
+    // A studio's desk looks for somebody else.
+    const isWaiting =
+      isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO' && remembered.has(id);
+    const isOwed = openCents > 0 && state !== 'ACCEPTED';
+    if (!to || (!isWaiting && !isOwed)) return [];
+    const data = { ...forClient(exchange), depositCents: openCents, isPlain: !leaver.emailProven };
+    return { template: 'artist-gone' as const, to, data, replyTo: wayBack(leaver, openCents) };
+  });
+  await enqueueMails(tx, mails);
+}
+
+const wayBack = ({ email }: Leaver, depositCents: number) => (depositCents ? email : undefined);
+
+/** Chairs come free by it. */
+async function clearTime(tx: Database, which: SQL): Promise<void> {
+  const { studioId, stationId, endsAt } = calendarEntries;
+  const cleared = await tx.delete(calendarEntries).where(which).returning({ studioId, stationId, endsAt });
+  const seated = cleared.filter((entry) => entry.stationId && !isPast(entry.endsAt));
+  for (const id of new Set(seated.map((entry) => entry.studioId))) await seatWaiting(tx, id);
+}

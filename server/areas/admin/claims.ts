@@ -1,0 +1,135 @@
+/** Who says that an unclaimed page is theirs, and what becomes of it. */
+import { and, asc, eq, isNotNull, or, sql } from 'drizzle-orm';
+import type { ClaimStatus, ProfileClaim } from '../../../contract/admin.ts';
+import { MAX_PAGE_STYLES } from '../../../contract/limits.ts';
+import { GIVEN_TO_ANOTHER } from '../../../src/app/domain/claim-note.ts';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists, pageSlugs, profileClaims, unclaimedProfiles } from '../../database/schema/artists.ts';
+import { enqueueMail } from '../../outbox/enqueue.ts';
+import { createArtist } from '../artist-work/new-artist.ts';
+import { issueLink } from '../sign-in/links.ts';
+import { shutOutStrangers } from '../sign-in/strangers.ts';
+
+type Page = typeof unclaimedProfiles.$inferSelect;
+
+/** An artist who once published a page, or was given one, keeps it: there is no room for a second. */
+const hasPage = or(
+  isNotNull(artists.firstPublishedAt),
+  sql`EXISTS (SELECT FROM ${unclaimedProfiles} AS given WHERE given.artist_id = ${artists.id})`,
+);
+
+export async function listClaims(db: Database, status?: ClaimStatus): Promise<ProfileClaim[]> {
+  const rows = await db
+    .select({ claim: profileClaims, page: unclaimedProfiles, artistSlug: artists.slug })
+    .from(profileClaims)
+    .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, profileClaims.unclaimedSlug))
+    .leftJoin(users, eq(users.email, profileClaims.email))
+    .leftJoin(artists, and(eq(artists.userId, users.id), hasPage))
+    .where(status && eq(profileClaims.status, status))
+    .orderBy(asc(profileClaims.createdAt), asc(profileClaims.id));
+  return rows.map(({ claim, page, artistSlug }) => ({ ...claim, artistSlug, unclaimed: page }));
+}
+
+/** The page passes to the account with the claimant's address. Until its owner publishes, it stays as it is. */
+export async function approveClaim(db: Database, id: string): Promise<void> {
+  await db.transaction(async (tx) => {
+    // Of two claims on one page only the first can win.
+    const [found] = await tx
+      .select({
+        page: unclaimedProfiles,
+        email: profileClaims.email,
+        name: profileClaims.name,
+        locale: profileClaims.locale,
+      })
+      .from(profileClaims)
+      .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, profileClaims.unclaimedSlug))
+      .where(eq(profileClaims.id, id))
+      .for('update', { of: unclaimedProfiles });
+    if (!found) throw new Refusal('NOT_FOUND');
+    const { page, email, name, locale } = found;
+    if (page.artistId) throw new Refusal('CLAIM_REVIEWED');
+    if (page.hiddenAt) throw new Refusal('PAGE_REMOVED');
+    await review(tx, id, { status: 'APPROVED' });
+
+    const owner = await accountWith(tx, email, name ?? page.displayName);
+    const artistId = await giveAddress(tx, owner.id, page);
+    await tx.update(unclaimedProfiles).set({ artistId }).where(eq(unclaimedProfiles.slug, page.slug));
+    await tx
+      .update(profileClaims)
+      .set({ status: 'REJECTED', reviewedAt: fromNow(), reviewNote: GIVEN_TO_ANOTHER })
+      .where(and(eq(profileClaims.unclaimedSlug, page.slug), eq(profileClaims.status, 'PENDING')));
+
+    const token = await issueLink(tx, { kind: 'CLAIM', userId: owner.id });
+    const to = { email, locale: owner.locale ?? locale };
+    await enqueueMail(tx, { template: 'claim-approved', to, data: { token, page: page.displayName } });
+  });
+}
+
+export async function rejectClaim(db: Database, id: string, reason: string | null): Promise<void> {
+  await db.transaction(async (tx) => {
+    const {
+      email,
+      locale,
+      unclaimedSlug: slug,
+    } = await review(tx, id, { status: 'REJECTED', reviewNote: reason });
+    const [page] = await tx.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, slug));
+    const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
+    const to = { email, locale: account?.locale ?? locale };
+    const data = { slug: page.hiddenAt ? null : slug, page: page.displayName, reason };
+    await enqueueMail(tx, { template: 'claim-rejected', to, data });
+  });
+}
+
+/** Decides a claim that nobody has decided yet. */
+async function review(
+  tx: Database,
+  id: string,
+  decision: Pick<typeof profileClaims.$inferInsert, 'status' | 'reviewNote'>,
+) {
+  const [claim] = await tx
+    .update(profileClaims)
+    .set({ ...decision, reviewedAt: fromNow() })
+    .where(and(eq(profileClaims.id, id), eq(profileClaims.status, 'PENDING')))
+    .returning();
+  if (claim) return claim;
+  const isThere = await tx.$count(profileClaims, eq(profileClaims.id, id));
+  throw new Refusal(isThere ? 'CLAIM_REVIEWED' : 'NOT_FOUND');
+}
+
+/** Opened only by the mailed link, unless its owner has already shown that the address is theirs. */
+async function accountWith(tx: Database, email: string, name: string): Promise<typeof users.$inferSelect> {
+  const [created] = await tx
+    .insert(users)
+    .values({ email, name })
+    .onConflictDoNothing({ target: users.email })
+    .returning();
+  if (created) return created;
+  const [owner] = await tx.select().from(users).where(eq(users.email, email)).for('update');
+  await shutOutStrangers(tx, owner.id);
+  return owner;
+}
+
+/** Makes the account the artist at the page's address. Answers the artist's id. */
+async function giveAddress(tx: Database, userId: string, page: Page): Promise<string> {
+  const { slug, displayName, city, instagram, styleSlugs } = page;
+  const [own] = await tx
+    .select({ id: artists.id, slug: artists.slug, hasPage: sql<boolean>`${hasPage}` })
+    .from(artists)
+    .where(eq(artists.userId, userId));
+  if (own?.hasPage) throw new Refusal('ALREADY_ARTIST');
+  if (own) {
+    await tx.update(artists).set({ slug }).where(eq(artists.id, own.id));
+    await tx.delete(pageSlugs).where(eq(pageSlugs.slug, own.slug));
+    return own.id;
+  }
+  const artistId = await createArtist(tx, userId, { displayName, city, slug });
+  const [main, others] = [styleSlugs.slice(0, MAX_PAGE_STYLES), styleSlugs.slice(MAX_PAGE_STYLES)];
+  await tx
+    .update(artists)
+    .set({ instagram, styleSlugs: main, secondaryStyleSlugs: others })
+    .where(eq(artists.id, artistId));
+  return artistId;
+}

@@ -1,0 +1,63 @@
+import { Type } from 'typebox';
+import {
+  ClaimsQuery,
+  ProfileClaim,
+  RejectClaimBody,
+  UnclaimedProfile,
+  UnclaimedProfileBody,
+} from '../../../contract/admin.ts';
+import { IdParams, SlugParams } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { approveClaim, listClaims, rejectClaim } from './claims.ts';
+import { addUnclaimed, listUnclaimed, takeDown } from './unclaimed.ts';
+
+/** What only the staff may do: decide who an artist's page belongs to, make such pages and take them down. */
+export const adminRoutes: Family = async (app, { db }) => {
+  app.get(
+    '/admin/claims',
+    {
+      onRequest: allow.admin,
+      schema: { querystring: ClaimsQuery, response: { 200: Type.Array(ProfileClaim) } },
+    },
+    async ({ query }) => listClaims(db, query.status),
+  );
+
+  app.post(
+    '/admin/claims/:id/approve',
+    { config: ONCE, onRequest: allow.admin, schema: { params: IdParams, response: NOTHING } },
+    async ({ params }) => approveClaim(db, params.id),
+  );
+
+  app.post(
+    '/admin/claims/:id/reject',
+    {
+      config: ONCE,
+      onRequest: allow.admin,
+      schema: { params: IdParams, body: RejectClaimBody, response: NOTHING },
+    },
+    async ({ params, body }) => rejectClaim(db, params.id, body.note || null),
+  );
+
+  app.get(
+    '/admin/unclaimed',
+    { onRequest: allow.admin, schema: { response: { 200: Type.Array(UnclaimedProfile) } } },
+    async () => listUnclaimed(db),
+  );
+
+  app.post(
+    '/admin/unclaimed',
+    {
+      config: ONCE,
+      onRequest: allow.admin,
+      schema: { body: UnclaimedProfileBody, response: { 200: UnclaimedProfile } },
+    },
+    async ({ body }) => addUnclaimed(db, body),
+  );
+
+  app.delete(
+    '/admin/unclaimed/:slug',
+    { config: ONCE, onRequest: allow.admin, schema: { params: SlugParams, response: NOTHING } },
+    async ({ params }) => takeDown(db, params.slug),
+  );
+};

@@ -1,0 +1,68 @@
+/** Pages that the staff make from what is public about an artist, until the artist claims them. */
+import { and, asc, eq, isNull } from 'drizzle-orm';
+import type { UnclaimedProfile, UnclaimedProfileBody } from '../../../contract/admin.ts';
+import { slugify } from '../../../src/app/domain/slug.ts';
+import { typedWebLink } from '../../../src/app/domain/web-link.ts';
+import { cityColumns, searchText } from '../../artists/derived-columns.ts';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { acceptStyles, stylesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { profileClaims, unclaimedProfiles } from '../../database/schema/artists.ts';
+import { reserveSlug } from '../artist-work/new-artist.ts';
+
+export async function listUnclaimed(db: Database): Promise<UnclaimedProfile[]> {
+  const pending = and(
+    eq(profileClaims.unclaimedSlug, unclaimedProfiles.slug),
+    eq(profileClaims.status, 'PENDING'),
+  );
+  const rows = await db
+    .select({ page: unclaimedProfiles, pendingClaims: db.$count(profileClaims, pending) })
+    .from(unclaimedProfiles)
+    .where(isNull(unclaimedProfiles.artistId))
+    .orderBy(asc(unclaimedProfiles.displayName), asc(unclaimedProfiles.slug));
+  return rows.map(({ page, pendingClaims }) => shown(page, pendingClaims));
+}
+
+const shown = (page: typeof unclaimedProfiles.$inferSelect, pendingClaims: number): UnclaimedProfile => ({
+  ...page,
+  where: page.whereText,
+  styles: stylesOf(page.styleSlugs),
+  hidden: page.hiddenAt !== null,
+  pendingClaims,
+});
+
+/** Never writes over a page that is there, whoever it belongs to and whether anybody sees it. */
+export async function addUnclaimed(db: Database, body: UnclaimedProfileBody): Promise<UnclaimedProfile> {
+  const { displayName, where, instagram, sourceText } = body;
+  const sourceUrl = typedWebLink(body.sourceUrl);
+  if (body.sourceUrl && !sourceUrl) throw new Refusal('INVALID');
+  const { styleSlugs } = acceptStyles(body.styleSlugs);
+  const slug = slugify(displayName);
+  if (!slug) throw new Refusal('INVALID');
+  const place = cityColumns(body.city);
+  return db.transaction(async (tx) => {
+    if (!(await reserveSlug(tx, slug))) throw new Refusal('PAGE_EXISTS');
+    const [page] = await tx
+      .insert(unclaimedProfiles)
+      .values({
+        ...{ slug, displayName, instagram, styleSlugs, sourceUrl, ...place },
+        whereText: where,
+        sourceText: sourceText || null,
+        searchText: searchText(place.city, displayName),
+      })
+      .returning();
+    return shown(page, 0);
+  });
+}
+
+/** For good: nobody sees the page any more, and nobody can claim it. */
+export async function takeDown(db: Database, slug: string): Promise<void> {
+  const { artistId, hiddenAt } = unclaimedProfiles;
+  const hidden = await db
+    .update(unclaimedProfiles)
+    .set({ hiddenAt: fromNow() })
+    .where(and(eq(unclaimedProfiles.slug, slug), isNull(artistId), isNull(hiddenAt)))
+    .returning({ slug: unclaimedProfiles.slug });
+  if (!hidden.length) throw new Refusal('NOT_FOUND');
+}

@@ -1,0 +1,100 @@
+/** What somebody waits for from one artist: a design, open books, a page. */
+import { and, eq, gt, isNotNull, lte, notExists, sql } from 'drizzle-orm';
+import { UNDO_TIME } from '../../../contract/limits.ts';
+import { areBooksOpen } from '../../artists/books.ts';
+import { canBeAskedFor } from '../../artists/designs.ts';
+import { DAY, fromNow } from '../../base/clock.ts';
+import type { Database } from '../../database/connect.ts';
+import { alertRules } from '../../database/schema/alerts.ts';
+import { artists, artistSettings, flashDesigns, unclaimedProfiles } from '../../database/schema/artists.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
+
+const isWaitingFor = (kind: typeof alertRules.$inferSelect.kind) =>
+  and(eq(alertRules.kind, kind), alertRules.active, artists.published);
+
+export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
+  const now = fromNow();
+  // A refusal that is taken back at once holds the design again.
+  const justClosed = db
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(and(eq(projects.sourceFlashId, flashDesigns.id), gt(submissions.closedAt, fromNow(-UNDO_TIME))));
+  const rows = await db
+    .select({ rule: alertRules, design: flashDesigns, artist: ARTIST })
+    .from(alertRules)
+    .innerJoin(flashDesigns, eq(flashDesigns.id, alertRules.flashId))
+    .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(isWaitingFor('FLASH_AVAILABLE'), canBeAskedFor, notExists(justClosed)))
+    .limit(AT_ONCE);
+  return rows.map(({ rule, design, artist }) => ({
+    rule,
+    cause: `flash:${design.id}:${now}`,
+    event: { kind: 'FLASH_AVAILABLE', artistId: artist.id, targetKind: 'FLASH' },
+    mail: { kind: 'FLASH_AVAILABLE', artist: artist.name, title: design.title, designId: design.id },
+  }));
+}
+
+/** Books that were closed when followers were last told of them, and now are open. */
+async function noteOpenings(db: Database): Promise<void> {
+  const { booksOpen, booksUntil, booksOpenedAt, booksClosedAt } = artistSettings;
+  await db
+    .update(artistSettings)
+    .set({ booksClosedAt: sql`${booksUntil}` })
+    .where(
+      and(booksOpen, lte(booksUntil, sql`now()`), sql`coalesce(${booksClosedAt} < ${booksUntil}, true)`),
+    );
+  await db
+    .update(artistSettings)
+    .set({ booksOpenedAt: sql`now()` })
+    .where(
+      and(areBooksOpen, isNotNull(booksClosedAt), sql`coalesce(${booksOpenedAt} < ${booksClosedAt}, true)`),
+    );
+}
+
+export async function openedBooks(db: Database): Promise<Fulfilled[]> {
+  await noteOpenings(db);
+  const { booksOpenedAt, booksUntil, smartRulesOff } = artistSettings;
+  const opening = sql`(extract(epoch FROM ${booksOpenedAt}) * 1000)::bigint`;
+  const cause = sql<string>`'books:' || ${artists.id} || ':' || ${opening}`;
+  const rows = await db
+    .select({ rule: alertRules, artist: ARTIST, until: booksUntil, cause })
+    .from(artistSettings)
+    .innerJoin(artists, eq(artists.id, artistSettings.artistId))
+    .innerJoin(alertRules, eq(alertRules.artistId, artists.id))
+    .where(
+      and(
+        isWaitingFor('ARTIST_BOOKS'),
+        gt(booksOpenedAt, fromNow(-DAY)),
+        areBooksOpen,
+        lte(alertRules.activeSince, booksOpenedAt),
+        sql`'BOOKS_OPENING' <> ALL (${smartRulesOff})`,
+        isUnheard(db, cause),
+      ),
+    )
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist, until, cause }) => ({
+    rule,
+    cause,
+    event: { kind: 'BOOKS_OPENED', artistId: artist.id, data: until ? { until } : null },
+    mail: { kind: 'BOOKS_OPENED', artist: artist.name, slug: artist.slug, until },
+  }));
+}
+
+export async function claimedPages(db: Database): Promise<Fulfilled[]> {
+  const rows = await db
+    .select({ rule: alertRules, artist: ARTIST })
+    .from(alertRules)
+    .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, alertRules.unclaimedSlug))
+    .innerJoin(artists, eq(artists.id, unclaimedProfiles.artistId))
+    .where(isWaitingFor('ARTIST_CLAIMED'))
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist }) => ({
+    rule,
+    cause: `claimed:${artist.id}`,
+    event: { kind: 'ARTIST_CLAIMED', artistId: artist.id },
+    mail: { kind: 'ARTIST_CLAIMED', artist: artist.name, slug: artist.slug },
+  }));
+}

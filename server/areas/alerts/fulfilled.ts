@@ -1,0 +1,27 @@
+import { and, eq, notExists, type SQL } from 'drizzle-orm';
+import type { Database } from '../../database/connect.ts';
+import { alertEvents, alertRules } from '../../database/schema/alerts.ts';
+import { artists } from '../../database/schema/artists.ts';
+import type { TemplateData } from '../../outbox/templates.ts';
+
+/** A rule whose wish has come true. */
+export interface Fulfilled {
+  readonly rule: typeof alertRules.$inferSelect;
+  /** What happened. Nobody hears of it twice. */
+  readonly cause: string;
+  readonly event: Pick<typeof alertEvents.$inferInsert, 'kind' | 'targetKind' | 'data'> & {
+    readonly artistId: string;
+  };
+  readonly mail: TemplateData<'alert'>;
+}
+
+/** The rest follows with the next run. */
+export const AT_ONCE = 500;
+
+export const ARTIST = { id: artists.id, slug: artists.slug, name: artists.displayName };
+
+/** The rule's owner hasn't heard of it. */
+export function isUnheard(db: Database, cause: SQL): SQL {
+  const told = and(eq(alertEvents.userId, alertRules.userId), eq(alertEvents.cause, cause));
+  return notExists(db.select({ id: alertEvents.id }).from(alertEvents).where(told));
+}

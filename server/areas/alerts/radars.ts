@@ -1,0 +1,177 @@
+/** What is new near the cities that people watch: designs, guest spots and times that an artist gives away. */
+import { and, eq, gt, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { CITIES } from '../../../src/app/domain/cities.ts';
+import { isDesignFree } from '../../artists/designs.ts';
+import { DAY, fromNow, MINUTE } from '../../base/clock.ts';
+import { citiesAround } from '../../base/distances.ts';
+import { isOpenSlot } from '../../calendar/open-slots.ts';
+import { stylesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { alertRules } from '../../database/schema/alerts.ts';
+import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
+import { openSlots } from '../../database/schema/calendar.ts';
+import { awayOn, cityOn } from '../../workplaces/workplace.ts';
+import { isNotOffered } from '../artist-calendar/slot-offers.ts';
+import { announcedStays } from '../boards/stays.ts';
+import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
+
+/** An artist who thinks better of it in time has told nobody. */
+const SLOT_WAIT = 2 * MINUTE;
+
+const WIDEST_KM = 150;
+const WAYS = JSON.stringify(
+  Object.fromEntries(
+    CITIES.flatMap((from) =>
+      citiesAround(from, WIDEST_KM).map(({ city, km }) => [`${from.slug} ${city.slug}`, km]),
+    ),
+  ),
+);
+
+/** From the watched city to where something is. Null when that is out of every reach. */
+const kmTo = (place: SQLWrapper) =>
+  sql<number>`(${WAYS}::jsonb ->> (${alertRules.citySlug} || ' ' || ${place}))::int`;
+
+const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
+  and(
+    eq(alertRules.kind, 'STYLE_RADAR'),
+    sql`${alertRules.styleSlug} = ANY(${styles})`,
+    sql`${kmTo(place)} <= ${alertRules.radiusKm}`,
+  );
+
+/** It came after the rule. What is older than a day is none any more, should the server have been down. */
+const isNews = (since: SQLWrapper) =>
+  sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${fromNow(-DAY)})`;
+
+/** The designs that have reached all their radars, each with the style and city by which it does. */
+let finished = new Set<string>();
+
+/**
+ * One design after the other: all of a day against every radar are more than one search can end in time. And none again
+ * that has reached everybody, since a radar doesn't look at what was there before it.
+ */
+export async function newDesigns(db: Database): Promise<Fulfilled[]> {
+  const { id, styleSlug, createdAt } = flashDesigns;
+  const designs = await db
+    .select({ id, key: sql<string>`concat_ws(' ', ${id}, ${styleSlug}, ${artists.citySlug})` })
+    .from(flashDesigns)
+    .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(gt(createdAt, fromNow(-DAY)), artists.published, artistSettings.acceptsFlash, isDesignFree))
+    .orderBy(createdAt);
+  finished = new Set(designs.map(({ key }) => key).filter((key) => finished.has(key)));
+
+  const found: Fulfilled[] = [];
+  for (const { id, key } of designs) {
+    if (finished.has(key)) continue;
+    const watching = await radarsOnDesign(db, id, AT_ONCE - found.length);
+    if (!watching.length) finished.add(key);
+    found.push(...watching);
+    if (found.length === AT_ONCE) break;
+  }
+  return found;
+}
+
+async function radarsOnDesign(db: Database, designId: string, most: number): Promise<Fulfilled[]> {
+  const cause = sql<string>`'design:' || ${flashDesigns.id}`;
+  const km = kmTo(artists.citySlug);
+  const rows = await db
+    .select({ rule: alertRules, artist: ARTIST, city: artists.city, design: flashDesigns, km, cause })
+    .from(flashDesigns)
+    .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+    .innerJoin(alertRules, isRadarOn(sql`ARRAY[${flashDesigns.styleSlug}]`, artists.citySlug))
+    .where(and(eq(flashDesigns.id, designId), isNews(flashDesigns.createdAt), isUnheard(db, cause)))
+    .orderBy(km)
+    .limit(most);
+  return rows.map(({ rule, artist, city, design, km, cause }) => {
+    const [style] = stylesOf([design.styleSlug ?? '']);
+    const { title, priceCents, sizeCm } = design;
+    return {
+      rule,
+      cause,
+      event: { kind: 'NEW_FLASH', artistId: artist.id, targetKind: 'FLASH', data: { style, km } },
+      mail: { kind: 'NEW_FLASH', artist: artist.name, style, title, priceCents, sizeCm, city },
+    };
+  });
+}
+
+export async function guestSpots(db: Database): Promise<Fulfilled[]> {
+  const stays = announcedStays(db);
+  // Artist and studio may both have written it down.
+  const firstDay = sql`coalesce(to_char(${stays.startsAt} AT TIME ZONE ${artists.timezone}, 'YYYY-MM-DD'), '')`;
+  const cause = sql<string>`concat_ws(':', 'guest', ${artists.id}, ${stays.citySlug}, ${firstDay})`;
+  const isInCity = and(eq(alertRules.kind, 'GUEST_SPOT_CITY'), eq(alertRules.citySlug, stays.citySlug));
+  const rows = await db
+    .select({
+      rule: alertRules,
+      artist: ARTIST,
+      city: stays.city,
+      venue: stays.venue,
+      startsAt: stays.startsAt,
+      endsAt: stays.endsAt,
+      cause,
+    })
+    .from(stays)
+    .innerJoin(artists, eq(artists.id, stays.artistId))
+    .innerJoin(alertRules, or(isInCity, isRadarOn(artists.styleSlugs, stays.citySlug)))
+    .where(
+      and(
+        isNews(stays.announcedAt),
+        artists.published,
+        sql`coalesce(${stays.endsAt} > now(), true)`,
+        isUnheard(db, cause),
+      ),
+    )
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist, city, venue, startsAt, endsAt, cause }) => {
+    const dates = startsAt && endsAt ? { startsAt, endsAt } : null;
+    return {
+      rule,
+      cause,
+      event: {
+        kind: 'GUEST_SPOT',
+        artistId: artist.id,
+        targetKind: 'GUEST_SPOT',
+        data: { city, ...dates },
+      },
+      mail: { kind: 'GUEST_SPOT', artist: artist.name, slug: artist.slug, city, venue, dates },
+    };
+  });
+}
+
+export async function openTimes(db: Database): Promise<Fulfilled[]> {
+  const cause = sql<string>`'slot:' || ${openSlots.id}`;
+  const away = awayOn(db, openSlots.startsAt);
+  const city = cityOn(db, away);
+  const rows = await db
+    .select({
+      rule: alertRules,
+      artist: ARTIST,
+      slotId: openSlots.id,
+      startsAt: openSlots.startsAt,
+      city: city.name,
+      cause,
+    })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .leftJoinLateral(away, sql`true`)
+    .leftJoinLateral(city, sql`true`)
+    .innerJoin(alertRules, isRadarOn(artists.styleSlugs, city.slug))
+    .where(
+      and(
+        isNews(openSlots.createdAt),
+        lt(openSlots.createdAt, fromNow(-SLOT_WAIT)),
+        eq(openSlots.kind, 'SLOT'),
+        isOpenSlot,
+        artists.published,
+        isUnheard(db, cause),
+        isNotOffered(db, openSlots.id, sql`coalesce(${alertRules.userId}::text, ${alertRules.email})`),
+      ),
+    )
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist, slotId, startsAt, city, cause }) => ({
+    rule,
+    cause,
+    event: { kind: 'SLOT_OPEN', artistId: artist.id, data: { startsAt } },
+    mail: { kind: 'SLOT_OPEN', artist: artist.name, slotId, startsAt, city },
+  }));
+}

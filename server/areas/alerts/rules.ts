@@ -1,0 +1,154 @@
+import { and, eq, or, sql, type SQL } from 'drizzle-orm';
+import type { AlertRequest, AlertRule } from '../../../contract/discovery.ts';
+import { findCity } from '../../../src/app/domain/cities.ts';
+import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { currentStyleSlug } from '../../../src/app/domain/styles.ts';
+import { cityColumns } from '../../artists/derived-columns.ts';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { stylesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { alertRules } from '../../database/schema/alerts.ts';
+import { artists, flashDesigns, unclaimedProfiles, waitlistEntries } from '../../database/schema/artists.ts';
+import { isVisibleUnclaimed } from '../directory/unclaimed.ts';
+
+/** An account, or the address that a guest leaves. */
+export type AlertOwner =
+  { readonly userId: string } | { readonly email: string; readonly locale: LocaleCode };
+
+/** What a rule waits for. `target` names it: nobody has two rules for the same. */
+type Wish = Pick<typeof alertRules.$inferInsert, 'kind' | 'target'> & Partial<typeof alertRules.$inferInsert>;
+
+export async function readRules(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
+  const { slug, displayName } = artists;
+  const rows = await db
+    .select({
+      rule: alertRules,
+      artist: { slug, displayName },
+      unclaimed: { slug: unclaimedProfiles.slug, displayName: unclaimedProfiles.displayName },
+      flash: { title: flashDesigns.title },
+    })
+    .from(alertRules)
+    .leftJoin(flashDesigns, eq(flashDesigns.id, alertRules.flashId))
+    .leftJoin(artists, sql`${artists.id} = coalesce(${alertRules.artistId}, ${flashDesigns.artistId})`)
+    .leftJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, alertRules.unclaimedSlug))
+    .where(which)
+    .orderBy(alertRules.createdAt, alertRules.id);
+  return rows.map(({ rule, ...names }) => {
+    const { id, kind, active, activeSince, createdAt, radiusKm, city, styleSlug } = rule;
+    const [style = null] = stylesOf(styleSlug ? [styleSlug] : []);
+    return { id, kind, active, activeSince, createdAt, radiusKm, city, style, ...names };
+  });
+}
+
+/** On which artists' waiting lists somebody stands. */
+export async function readWaitingLists(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
+  const { id, createdAt } = waitlistEntries;
+  const rows = await db
+    .select({ id, createdAt, artist: { slug: artists.slug, displayName: artists.displayName } })
+    .from(waitlistEntries)
+    .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
+    .where(which)
+    .orderBy(createdAt, id);
+  const place = { kind: 'WAITLIST', active: true, style: null, radiusKm: null, city: null } as const;
+  return rows.map((row) => ({ ...place, ...row, activeSince: row.createdAt, unclaimed: null, flash: null }));
+}
+
+/** Makes a rule, or switches the one on that the owner already has for the same. */
+export async function makeRule(db: Database, owner: AlertOwner, request: AlertRequest): Promise<AlertRule> {
+  const wish = await wishOf(db, request);
+  const isAccount = 'userId' in owner;
+  const [{ id }] = await db
+    .insert(alertRules)
+    .values({ ...wish, ...owner })
+    .onConflictDoUpdate({
+      target: [isAccount ? alertRules.userId : alertRules.email, alertRules.kind, alertRules.target],
+      targetWhere: isAccount ? sql`user_id IS NOT NULL` : sql`email IS NOT NULL`,
+      set: { active: true, activeSince: sinceNow },
+    })
+    .returning({ id: alertRules.id });
+  const [rule] = await readRules(db, eq(alertRules.id, id));
+  // Nobody learns here whether an address that isn't theirs has alerts already.
+  const now = fromNow();
+  return isAccount ? rule : { ...rule, activeSince: now, createdAt: now };
+}
+
+/** A rule that is on stays on since it was. */
+const sinceNow = sql`CASE WHEN ${alertRules.active} THEN ${alertRules.activeSince} ELSE now() END`;
+
+const IS_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+async function wishOf(db: Database, request: AlertRequest): Promise<Wish> {
+  const { kind } = request;
+  switch (kind) {
+    case 'STYLE_RADAR': {
+      const styleSlug = currentStyleSlug(request.styleSlug);
+      if (!styleSlug) throw new Refusal('NOT_FOUND');
+      const city = findCity(request.city);
+      if (!city) throw new Refusal('CITY_UNKNOWN');
+      const { radiusKm } = request;
+      const target = `${styleSlug}|${city.slug}|${radiusKm}`;
+      return { kind, target, styleSlug, radiusKm, city: city.name, citySlug: city.slug };
+    }
+    case 'GUEST_SPOT_CITY': {
+      const place = cityColumns(request.city);
+      if (!place.citySlug) throw new Refusal('CITY_UNKNOWN');
+      return { kind, target: place.citySlug, ...place };
+    }
+    case 'ARTIST_BOOKS': {
+      const { artistId } = request;
+      const named = eq(IS_ID.test(artistId) ? artists.id : artists.slug, artistId);
+      const [artist] = await db.select({ id: artists.id }).from(artists).where(and(artists.published, named));
+      if (!artist) throw new Refusal('NOT_FOUND');
+      return { kind, target: artist.id, artistId: artist.id };
+    }
+    case 'FLASH_AVAILABLE': {
+      const [design] = await db
+        .select({ id: flashDesigns.id, artistId: flashDesigns.artistId })
+        .from(flashDesigns)
+        .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+        .where(and(eq(flashDesigns.id, request.flashId), artists.published));
+      if (!design) throw new Refusal('NOT_FOUND');
+      return { kind, target: design.id, flashId: design.id, artistId: design.artistId };
+    }
+    case 'ARTIST_CLAIMED': {
+      const { unclaimedSlug } = request;
+      const page = and(eq(unclaimedProfiles.slug, unclaimedSlug), isVisibleUnclaimed);
+      if (!(await db.$count(unclaimedProfiles, page))) throw new Refusal('NOT_FOUND');
+      return { kind, target: unclaimedSlug, unclaimedSlug };
+    }
+  }
+}
+
+export async function switchRule(db: Database, which: SQL | undefined, active: boolean): Promise<AlertRule> {
+  const [rule] = await readRules(db, which);
+  if (!rule) throw new Refusal('NOT_FOUND');
+  if (rule.active === active) return rule;
+  if (active && (await isPointless(db, rule.id))) throw new Refusal('ALERT_POINTLESS');
+  await db
+    .update(alertRules)
+    .set({ active, ...(active && { activeSince: sinceNow }) })
+    .where(eq(alertRules.id, rule.id));
+  const [changed] = await readRules(db, eq(alertRules.id, rule.id));
+  if (!changed) throw new Refusal('NOT_FOUND');
+  return changed;
+}
+
+/** The design is sold, or the artist has taken the page over. */
+async function isPointless(db: Database, id: string): Promise<boolean> {
+  const [found] = await db
+    .select({ id: alertRules.id })
+    .from(alertRules)
+    .leftJoin(flashDesigns, eq(flashDesigns.id, alertRules.flashId))
+    .leftJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, alertRules.unclaimedSlug))
+    .where(
+      and(
+        eq(alertRules.id, id),
+        or(
+          sql`${flashDesigns.status} IN ('SOLD', 'ARCHIVED')`,
+          and(eq(alertRules.kind, 'ARTIST_CLAIMED'), sql`NOT ${isVisibleUnclaimed}`),
+        ),
+      ),
+    );
+  return found !== undefined;
+}

@@ -1,0 +1,166 @@
+import { and, eq, or, type SQL } from 'drizzle-orm';
+import type { Appointment, AppointmentList } from '../../../contract/projects.ts';
+import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { inCatalogue, translate } from '../../../src/app/domain/translate.ts';
+import { ownAddress } from '../../auth/person.ts';
+import type { Caller } from '../../auth/sessions.ts';
+import { isPast, minutesBetween } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { catalogueOf } from '../../base/translations.ts';
+import { isKept, isOver } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists, artistSettings } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { keptReplies, projects, submissions } from '../../database/schema/projects.ts';
+import { readDeposits } from '../../exchange/deposits.ts';
+import { toDeposit } from '../../exchange/replies.ts';
+import { WHERE_TO_PAY } from '../../exchange/terms.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { calendarFile } from '../../outbox/calendar-file.ts';
+import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+import { ownProjects } from '../projects/mine.ts';
+
+/**
+ * The appointments of a client: those that came of the projects, and those that an artist wrote down with the
+ * client's address. What an artist has put away stays with the client once it took place.
+ */
+function ownAppointments(db: Database, caller: Caller | null, tokens: readonly string[]): SQL | undefined {
+  const fromProjects = isAnyOf(
+    calendarEntries.submissionId,
+    db
+      .select({ id: submissions.id })
+      .from(submissions)
+      .innerJoin(projects, eq(projects.id, submissions.projectId))
+      .where(ownProjects(caller, tokens)),
+  );
+  const { clientUserId, clientEmail } = calendarEntries;
+  return and(
+    eq(calendarEntries.kind, 'BOOKING'),
+    isKept,
+    caller ? or(fromProjects, eq(clientUserId, caller.id), ownAddress(caller, clientEmail)) : fromProjects,
+  );
+}
+
+export async function listAppointments(
+  db: Database,
+  caller: Caller | null,
+  tokens: readonly string[],
+): Promise<AppointmentList> {
+  if (!caller && !tokens.length) throw new Refusal('SIGN_IN_REQUIRED');
+  const rows = await db
+    .select({
+      entry: calendarEntries,
+      artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
+      whereToPay: WHERE_TO_PAY,
+      person: users.name,
+      project: { token: projects.publicToken, notes: projects.notes },
+    })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, and(eq(projects.id, submissions.projectId), ownProjects(caller, tokens)))
+    .where(ownAppointments(db, caller, tokens))
+    .orderBy(calendarEntries.startsAt, calendarEntries.id);
+  const workplaces = await workplacesOf(
+    db,
+    rows.map(({ entry }) => entry),
+  );
+
+  const depositOf = await readDeposits(
+    db,
+    rows.flatMap(({ entry }) => entry.submissionId ?? []),
+  );
+
+  const appointments = rows.map(({ entry, artist, whereToPay, person, project }, index): Appointment => {
+    const { id, startsAt, endsAt } = entry;
+    // Nobody confirms any more what is over.
+    const status = isOver(entry) ? 'COMPLETED' : entry.status;
+    return {
+      id,
+      startsAt,
+      endsAt,
+      status: status === 'CANCELLED' ? 'COMPLETED' : status,
+      icsKey: entry.calendarKey ?? '',
+      durationMin: minutesBetween(startsAt, endsAt),
+      title: entry.title,
+      // The notes of the appointment itself are the artist's own.
+      clientNote: project?.notes ?? null,
+      cancellationHours: entry.cancellationHours,
+      rescheduleRequestedAt: entry.rescheduleRequestedAt,
+      deposit: whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? '')),
+      place: workplaces[index],
+      artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
+      project: project && artist && { token: project.token, artistSlug: artist.slug },
+    };
+  });
+  const [next = null, ...upcoming] = appointments.filter((each) => !isOver(each));
+  const former = await sessionsWithFormerArtists(db, caller, tokens);
+  const past = [...appointments.filter(isOver), ...former].sort(
+    (one, other) => Date.parse(other.startsAt) - Date.parse(one.startsAt),
+  );
+  return { next, upcoming, past };
+}
+
+/** What took place with artists who have deleted their accounts since. */
+async function sessionsWithFormerArtists(
+  db: Database,
+  caller: Caller | null,
+  tokens: readonly string[],
+): Promise<Appointment[]> {
+  const { reply, sessions } = keptReplies;
+  const rows = await db
+    .select({ reply, sessions, token: projects.publicToken })
+    .from(keptReplies)
+    .innerJoin(projects, eq(projects.id, keptReplies.projectId))
+    .where(ownProjects(caller, tokens));
+  return rows.flatMap(({ reply: { artist }, sessions, token }) =>
+    sessions.map((session) => ({
+      ...session,
+      status: 'COMPLETED' as const,
+      icsKey: '',
+      durationMin: minutesBetween(session.startsAt, session.endsAt),
+      clientNote: null,
+      cancellationHours: null,
+      rescheduleRequestedAt: null,
+      deposit: null,
+      place: null,
+      artist: { displayName: artist.displayName, photoUrl: null },
+      project: { token, artistSlug: artist.slug },
+    })),
+  );
+}
+
+/** The appointment as a calendar file, for its owner or for whoever holds its key. */
+export async function appointmentFile(
+  db: Database,
+  id: string,
+  { key, caller, locale }: { key: string | undefined; caller: Caller | null; locale: LocaleCode },
+): Promise<string> {
+  const allowed = key ? eq(calendarEntries.calendarKey, key) : caller && ownAppointments(db, caller, []);
+  if (!allowed) throw new Refusal('SIGN_IN_REQUIRED');
+  const [found] = await db
+    .select({ entry: calendarEntries, artist: artists.displayName, person: users.name })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .where(and(eq(calendarEntries.id, id), isKept, allowed));
+  if (!found) throw new Refusal('NOT_FOUND');
+  const { startsAt, endsAt } = found.entry;
+  const [workplace] = await workplacesOf(db, [found.entry]);
+  const place = placeLine(workplace);
+  const artist = found.artist ?? found.person;
+  const title = inCatalogue(catalogueOf(locale), () => translate('Tatuaggio con {artist}', { artist }));
+  return calendarFile([{ id, startsAt, endsAt, place, title }]);
+}
+
+/** Refuses unless the appointment is the caller's own and still ahead. */
+export async function refuseForeignAppointment(db: Database, id: string, caller: Caller): Promise<void> {
+  const own = and(eq(calendarEntries.id, id), ownAppointments(db, caller, []));
+  const [entry] = await db.select({ endsAt: calendarEntries.endsAt }).from(calendarEntries).where(own);
+  if (!entry) throw new Refusal('NOT_FOUND');
+  if (isPast(entry.endsAt)) throw new Refusal('STATE_CHANGED');
+}

@@ -1,0 +1,54 @@
+import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../../contract/projects.ts';
+import { DeviceTokensQuery, IdParams } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { localeOf } from '../../base/languages.ts';
+import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { askToMove } from '../../exchange/appointments.ts';
+import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
+import { deviceTokens } from '../projects/mine.ts';
+import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
+
+/** The appointments of a client. */
+export const appointmentRoutes: Family = async (app, { db }) => {
+  app.get(
+    '/me/appointments',
+    {
+      onRequest: allow.anyone,
+      schema: { querystring: DeviceTokensQuery, response: { 200: AppointmentList } },
+    },
+    async ({ query, caller }) => listAppointments(db, caller, deviceTokens(query.tokens)),
+  );
+
+  // Calendars and phones fetch this without a session, or with one that has run out: the key is enough.
+  app.get(
+    '/me/appointments/:id/ics',
+    {
+      onRequest: async (request) => {
+        if (!(request.query as IcsQuery).t) await allow.anyone(request);
+      },
+      schema: { params: IdParams, querystring: IcsQuery },
+    },
+    async (request, reply) => {
+      const { params, query, caller } = request;
+      const locale = caller?.locale ?? localeOf(request);
+      const file = await appointmentFile(db, params.id, { key: query.t, caller, locale });
+      return reply
+        .type(CALENDAR_TYPE)
+        .header('content-disposition', 'attachment; filename="vellora.ics"')
+        .send(file);
+    },
+  );
+
+  app.post(
+    '/me/appointments/:id/reschedule-request',
+    {
+      config: ONCE,
+      onRequest: allow.user,
+      schema: { params: IdParams, body: RescheduleRequestBody, response: NOTHING },
+    },
+    async ({ params, body, user }) => {
+      await refuseForeignAppointment(db, params.id, user);
+      await askToMove(db, params.id, body.text);
+    },
+  );
+};

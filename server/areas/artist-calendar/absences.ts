@@ -1,0 +1,56 @@
+import { and, eq } from 'drizzle-orm';
+import { toDateKey } from '../../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { daysOf } from '../../calendar/days.ts';
+import { beginsWithin, isLiveBooking, type EntryRow } from '../../calendar/entries.ts';
+import { spanOf } from '../../calendar/spans.ts';
+import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
+import { readDaysOff } from '../../calendar/working-week.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { placesElsewhere } from '../../exchange/changed-places.ts';
+import { journeys } from '../../workplaces/workplace.ts';
+
+/**
+ * The appointments to come for which their artist won't be there: on days off, while a studio knows them elsewhere, or
+ * because a journey was announced or called off since the client agreed to come.
+ */
+export async function missedSessions(db: Database, artist: ArtistRef): Promise<EntryRow[]> {
+  const { userId, timezone } = artist;
+  const { personId, startsAt } = calendarEntries;
+  const coming = await db
+    .select()
+    .from(calendarEntries)
+    .where(and(eq(personId, userId), isLiveBooking, beginsWithin({ start: Date.now() })))
+    .orderBy(startsAt);
+  if (!coming.length) return [];
+  const isOn = (periods: readonly { startsOn: string; endsOn: string }[]) => (session: EntryRow) =>
+    daysOf(timezone, spanOf(session)).some(({ key }) =>
+      periods.some(({ startsOn, endsOn }) => startsOn <= key && key <= endsOn),
+    );
+  const isOff = isOn(await readDaysOff(db, artist));
+  const studioIds = new Set(coming.flatMap((session) => session.studioId ?? []));
+  const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
+  const isElsewhere = (session: EntryRow) =>
+    studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
+  const isAway = isOn(await readJourneys(db, artist));
+  const places = await placesElsewhere(
+    db,
+    coming.filter((session) => session.journeyId || isAway(session)),
+  );
+  return coming.filter((session) => isOff(session) || isElsewhere(session) || places.has(session.id));
+}
+
+/** The days on which somebody works away from home. */
+async function readJourneys(db: Database, { id, timezone }: ArtistRef) {
+  const all = journeys(db);
+  const rows = await db
+    .select({ startsAt: all.startsAt, endsAt: all.endsAt })
+    .from(all)
+    .where(eq(all.artistId, id));
+  return rows.flatMap(({ startsAt, endsAt }) =>
+    startsAt
+      ? { startsOn: toDateKey(timezone, startsAt), endsOn: toDateKey(timezone, endsAt ?? startsAt) }
+      : [],
+  );
+}

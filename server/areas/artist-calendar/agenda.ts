@@ -1,0 +1,91 @@
+/** What an artist's day and coming days hold, in numbers. */
+import { and, eq, gte, lt } from 'drizzle-orm';
+import { toDateKey, type DateKey } from '../../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { instantOf } from '../../base/clock.ts';
+import { freeTime } from '../../calendar/availability.ts';
+import { daysOf } from '../../calendar/days.ts';
+import { beginsWithin, isBooking, isLiveBooking } from '../../calendar/entries.ts';
+import { publishedSlots } from '../../calendar/open-slots.ts';
+import { overlap, spanOf, type Span } from '../../calendar/spans.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
+import { stations } from '../../database/schema/studios.ts';
+import { SHORTEST_GAP } from './gaps.ts';
+
+/** The appointments that begin then, also those that are done. */
+export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
+  return db.$count(
+    calendarEntries,
+    and(eq(calendarEntries.personId, personId), isBooking, beginsWithin(span)),
+  );
+}
+
+/** What somebody still has to do in a studio. */
+export function countComing(db: Database, personId: string, studioId: string): Promise<number> {
+  const theirs = and(eq(calendarEntries.personId, personId), eq(calendarEntries.studioId, studioId));
+  return db.$count(calendarEntries, and(theirs, isLiveBooking, beginsWithin({ start: Date.now() })));
+}
+
+interface StudioAppointment extends Span {
+  readonly personId: string;
+  readonly station: string | null;
+}
+
+/** Who tattoos in a studio then, and in which chair. */
+export async function appointmentsIn(
+  db: Database,
+  studioId: string,
+  span: Span,
+): Promise<StudioAppointment[]> {
+  const { personId, startsAt, endsAt, stationId } = calendarEntries;
+  const rows = await db
+    .select({ personId, startsAt, endsAt, station: stations.name })
+    .from(calendarEntries)
+    .leftJoin(stations, eq(stations.id, stationId))
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, beginsWithin(span)))
+    .orderBy(startsAt);
+  return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
+}
+
+/** The days of guest spots with hours that the artist could still publish, and on which nobody comes yet. */
+export async function emptyGuestDays(
+  db: Database,
+  { id, userId, timezone }: ArtistRef,
+  span: Span,
+): Promise<{ date: DateKey; city: string | null }[]> {
+  const [from, to] = [instantOf(span.start), instantOf(span.end)];
+  const { city, startsAt, endsAt } = workWindows;
+  const stays = await db
+    .select({ city, startsAt, endsAt })
+    .from(workWindows)
+    .where(
+      and(
+        eq(workWindows.artistId, id),
+        eq(workWindows.kind, 'GUEST_SPOT'),
+        lt(startsAt, to),
+        gte(endsAt, from),
+      ),
+    )
+    .orderBy(startsAt);
+  if (!stays.length) return [];
+  const appointments = await db
+    .select({ startsAt: calendarEntries.startsAt })
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.personId, userId), isBooking, beginsWithin(span)));
+  const published = await publishedSlots(db, id, span);
+  const settled = new Set(
+    [...appointments, ...published].map(({ startsAt }) => toDateKey(timezone, startsAt)),
+  );
+  const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
+  const isFree = (day: Span) => free.some((stretch) => overlap(stretch, day));
+  return stays.flatMap(({ city, startsAt, endsAt }) => {
+    const stay = spanOf({ startsAt: startsAt ?? from, endsAt: endsAt ?? to });
+    return daysOf(timezone, {
+      start: Math.max(stay.start, span.start),
+      end: Math.min(stay.end, span.end),
+    })
+      .filter((day) => !settled.has(day.key) && isFree(day))
+      .map(({ key }) => ({ date: key, city }));
+  });
+}

@@ -1,0 +1,96 @@
+import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
+import type { Booking, BookingNotesBody } from '../../../contract/calendar.ts';
+import { minutesBetween } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { bookedClient } from '../../calendar/client-name.ts';
+import { stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { placeElsewhere } from '../../exchange/changed-places.ts';
+import { depositNote, isDue, readDeposit } from '../../exchange/deposits.ts';
+import { lostRequests } from '../../exchange/former-studios.ts';
+import { lossOf } from '../../exchange/terms.ts';
+
+/** An appointment in the person's calendar, also one that was called off. */
+const ownBooking = (personId: string, id: string) =>
+  and(
+    eq(calendarEntries.id, id),
+    eq(calendarEntries.personId, personId),
+    eq(calendarEntries.kind, 'BOOKING'),
+    isNull(calendarEntries.removedAt),
+  );
+
+/** An appointment as its artist opens it, cancelled ones too. */
+export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
+  const { zoneSlugs, styleSlugs, title } = projects;
+  const [found] = await db
+    .select({ entry: calendarEntries, project: { zoneSlugs, styleSlugs, title } })
+    .from(calendarEntries)
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .where(ownBooking(personId, id));
+  if (!found) throw new Refusal('NOT_FOUND');
+  const { entry, project } = found;
+  const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
+  const ofRequest = eq(submissions.id, entry.submissionId ?? id);
+  const isReadable =
+    entry.submissionId !== null && !entry.clientGone && !(await lostRequests(db, ofRequest)).size;
+  const zones = zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name);
+  return {
+    id,
+    status: entry.status,
+    startsAt,
+    durationMin: minutesBetween(startsAt, endsAt),
+    client: { ...bookedClient(entry), email, phone },
+    clientName: clientName ?? '',
+    submissionId: isReadable ? entry.submissionId : null,
+    hasThread: isReadable,
+    notes: entry.notes,
+    // Once both have agreed to leave it there, it would read as if nobody came.
+    rescheduleText: (entry.rescheduleRequestedAt && entry.rescheduleText) || undefined,
+    zones,
+    styles: stylesOf(project?.styleSlugs ?? []).map(({ name }) => name),
+    project: project && { placement: zones[0] ?? null },
+    title: entry.title ?? project?.title ?? null,
+    priceCents: entry.priceCents,
+    depositDueCents: isDue(entry) ? entry.depositCents : null,
+    lostAt: isDue(entry) ? lossOf(entry) : undefined,
+    depositNote:
+      entry.submissionId && !entry.clientGone
+        ? depositNote(await readDeposit(db, entry.submissionId))
+        : undefined,
+    placeElsewhere: await placeElsewhere(db, entry),
+  };
+}
+
+/** The artist's own note. No client ever reads it. */
+export async function setNotes(
+  db: Database,
+  personId: string,
+  id: string,
+  { notes, from }: BookingNotesBody,
+): Promise<Booking> {
+  const stored = sql`coalesce(${calendarEntries.notes}, '')`;
+  // After a lost answer it may be there already.
+  const isAsShown = from === undefined ? undefined : inArray(stored, [from, notes ?? '']);
+  const written = await db
+    .update(calendarEntries)
+    .set({ notes: notes || null })
+    .where(and(ownBooking(personId, id), isAsShown))
+    .returning({ id: calendarEntries.id });
+  const booking = await readBooking(db, personId, id);
+  if (!written.length) throw new Refusal('STATE_CHANGED');
+  return booking;
+}
+
+/** Puts away what is over or was called off: the client and the request keep it. */
+export async function removeBooking(db: Database, personId: string, id: string): Promise<void> {
+  const { status, endsAt } = calendarEntries;
+  const isOver = or(inArray(status, ['CANCELLED', 'COMPLETED']), lte(endsAt, sql`now()`));
+  await db
+    .update(calendarEntries)
+    .set({ removedAt: sql`now()` })
+    .where(and(ownBooking(personId, id), isOver));
+  if (await db.$count(calendarEntries, ownBooking(personId, id))) throw new Refusal('STATE_CHANGED');
+}

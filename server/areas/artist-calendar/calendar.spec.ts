@@ -1,0 +1,648 @@
+import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import type {
+  Booking,
+  CalendarDay,
+  CalendarGaps,
+  CalendarRange,
+  FreeWindow,
+  KnownClient,
+  OpenSlot,
+  OpenSlotClaim,
+  OpenSlotMatch,
+} from '../../../contract/calendar.ts';
+import type { ArtistRequestDetail } from '../../../contract/requests.ts';
+import type { ApiError } from '../../../contract/shared.ts';
+import { weekOf } from '../../../src/app/domain/calendar-days.ts';
+import { toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { DAY, endOf, fromNow, HOUR, instantOf } from '../../base/clock.ts';
+import { outbox, users } from '../../database/schema/accounts.ts';
+import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
+import {
+  busyTimes,
+  calendarEntries,
+  openSlotClaims,
+  openSlots,
+  unavailablePeriods,
+  workWindows,
+} from '../../database/schema/calendar.ts';
+import { threadItems } from '../../database/schema/projects.ts';
+import { enterAppointment, setAppointmentStatus } from '../../exchange/appointments.ts';
+import { releaseUnpaidDates } from '../../exchange/reminders.ts';
+import { readReply } from '../../exchange/replies.ts';
+import { openTestApp } from '../../testing.ts';
+import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/exchange.ts';
+import { PASSWORD, signUp, type Browser } from '../../testing/people.ts';
+
+const { app, db } = await openTestApp();
+
+async function openCalendar(settings: Partial<typeof artistSettings.$inferInsert> = {}) {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const { artistId } = artistSettings;
+  await db
+    .update(artistSettings)
+    .set({ bufferMin: 30, ...settings })
+    .where(eq(artistId, artist.id));
+  await workEveryDay(db, user.id);
+  return { browser, artist, personId: user.id };
+}
+
+const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
+/** The day as the week around it answers it. */
+async function readDay(browser: Browser, day: string): Promise<CalendarDay> {
+  const [monday] = weekOf(day);
+  const range = (await browser.get(`/studio/calendar?view=week&from=${monday}`)).json<CalendarRange>();
+  return range.days.find((each) => each.day === day) ?? expect.fail(`${day} is missing`);
+}
+const appointment = (startsAt: string, more = {}) => ({
+  clientName: 'Marta Rossi',
+  startsAt,
+  durationMin: 120,
+  status: 'CONFIRMED',
+  ...more,
+});
+const entered = (more: Partial<Parameters<typeof enterAppointment>[2]> = {}) => ({
+  clientName: 'Marta Rossi',
+  clientEmail: null,
+  clientPhone: null,
+  submissionId: null,
+  startsAt: inDays(3, 10),
+  durationMin: 120,
+  status: 'CONFIRMED' as const,
+  ...more,
+});
+const codeOf = (answer: { json: <T>() => T }) => answer.json<ApiError>().code;
+
+/** A lost answer makes people try again. */
+const twice = async (send: () => Promise<{ statusCode: number }>) => [
+  (await send()).statusCode,
+  (await send()).statusCode,
+];
+
+describe('a range of the calendar', () => {
+  it('holds every day, with all that stands in it', async () => {
+    const { browser, artist, personId } = await openCalendar();
+    await agreeOn(db, artist, await newRequest(db, artist), inDays(5, 10));
+    const time = (hour: number, hours: number) => ({
+      personId,
+      startsAt: inDays(5, hour),
+      endsAt: endOf(inDays(5, hour), hours * 60),
+    });
+    await db.insert(calendarEntries).values([
+      { ...time(13, 1), kind: 'BLOCK', notes: 'Dentista' },
+      { ...time(15, 2), kind: 'BOOKING', clientName: 'Leo Bianchi', status: 'CANCELLED' },
+      { ...time(18, 1), kind: 'BOOKING', removedAt: inDays(0, 1), status: 'CANCELLED' },
+    ]);
+    await db.insert(busyTimes).values({ ...time(23, 4), externalId: 'a', title: 'Treno' });
+    await db
+      .insert(unavailablePeriods)
+      .values({ personId, startsOn: dayIn(6), endsOn: dayIn(7), note: 'Mare' });
+    const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Bologna', city: 'Bologna' } as const;
+    await db.insert(workWindows).values({ ...stay, startsAt: inDays(5, 9), endsAt: inDays(6, 20) });
+    const slot = { artistId: artist.id, startsAt: inDays(5, 18), endsAt: inDays(5, 20) };
+    const [{ openSlotId }] = await db.insert(openSlots).values(slot).returning({ openSlotId: openSlots.id });
+
+    const day = await readDay(browser, dayIn(5));
+    expect(day).toMatchObject({
+      hours: { startMin: 600, endMin: 1200 },
+      appointments: [
+        { startsAt: inDays(5, 10), durationMin: 120, client: { firstName: 'Marta', lastInitial: 'R' } },
+      ],
+      cancelled: [{ clientName: 'Leo Bianchi', status: 'CANCELLED' }],
+      blocked: [{ note: 'Dentista', durationMin: 60 }],
+      busy: [{ title: 'Treno' }],
+      unavailable: null,
+      context: { kind: 'GUEST_SPOT', city: 'Bologna' },
+    });
+    expect(day.appointments[0].projectWord).toBe('Avambraccio sx');
+    expect(day.free.map(({ startsAt, openSlotId }) => [startsAt, openSlotId])).toEqual([
+      [inDays(5, 18), openSlotId],
+      [instantOf(Date.parse(inDays(5, 12)) + HOUR / 2), null],
+      [inDays(5, 14), null],
+    ]);
+    expect(await readDay(browser, dayIn(6))).toMatchObject({
+      busy: [{ title: 'Treno', startsAt: inDays(5, 23) }],
+      unavailable: { note: 'Mare' },
+      context: { city: 'Bologna' },
+      free: [],
+    });
+    const month = (await browser.get('/studio/calendar?view=month&from=2028-02-01')).json<CalendarRange>();
+    expect(month).toMatchObject({ hours: { startMin: 600, endMin: 1200 }, bufferMin: 30 });
+    expect(month.days).toHaveLength(29);
+    expect(month.rules).toHaveLength(7);
+  });
+});
+
+describe('an appointment', () => {
+  it('keeps the artist’s note, and can be put away once it is over', async () => {
+    const { browser, personId } = await openCalendar();
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
+    const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+    const path = `/studio/calendar/bookings/${id}`;
+    const write = async (notes: string | null, from?: string) =>
+      (await browser.call('PUT', `${path}/notes`, { notes, from })).json<Booking>().notes;
+    expect(await write('Pelle sensibile')).toBe('Pelle sensibile');
+    // On another device it still says nothing: only what is there already may arrive again.
+    expect(codeOf(await browser.call('PUT', `${path}/notes`, { notes: 'x', from: '' }))).toBe(
+      'STATE_CHANGED',
+    );
+    expect(await write('Pelle sensibile', '')).toBe('Pelle sensibile');
+    expect(await write('', 'Pelle sensibile')).toBeNull();
+
+    const stranger = await openCalendar();
+    expect((await stranger.browser.call('PUT', `${path}/notes`, { notes: 'x' })).statusCode).toBe(404);
+    expect(codeOf(await browser.call('DELETE', path))).toBe('STATE_CHANGED');
+    await browser.post(`${path}/status`, { status: 'CANCELLED' });
+    await stranger.browser.call('DELETE', path);
+    expect((await browser.get(path)).statusCode).toBe(200);
+    expect(await twice(() => browser.call('DELETE', path))).toEqual([204, 204]);
+    expect((await browser.get(path)).statusCode).toBe(404);
+    expect(await db.$count(calendarEntries, eq(calendarEntries.personId, personId))).toBe(1);
+  });
+
+  it('moves for good, with one word to the client', async () => {
+    const { browser, artist } = await openCalendar();
+    const request = await newRequest(db, artist);
+    await agreeOn(db, artist, request, inDays(3, 10));
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 15)));
+    const [{ id }, { id: other }] = (await readDay(browser, dayIn(3))).appointments;
+    await db.update(outbox).set({ sentAt: fromNow() });
+    const move = (which: string, startsAt: string) =>
+      browser.post(`/studio/calendar/bookings/${which}/reschedule`, {
+        startsAt,
+        durationMin: 120,
+        notify: true,
+      });
+    expect(codeOf(await move(id, inDays(3, 13)))).toBe('BOOKING_CONFLICT');
+    expect((await move(id, inDays(3, 12))).statusCode).toBe(204);
+    expect((await move(id, inDays(3, 12))).statusCode).toBe(204);
+    expect((await move(other, inDays(3, 13))).json<ApiError>()).toMatchObject({
+      conflict: { kind: 'APPOINTMENT', startsAt: inDays(3, 12) },
+    });
+    const moves = and(eq(threadItems.submissionId, request.id), eq(threadItems.kind, 'RESCHEDULED'));
+    expect(await db.$count(threadItems, moves)).toBe(1);
+    const mails = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));
+    expect(await db.$count(outbox, mails)).toBe(1);
+  });
+
+  it('goes only from where its artist saw it, unless it is there already', async () => {
+    const { browser } = await openCalendar();
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
+    const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+    const shown = { startsAt: inDays(3, 10), durationMin: 120 };
+    const moveTo = async (startsAt: string, durationMin: number, from?: object) => {
+      const body = { startsAt, durationMin, notify: true, from };
+      const answer = await browser.post(`/studio/calendar/bookings/${id}/reschedule`, body);
+      return answer.statusCode === 204 || codeOf(answer);
+    };
+    expect(await moveTo(inDays(3, 15), 120, shown)).toBe(true);
+    // A second device still shows the morning.
+    expect(await moveTo(inDays(3, 10), 180, shown)).toBe('STATE_CHANGED');
+    expect(await moveTo(inDays(3, 15), 120, shown)).toBe(true);
+    expect(await readDay(browser, dayIn(3))).toMatchObject({
+      appointments: [{ startsAt: inDays(3, 15), durationMin: 120 }],
+    });
+    // Pages of the version before don't say what they show.
+    expect(await moveTo(inDays(3, 16), 120)).toBe(true);
+  });
+
+  it.each([
+    ['longer', inDays(-1, 10), 180, 0],
+    ['another day, for a client who didn’t come', inDays(5, 10), 120, 1],
+  ])('that is over and gets %s is announced only where somebody is to come', async (_, to, length, mails) => {
+    const { browser, personId } = await openCalendar();
+    const clientEmail = `${personId}@example.org`;
+    const over = { personId, kind: 'BOOKING', clientName: 'Leo', clientEmail } as const;
+    const [startsAt, endsAt] = [inDays(-1, 10), inDays(-1, 12)];
+    const [{ id }] = await db
+      .insert(calendarEntries)
+      .values({ ...over, startsAt, endsAt })
+      .returning();
+    const move = { startsAt: to, durationMin: length, notify: true };
+    expect((await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move)).statusCode).toBe(204);
+    expect(await db.$count(outbox, eq(outbox.toEmail, clientEmail))).toBe(mails);
+  });
+
+  it('names the deposit that confirming it would call paid', async () => {
+    const { browser, artist } = await openCalendar();
+    const { id: submissionId } = await newRequest(db, artist);
+    const { id } = await enterAppointment(db, artist, entered({ submissionId, status: 'PENDING' }));
+    const path = `/studio/calendar/bookings/${id}`;
+    const due = async () => (await browser.get(path)).json<Booking>().depositDueCents;
+    expect(await due()).toBeNull();
+    const ofIt = eq(calendarEntries.id, id);
+    await db.update(calendarEntries).set({ depositState: 'DUE', depositCents: 10_000 }).where(ofIt);
+    expect(await due()).toBe(10_000);
+    await browser.post(`${path}/status`, { status: 'CONFIRMED' });
+    expect(await due()).toBeNull();
+  });
+
+  it('says where its client will come while its artist is announced elsewhere', async () => {
+    const { browser, artist } = await openCalendar();
+    await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
+    const { id } = await enterAppointment(db, artist, entered());
+    const elsewhere = async () =>
+      (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().placeElsewhere;
+    const away = { startsAt: inDays(3, 10), endsAt: inDays(4, 20), city: 'Roma', citySlug: 'roma' };
+    const journey = { ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' } as const;
+    expect(await elsewhere()).toBeUndefined();
+    await db.insert(workWindows).values(journey);
+    expect(await elsewhere()).toBe('Milano');
+
+    const move = { startsAt: inDays(4, 14), durationMin: 120, notify: false };
+    await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move);
+    expect(await elsewhere()).toBeUndefined();
+    await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+    expect(await elsewhere()).toBe('Roma');
+  });
+
+  it('leaves its artist the contacts of a client whose account is gone, for this once', async () => {
+    const { browser, artist } = await openCalendar();
+    const client = await signUp(app, { name: 'Sara Conti' });
+    const ofAccount = { ownerId: client.user.id, contactName: null, contactEmail: null };
+    const { id: submissionId } = await newRequest(db, artist, ofAccount);
+    const { id } = await enterAppointment(db, artist, entered({ clientName: 'Sara Conti', submissionId }));
+    const read = async () => (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>();
+    expect(await read()).toMatchObject({ submissionId, hasThread: true });
+    await client.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+    expect(await read()).toMatchObject({
+      client: { firstName: 'Sara', email: client.user.email },
+      submissionId: null,
+      hasThread: false,
+    });
+    expect((await browser.get('/studio/clients?q=sara')).json()).toEqual([]);
+  });
+});
+
+it('gives an hour to one of fifty, whichever way they come', async () => {
+  const { browser, artist } = await openCalendar();
+  await browser.post('/studio/calendar/bookings', appointment(inDays(6, 17)));
+  const [{ id }] = (await readDay(browser, dayIn(6))).appointments;
+  const startsAt = inDays(6, 11);
+  const time = { startsAt, durationMin: 120 };
+  const slot = { artistId: artist.id, startsAt, endsAt: inDays(6, 13) };
+  const [{ openSlotId }] = await db.insert(openSlots).values(slot).returning({ openSlotId: openSlots.id });
+  const answers = await Promise.all(
+    Array.from({ length: 50 }, (_, turn) => {
+      if (turn % 3 === 0) return browser.post('/studio/calendar/blocked', { ...time, note: null });
+      if (turn % 3 === 1) return browser.post('/studio/calendar/bookings', appointment(startsAt));
+      return browser.post(`/studio/calendar/bookings/${id}/reschedule`, { ...time, notify: false });
+    }),
+  );
+  const day = await readDay(browser, dayIn(6));
+  const there = [...day.appointments, ...day.blocked].filter((each) => each.startsAt === startsAt);
+  expect(there).toHaveLength(1);
+  // Moved there once, the same appointment can be told so again.
+  const refused = answers.filter(({ statusCode }) => statusCode === 409).length;
+  expect(refused).toBeGreaterThanOrEqual(answers.length - 17);
+  expect((await browser.get(`/studio/open-slots/${openSlotId}`)).json<OpenSlot>().status).toBe('CLOSED');
+});
+
+it('blocks free time only, and gives it back', async () => {
+  const { browser } = await openCalendar();
+  const block = (startsAt: string) =>
+    browser.post('/studio/calendar/blocked', { startsAt, durationMin: 60, note: ' Dentista ' });
+  expect((await block(inDays(3, 10))).statusCode).toBe(204);
+  expect((await block(inDays(3, 10))).json<ApiError>()).toMatchObject({
+    code: 'BOOKING_CONFLICT',
+    conflict: { kind: 'BLOCKED', who: 'Dentista' },
+  });
+  expect(codeOf(await block(inDays(-1, 10)))).toBe('IN_THE_PAST');
+  const [{ id }] = (await readDay(browser, dayIn(3))).blocked;
+  expect(await twice(() => browser.call('DELETE', `/studio/calendar/blocked/${id}`))).toEqual([204, 204]);
+  expect((await readDay(browser, dayIn(3))).blocked).toEqual([]);
+});
+
+it('blocks time right up to an appointment', async () => {
+  const { browser } = await openCalendar();
+  await browser.post('/studio/calendar/bookings', appointment(inDays(3, 17)));
+  const afternoon = { startsAt: inDays(3, 14), durationMin: 180, note: null };
+  expect((await browser.post('/studio/calendar/blocked', afternoon)).statusCode).toBe(204);
+});
+
+it('finds requests for a gap until the gap is offered to them', async () => {
+  const { browser, artist } = await openCalendar();
+  const small = await newRequest(db, artist, { sizeCm: 8, styleSlugs: ['blackwork'] });
+  await newRequest(db, artist, { sizeCm: 40 });
+  await browser.post('/studio/calendar/bookings', appointment(inDays(4, 12)));
+  const gaps = async () =>
+    (await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`))
+      .json<CalendarGaps>()
+      .gaps.map(({ freeMinutes, candidates }) => [
+        freeMinutes,
+        ...candidates.map(({ submissionId, neededMinutes }) => [submissionId, neededMinutes]),
+      ]);
+  // Half an hour before the appointment stays free, so its morning is too short to be a gap.
+  expect(await gaps()).toEqual([[330, [small.id, 120]]]);
+  const offers = `/studio/requests/${small.id}/offers`;
+  const offer = { startsAt: instantOf(Date.parse(inDays(4, 14)) + HOUR / 2), durationMin: 120 };
+  const { slot } = (await browser.post(offers, offer)).json<{ slot: { id: string } }>();
+  expect(await gaps()).toEqual([[330]]);
+  expect(await twice(() => browser.call('DELETE', `${offers}/${slot.id}`))).toEqual([204, 204]);
+  expect(await gaps()).toEqual([[330, [small.id, 120]]]);
+});
+
+it('counts all requests that would fit into a gap, also those that it doesn’t name', async () => {
+  const { browser, artist } = await openCalendar();
+  for (let request = 0; request < 11; request++) await newRequest(db, artist, { sizeCm: 8 });
+  const answer = await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`);
+  const [{ fitting, candidates }] = answer.json<CalendarGaps>().gaps;
+  expect([fitting, candidates.length]).toEqual([11, 10]);
+});
+
+it('offers hours on a journey only to clients who would go there', async () => {
+  const { browser, artist } = await openCalendar();
+  await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
+  const away = { startsAt: inDays(4, 10), endsAt: inDays(4, 20), city: 'Roma', citySlug: 'roma' };
+  await db.insert(workWindows).values({ ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' });
+  const from = async (originCitySlug: string) =>
+    (await newRequest(db, artist, { sizeCm: 8, originCitySlug, radiusKm: 50 })).id;
+  const [roman, milanese, sicilian] = [await from('roma'), await from('milano'), await from('palermo')];
+
+  const candidatesIn = async (days: number) =>
+    (await browser.get(`/studio/calendar/gaps?from=${dayIn(days)}&days=1`))
+      .json<CalendarGaps>()
+      .gaps.flatMap(({ candidates }) => candidates.map(({ submissionId }) => submissionId));
+  expect([await candidatesIn(4), await candidatesIn(5)]).toEqual([[roman], [milanese]]);
+
+  const daysFor = async (submissionId: string) =>
+    (await browser.get(`/studio/calendar/times?durationMin=120&take=50&submissionId=${submissionId}`))
+      .json<FreeWindow[]>()
+      .map(({ startsAt, city }) => [toDateKey('Europe/Rome', startsAt), city]);
+  const inRome = [dayIn(4), 'Roma'];
+  expect(await daysFor(roman)).toEqual([inRome]);
+  expect(await daysFor(milanese)).not.toContainEqual(inRome);
+  // Who comes from further away has to be asked.
+  expect(await daysFor(sicilian)).toEqual(expect.arrayContaining([inRome, [dayIn(5), undefined]]));
+
+  const place = { startsAt: inDays(4, 10), durationMin: 180, note: null };
+  const { id } = (await browser.post('/studio/open-slots', place)).json<OpenSlot>();
+  const matches = (await browser.get(`/studio/open-slots/${id}/matches`)).json<OpenSlotMatch[]>();
+  expect(matches.map(({ submissionId }) => submissionId)).toEqual([roman]);
+
+  const book = () => enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
+  await setAppointmentStatus(db, artist, (await book()).id, 'CANCELLED');
+  // On days off nobody can be invited to what comes free.
+  const ill = await book();
+  await browser.post('/studio/unavailable', { startsOn: dayIn(4), endsOn: dayIn(4) });
+  await setAppointmentStatus(db, artist, ill.id, 'CANCELLED');
+  const told = and(
+    eq(outbox.template, 'slot-match'),
+    eq(outbox.channel, 'MAIL'),
+    eq(outbox.userId, artist.userId),
+  );
+  expect(await db.select({ data: outbox.data }).from(outbox).where(told)).toMatchObject([
+    { data: { count: 1 } },
+  ]);
+});
+
+it('says which hours mean a longer way for the client than others', async () => {
+  const { browser, artist } = await openCalendar();
+  await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
+  const away = { startsAt: inDays(1, 10), endsAt: inDays(6, 20), city: 'Roma', citySlug: 'roma' };
+  await db.insert(workWindows).values({ ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' });
+  const nearFor = async (originCitySlug: string | null) => {
+    const { id } = await newRequest(db, artist, { originCitySlug, radiusKm: null });
+    const times = await browser.get(`/studio/calendar/times?durationMin=120&take=5&submissionId=${id}`);
+    const near = times.json<FreeWindow[]>().filter(({ isFurther }) => !isFurther);
+    return new Set(near.map(({ city }) => city));
+  };
+  // They may live near the artist, or have come for the journey.
+  expect(await nearFor(null)).toEqual(new Set(['Roma', undefined]));
+  expect(await nearFor('roma')).toEqual(new Set(['Roma']));
+  // Nobody knows how far that is.
+  await db
+    .update(workWindows)
+    .set({ city: 'Riccione', citySlug: 'riccione' })
+    .where(eq(workWindows.artistId, artist.id));
+  expect(await nearFor('monza')).toEqual(new Set([undefined]));
+  // Whoever lives in the artist's own small town has no shorter way.
+  await db.update(artists).set({ city: 'Riccione', citySlug: 'riccione' }).where(eq(artists.id, artist.id));
+  await db
+    .update(workWindows)
+    .set({ city: 'Roma', citySlug: 'roma' })
+    .where(eq(workWindows.artistId, artist.id));
+  expect(await nearFor('riccione')).toEqual(new Set([undefined]));
+});
+
+describe('a published place', () => {
+  const toldThatItIsGone = async () => {
+    const { toEmail, locale, template, channel } = outbox;
+    const mails = and(eq(template, 'slot-gone'), eq(channel, 'MAIL'));
+    const told = await db.select({ toEmail, locale }).from(outbox).where(mails);
+    return told.map((mail) => [mail.toEmail, mail.locale]);
+  };
+  const publish = async (browser: Browser, startsAt: string) =>
+    (
+      await browser.post('/studio/open-slots', { startsAt, durationMin: 180, note: 'Solo linee' })
+    ).json<OpenSlot>();
+
+  it('is there once, and goes to one of those who asked', async () => {
+    const { browser } = await openCalendar();
+    const slot = await publish(browser, inDays(2, 10));
+    expect((await publish(browser, inDays(2, 10))).id).toBe(slot.id);
+    const path = `/studio/open-slots/${slot.id}`;
+    const claim = { openSlotId: slot.id, name: 'Leo Bianchi', email: 'leo@example.org' };
+    const late = { ...claim, name: 'Mia Sala', email: 'mia@example.org', locale: 'fr' as const };
+    await db.insert(openSlotClaims).values(claim);
+    expect((await browser.get(`${path}/claims`)).json<OpenSlotClaim[]>()).toMatchObject([
+      { name: 'Leo Bianchi', email: 'leo@example.org', phone: null },
+    ]);
+    const stranger = (await openCalendar()).browser;
+    expect((await stranger.get(`${path}/claims`)).statusCode).toBe(404);
+
+    await db.insert(openSlotClaims).values(late);
+    const given = { clientName: claim.name, clientEmail: claim.email, durationMin: 180 };
+    await browser.post('/studio/calendar/bookings', appointment(slot.startsAt, given));
+    expect(await twice(() => browser.post(`${path}/close`, { status: 'FILLED' }))).toEqual([204, 204]);
+    expect((await browser.get(path)).json<OpenSlot>().status).toBe('FILLED');
+    expect(await toldThatItIsGone()).toEqual([['mia@example.org', 'fr']]);
+  });
+
+  it('vanishes when it is withdrawn', async () => {
+    const { browser } = await openCalendar();
+    const { id } = await publish(browser, inDays(2, 10));
+    const { user } = await signUp(app);
+    const asked = { openSlotId: id, name: 'Ada', email: user.email, userId: user.id };
+    await db.insert(openSlotClaims).values(asked);
+    expect(await twice(() => browser.call('DELETE', `/studio/open-slots/${id}`))).toEqual([204, 204]);
+    expect((await browser.get(`/studio/open-slots/${id}`)).statusCode).toBe(404);
+    expect(await toldThatItIsGone()).toContainEqual([user.email, 'it']);
+  });
+
+  it('that a client has taken makes no link of the name of an artist whose address isn’t proven', async () => {
+    const { browser, artist } = await openCalendar();
+    const { id, startsAt } = await publish(browser, inDays(2, 10));
+    await db.insert(openSlotClaims).values({ openSlotId: id, name: 'Ada', email: 'plain@example.org' });
+    await agreeOn(db, artist, await newRequest(db, artist), startsAt);
+    const [{ data }] = await db.select().from(outbox).where(eq(outbox.toEmail, 'plain@example.org'));
+    expect(data['isPlain']).toBe(true);
+  });
+
+  it('is offered to whoever it suits, once each', async () => {
+    const { browser, artist } = await openCalendar();
+    const slot = await publish(browser, inDays(2, 10));
+    const request = await newRequest(db, artist, { sizeCm: 14 });
+    await newRequest(db, artist, { sizeCm: 40 });
+    const waiting = (name: string, more = {}) => ({
+      artistId: artist.id,
+      name,
+      email: `${name}${artist.id}@example.org`,
+      ...more,
+    });
+    const [{ id: waitlistId }] = await db
+      .insert(waitlistEntries)
+      .values([
+        waiting('Anita', { locale: 'fr', neededHours: 3, noticeHours: 24 }),
+        waiting('Paolo', { neededHours: 4 }),
+        waiting('Sara', { noticeHours: 96 }),
+      ])
+      .returning();
+    const matches = (await browser.get(`/studio/open-slots/${slot.id}/matches`)).json<OpenSlotMatch[]>();
+    expect(matches.map(({ submissionId, waitlistId }) => submissionId ?? waitlistId)).toEqual([
+      request.id,
+      waitlistId,
+    ]);
+    const offer = async (body: object) =>
+      (await browser.post(`/studio/open-slots/${slot.id}/offer`, body)).json();
+    const both = { submissionIds: [request.id], waitlistIds: [waitlistId] };
+    expect([await offer(both), await offer(both)]).toEqual([{ offered: 2 }, { offered: 2 }]);
+    const mails = await db.select().from(outbox).where(eq(outbox.template, 'slot-offer'));
+    expect(mails.map(({ locale }) => locale).sort()).toEqual(['fr', 'it']);
+    expect(mails[0].data).toMatchObject({ note: 'Solo linee' });
+    expect(await db.$count(waitlistEntries, isNotNull(waitlistEntries.notifiedAt))).toBe(1);
+    expect(await offer({ submissionIds: [], waitlistIds: [artist.id] })).toMatchObject({
+      code: 'STATE_CHANGED',
+    });
+  });
+});
+
+it('gives a client’s contacts to no artist before a date is chosen, and a new date to whoever cancelled one', async () => {
+  const { browser, artist } = await openCalendar();
+  const request = await newRequest(db, artist);
+  const enter = async (day: number) => {
+    const entered = appointment(inDays(day, 10), { submissionId: request.id });
+    const { statusCode } = await browser.post('/studio/calendar/bookings', entered);
+    const detail = (await browser.get(`/studio/requests/${request.id}`)).json<ArtistRequestDetail>();
+    return [statusCode, detail.contact?.email];
+  };
+  expect(await enter(3)).toEqual([404, undefined]);
+
+  await agreeOn(db, artist, request, inDays(3, 10));
+  const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+  await browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' });
+  expect(await enter(4)).toEqual([204, 'marta@example.org']);
+});
+
+it('knows the clients whose contacts the artist may see', async () => {
+  const { browser, artist, personId } = await openCalendar();
+  const zoe = { contactName: 'Zoé D’Angelo', contactEmail: 'zoe@example.org', title: null };
+  const request = await newRequest(db, artist, zoe);
+  const find = async (q: string) =>
+    (await browser.get(`/studio/clients?q=${encodeURIComponent(q)}`)).json<KnownClient[]>();
+  expect(await find('zoe')).toEqual([]);
+  await agreeOn(db, artist, request, inDays(3, 10));
+  const [startsAt, endsAt] = [instantOf(Date.now() - 9 * DAY), instantOf(Date.now() - 9 * DAY + HOUR)];
+  const person = {
+    personId,
+    kind: 'BOOKING',
+    clientName: 'Zoé D’Angelo',
+    clientEmail: 'zoe@example.org',
+  } as const;
+  await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
+  // The one was typed by hand, the other is what a guest has sent: nobody knows whether they are one.
+  const typed = { name: 'Zoé D’Angelo', email: 'zoe@example.org', phone: null };
+  expect(await find(" ZOE D'A")).toEqual([
+    { ...typed, submissionId: null, projectCount: 0, lastAppointmentAt: startsAt },
+    {
+      ...typed,
+      submissionId: request.id,
+      project: { title: null, zones: [expect.anything()], styles: [expect.anything()] },
+      projectCount: 1,
+      lastAppointmentAt: null,
+    },
+  ]);
+  expect(await find('angelo')).toEqual([]);
+});
+
+it('offers clients with the same name and address apart, unless one account whose address is proven sent it all', async () => {
+  const { browser, artist, personId } = await openCalendar();
+  const { user } = await signUp(app);
+  const { user: stranger } = await signUp(app);
+  const vera = { contactName: 'Vera Bianchi', contactEmail: user.email };
+  const agree = async (days: number, answers: Parameters<typeof newRequest>[2]) => {
+    const request = await newRequest(db, artist, { ...vera, ...answers });
+    await agreeOn(db, artist, request, inDays(days, 10));
+    return request.id;
+  };
+  const own = { ownerId: user.id };
+  await agree(3, own);
+  const newest = await agree(4, own);
+  // Sent before the address was proven: by whoever had signed up with it.
+  const before = await agree(5, { ...own, sentAt: fromNow(-2 * HOUR) });
+  const inHerName = await agree(6, { ownerId: stranger.id });
+  const strangers = await agree(9, { contactPhone: '333 1', sentAsGuest: true });
+  const takenOver = await agree(10, { ...own, sentAsGuest: true });
+  const typed = { personId, kind: 'BOOKING', clientName: 'Vera Bianchi' } as const;
+  const at = (days: number) => ({ startsAt: inDays(days, 10), endsAt: inDays(days, 12) });
+  await db.insert(calendarEntries).values([
+    { ...typed, ...at(-9), clientEmail: user.email },
+    { ...typed, ...at(-8), clientEmail: user.email },
+    { ...typed, ...at(-7) },
+  ]);
+  await db
+    .update(users)
+    .set({ emailProvenAt: fromNow(-HOUR) })
+    .where(inArray(users.id, [user.id, stranger.id]));
+
+  const found = (await browser.get('/studio/clients?q=vera')).json<KnownClient[]>();
+  expect(
+    found.map((each) => [each.submissionId, each.phone, each.projectCount, each.lastAppointmentAt]),
+  ).toEqual([
+    [newest, null, 2, null],
+    [null, null, 0, inDays(-8, 10)],
+    [takenOver, null, 1, null],
+    [strangers, '333 1', 1, null],
+    [inHerName, null, 1, null],
+    [before, null, 1, null],
+    [null, null, 0, inDays(-7, 10)],
+  ]);
+});
+
+it('suggests the client of a cancelled date while the request is open, and books them for it', async () => {
+  const { browser, artist } = await openCalendar();
+  const { id: done } = await newRequest(db, artist);
+  const { id: submissionId } = await newRequest(db, artist);
+  await enterAppointment(db, artist, entered({ submissionId: done, startsAt: inDays(8, 10) }));
+  const { id } = await enterAppointment(db, artist, entered({ submissionId }));
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  const find = async () => (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
+  const client = (await find()).find((each) => each.submissionId === submissionId);
+  expect(client).toMatchObject({ email: 'marta@example.org' });
+
+  const again = { clientName: client?.name, clientEmail: client?.email, submissionId };
+  await browser.post('/studio/calendar/bookings', appointment(inDays(4, 13), again));
+  expect(await stageOfRequest(db, submissionId)).toBe('booked');
+  const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 13)}`);
+  expect(await db.$count(outbox, told)).toBe(1);
+});
+
+it('takes a deposit that came late as paid once its client is entered anew', async () => {
+  const terms = { depositCents: 10_000, depositDueHours: 48, releaseUnpaidSlot: true };
+  const { browser, artist } = await openCalendar(terms);
+  const request = await newRequest(db, artist);
+  await agreeOn(db, artist, request, inDays(5, 10));
+  const ofRequest = eq(calendarEntries.submissionId, request.id);
+  await db
+    .update(calendarEntries)
+    .set({ depositDueAt: fromNow(-HOUR) })
+    .where(ofRequest);
+  await releaseUnpaidDates(db);
+
+  const [client] = (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
+  expect(client).toMatchObject({ submissionId: request.id, lateDepositCents: 10_000 });
+  await browser.post('/studio/calendar/bookings', appointment(inDays(5, 10), { submissionId: request.id }));
+  const { appointment: booked } = await readReply(db, request.id);
+  expect(booked?.deposit).toMatchObject({ state: 'PAID_VERIFIED', amountCents: 10_000 });
+});

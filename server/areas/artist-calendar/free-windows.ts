@@ -1,0 +1,144 @@
+import { and, eq, isNotNull } from 'drizzle-orm';
+import type { FreeWindow } from '../../../contract/calendar.ts';
+import { TIMING_DETAILS } from '../../../src/app/domain/brief-options.ts';
+import { citySlug, findCity } from '../../../src/app/domain/cities.ts';
+import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { DAY, instantOf, MINUTE } from '../../base/clock.ts';
+import { cityDistanceKm } from '../../base/distances.ts';
+import { freeTime } from '../../calendar/availability.ts';
+import { daysOf, openTimes } from '../../calendar/days.ts';
+import { common, type Span } from '../../calendar/spans.ts';
+import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
+import { wouldGoTo } from '../../exchange/reach.ts';
+import { citiesOf } from '../../workplaces/workplace.ts';
+
+const AHEAD = 28 * DAY;
+const AFTERNOON = 13 * 60;
+
+/** When a client would like to come. */
+interface Preference {
+  readonly prefDays: readonly number[];
+  readonly prefTime: 'MORNING' | 'AFTERNOON' | null;
+  readonly timeWindow: keyof typeof TIMING_DETAILS | null;
+}
+
+interface WindowsQuery {
+  readonly durationMin: number;
+  readonly take?: number;
+  readonly submissionId?: string;
+}
+
+/** Where a session of this length fits into the artist's next weeks. For a request only where its client would go. */
+export async function freeWindows(
+  db: Database,
+  { id, userId, timezone }: ArtistRef,
+  { durationMin, take = 5, submissionId }: WindowsQuery,
+): Promise<FreeWindow[]> {
+  const now = Date.now();
+  const ahead = { start: now, end: now + AHEAD };
+  const [free, [client]] = await Promise.all([
+    freeTime(db, [userId], ahead, { minutes: durationMin }),
+    submissionId ? readClient(db, id, submissionId) : [],
+  ]);
+  const own = free.get(userId) ?? [];
+  const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
+  const stretches = studio
+    ? common(own, openTimes(studio.zone, daysOf(studio.zone, ahead), studio.hours)).filter(
+        (stretch) =>
+          stretch.end - stretch.start >= durationMin * MINUTE && !isAbsent(studio, userId, stretch),
+      )
+    : own;
+  const context = { durationMin, timezone, preference: client, now };
+  const all = stretches.map((stretch) => toWindow(stretch, context));
+  const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
+  // Those that suit the client are among the few that are shown, however far ahead, and some of each city that may be near.
+  const best = windows.toSorted((one, other) => Number(other.preferred) - Number(one.preferred));
+  const near = best.filter(({ isFurther }) => !isFurther);
+  const ofEach = [...Map.groupBy(near, ({ city }) => city).values()].flatMap((some) => some.slice(0, 2));
+  return [...new Set([...ofEach, ...best])]
+    .slice(0, take)
+    .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
+}
+
+/** Those for which the client would go so far, with their city where it isn't the artist's own. */
+async function withinReach(
+  db: Database,
+  windows: readonly FreeWindow[],
+  client: Awaited<ReturnType<typeof readClient>>[number],
+  session: { personId: string; submissionId?: string },
+): Promise<FreeWindow[]> {
+  const starts = windows.map(({ startsAt }) => startsAt);
+  const cities = await citiesOf(db, session, starts);
+  const near = windows.filter((_, index) => wouldGoTo(client, cities[index]));
+  // Whoever wrote from further away than they would go can still be asked.
+  const possible = near.length ? near : windows;
+  const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
+  // How far a small town is nobody knows: it is no way to the shortest, unless the artist is at home there.
+  const wayTo = (window: FreeWindow) =>
+    cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
+  const shortest = Math.min(...possible.map(wayTo));
+  const { originCitySlug, home } = client;
+  const isKnown = findCity(originCitySlug) !== null || originCitySlug === citySlug(home ?? '');
+  return possible.map((window) => {
+    const city = cityOf(window);
+    return {
+      ...window,
+      ...(city && city !== client.home && { city }),
+      // Whoever hasn't said where they live may live near the artist, or have come for the journey.
+      ...(isKnown && wayTo(window) > shortest && { isFurther: true }),
+    };
+  });
+}
+
+/** When the client of a request would like to come, and how far. What a studio gave takes place there, while it is open. */
+function readClient(db: Database, artistId: string, submissionId: string) {
+  const { prefDays, prefTime, timeWindow, originCitySlug, radiusKm } = projects;
+  const { studioId, assigneeId } = studioRequests;
+  return db
+    .select({ prefDays, prefTime, timeWindow, originCitySlug, radiusKm, home: artists.city, studioId })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(studioRequests, and(eq(studioRequests.submissionId, submissions.id), isNotNull(assigneeId)))
+    .where(and(eq(submissions.id, submissionId), eq(submissions.artistId, artistId)));
+}
+
+interface WindowContext {
+  readonly durationMin: number;
+  readonly timezone: string;
+  readonly preference?: Preference;
+  readonly now: number;
+}
+
+/**
+ * The session that a free stretch offers: it takes the beginning. For a client who comes after lunch it begins
+ * there, if enough is left.
+ */
+export function toWindow(
+  stretch: Span,
+  { durationMin, timezone, preference, now }: WindowContext,
+): FreeWindow {
+  const { prefDays = [], prefTime = null, timeWindow = null } = preference ?? {};
+  const day = toDateKey(timezone, stretch.start);
+  const afternoon = dateKeyToInstant(timezone, day, AFTERNOON).getTime();
+  const fitsDay = !prefDays.length || prefDays.includes(weekdayOfKey(day));
+  const later = Math.max(stretch.start, afternoon);
+  const waits = fitsDay && prefTime === 'AFTERNOON' && stretch.end - later >= durationMin * MINUTE;
+  const start = waits ? later : stretch.start;
+
+  const fitsTime = prefTime === null || (prefTime === 'MORNING') === start < afternoon;
+  const isAsked = prefTime !== null || (prefDays.length > 0 && prefDays.length < 7);
+  const matchesClientPreference = isAsked && fitsDay && fitsTime;
+  const inTime = start <= now + TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days * DAY;
+  return {
+    startsAt: instantOf(start),
+    endsAt: instantOf(start + durationMin * MINUTE),
+    freeMinutes: Math.floor((stretch.end - start) / MINUTE),
+    preferred: matchesClientPreference && inTime,
+    matchesClientPreference,
+  };
+}

@@ -1,0 +1,55 @@
+import type { CalendarGap, GapsQuery } from '../../../contract/calendar.ts';
+import { fillingLevel } from '../../../src/app/domain/fit.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { instantOf, MINUTE } from '../../base/clock.ts';
+import { freeTime } from '../../calendar/availability.ts';
+import { spanOfDays } from '../../calendar/days.ts';
+import { overlap } from '../../calendar/spans.ts';
+import type { Database } from '../../database/connect.ts';
+import { citiesOf } from '../../workplaces/workplace.ts';
+import { waitingRequests } from './waiting-requests.ts';
+
+/** Less is no gap that somebody could fill. */
+export const SHORTEST_GAP = 120;
+const MOST_CANDIDATES = 10;
+
+/** The free stretches of these days, each with the requests that would fit into it, and whose clients would come. */
+export async function findGaps(
+  db: Database,
+  artist: ArtistRef,
+  { from, days }: GapsQuery,
+): Promise<CalendarGap[]> {
+  const { userId, timezone } = artist;
+  const span = spanOfDays(timezone, from, days);
+  const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
+  const requests = free.length ? await waitingRequests(db, artist) : [];
+  const cities = await citiesOf(
+    db,
+    { personId: userId },
+    free.map(({ start }) => instantOf(start)),
+  );
+  return free.map((gap, index) => {
+    const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);
+    const fitting = requests
+      .filter(({ neededMinutes, goesTo }) => neededMinutes <= freeMinutes && goesTo(cities[index]))
+      .filter(
+        ({ offered, canBeginAt }) => canBeginAt(gap.start) && !offered.some((date) => overlap(date, gap)),
+      );
+    return {
+      startsAt: instantOf(gap.start),
+      endsAt: instantOf(gap.end),
+      freeMinutes,
+      fitting: fitting.length,
+      candidates: fitting
+        .slice(0, MOST_CANDIDATES)
+        .map(({ submissionId, client, fit, zones, style, neededMinutes }) => ({
+          submissionId,
+          client,
+          fitLabel: fillingLevel(fit),
+          zones,
+          style,
+          neededMinutes,
+        })),
+    };
+  });
+}

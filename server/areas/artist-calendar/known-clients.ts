@@ -1,0 +1,137 @@
+import { and, desc, eq, isNotNull, not, or, sql, type SQL } from 'drizzle-orm';
+import type { KnownClient } from '../../../contract/calendar.ts';
+import { foldName } from '../../../src/app/domain/known-clients.ts';
+import { isPast } from '../../base/clock.ts';
+import { isKept } from '../../calendar/entries.ts';
+import { stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { readDeposits } from '../../exchange/deposits.ts';
+import { PROVEN_SENDER } from '../../exchange/project-access.ts';
+import { isOpenRequest } from '../../exchange/stages.ts';
+
+const MOST = 10;
+
+/** Why somebody is known: an appointment, or a request without one. */
+export interface Meeting {
+  readonly name: string | null;
+  readonly email: string | null;
+  readonly phone: string | null;
+  /** The account that has sent the request, if it is surely its owner's (`PROVEN_SENDER`). */
+  readonly sender: string | null;
+  readonly submissionId: string | null;
+  readonly project: Pick<typeof projects.$inferSelect, 'title' | 'zoneSlugs' | 'styleSlugs'> | null;
+  readonly startsAt: string | null;
+  /** The appointment was called off, and the request still waits for another one. */
+  readonly waits: boolean;
+}
+
+/**
+ * People whose name begins like this and who have an appointment with the artist, or had one: only their contacts
+ * are the artist's to see.
+ */
+export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
+  const theirs = and(eq(calendarEntries.personId, personId), beginsLike(typed));
+  const appointments = typed ? await meetingsIn(db, theirs) : [];
+  const clients = clientsAmong(appointments, typed).slice(0, MOST);
+  const depositOf = await readDeposits(
+    db,
+    clients.flatMap(({ submissionId }) => submissionId ?? []),
+  );
+  return clients.map((client) => {
+    const { isLate, unconfirmedCents } = depositOf(client.submissionId ?? '');
+    return isLate ? { ...client, lateDepositCents: unconfirmedCents } : client;
+  });
+}
+
+/**
+ * The clients of these appointments, the latest first. Whose date was called off may still come while the request is
+ * open. The contacts of deleted accounts are kept for their one appointment alone.
+ */
+export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meeting[]> {
+  const { clientName, clientEmail, clientPhone, clientGone, submissionId, startsAt } = calendarEntries;
+  return db
+    .select({
+      name: clientName,
+      email: clientEmail,
+      phone: clientPhone,
+      sender: PROVEN_SENDER,
+      submissionId,
+      // Begins with a column that is never null: without it a project without a title would count as missing.
+      project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
+      startsAt,
+      waits: sql<boolean>`NOT ${isKept}`,
+    })
+    .from(calendarEntries)
+    .leftJoin(submissions, eq(submissions.id, submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(
+      and(
+        which,
+        eq(calendarEntries.kind, 'BOOKING'),
+        or(isKept, isOpenRequest),
+        isNotNull(clientName),
+        not(clientGone),
+      ),
+    )
+    .orderBy(desc(startsAt));
+}
+
+/** The same question as in `clientsAmong`, so that of years of appointments only theirs are read. */
+export function beginsLike(typed: string): SQL {
+  const folded = sql`lower(regexp_replace(normalize(${calendarEntries.clientName}, NFD), '[\u0300-\u036f]', '', 'g'))`;
+  return sql`starts_with(replace(${folded}, '’', ''''), ${foldName(typed)})`;
+}
+
+/**
+ * Whoever's name begins like this, in the order of the meetings. Of those with the same name, first come those whose
+ * request nobody else can have sent, and last those of whom only the name is known.
+ */
+export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
+  const beginning = foldName(typed);
+  const named = meetings.filter(({ name }) => foldName(name ?? '').startsWith(beginning));
+  const clients = [...Map.groupBy(named, personOf).values()].map((theirs) => {
+    const request = theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest);
+    const { name, sender, email, phone } = theirs[0];
+    const client: KnownClient = {
+      name: name ?? '',
+      email: email ?? theirs.find((each) => each.email)?.email ?? null,
+      phone: phone ?? theirs.find((each) => each.phone)?.phone ?? null,
+      submissionId: request?.submissionId ?? null,
+      project: titleParts(request),
+      projectCount: new Set(theirs.flatMap(({ submissionId }) => submissionId ?? [])).size,
+      lastAppointmentAt: theirs.find(hasTakenPlace)?.startsAt ?? null,
+    };
+    return { client, rank: rankOf(client, sender) };
+  });
+  const namesakes = Map.groupBy(clients, ({ client }) => foldName(client.name));
+  return [...namesakes.values()].flatMap((each) =>
+    each.sort((one, other) => one.rank - other.rank).map(({ client }) => client),
+  );
+}
+
+const hasTakenPlace = ({ startsAt, waits }: Meeting) => startsAt !== null && isPast(startsAt) && !waits;
+const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
+
+/**
+ * Anybody can send a project with somebody else's name and address, and then reads all its appointments: a guest's
+ * request stands alone, and so does what was typed by hand, unless it says the same.
+ */
+const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
+  sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);
+
+/** Apps that offer only one of several namesakes take the first. */
+function rankOf({ submissionId, email, phone }: KnownClient, sender: string | null): number {
+  if (sender) return 0;
+  if (submissionId) return 2;
+  return email || phone ? 1 : 3;
+}
+
+function titleParts(request: Meeting | undefined): KnownClient['project'] {
+  if (!request?.project) return undefined;
+  const { title, zoneSlugs, styleSlugs } = request.project;
+  return { title, zones: zonesOf(zoneSlugs), styles: stylesOf(styleSlugs) };
+}

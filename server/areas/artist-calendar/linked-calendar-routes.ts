@@ -1,0 +1,104 @@
+import type { FastifyRequest } from 'fastify';
+import {
+  CalendarFeedParams,
+  CalendarLink,
+  CalendarLinkPatch,
+  GoogleAnswerBody,
+} from '../../../contract/calendar.ts';
+import { UrlAnswer } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { describeError, Refusal } from '../../base/errors.ts';
+import { EACH_TIME, NOTHING, type Family } from '../../base/services.ts';
+import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
+import { NATIVE_CALLBACK } from '../sign-in/return-to.ts';
+import { isForApp, LinkedCalendars } from './linked-calendar.ts';
+
+/** The signed-in artist's calendars outside. */
+export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
+  const calendars = new LinkedCalendars(db, settings);
+  const onRequest = allow.artist;
+  const response = { 200: CalendarLink };
+
+  app.get('/studio/calendar/link', { onRequest, schema: { response } }, async ({ artist }) =>
+    calendars.read(artist.id),
+  );
+
+  app.post(
+    '/studio/calendar/link/google',
+    { config: EACH_TIME, onRequest, schema: { response: { 200: UrlAnswer } } },
+    async ({ artist, headers }) => {
+      // Only the phone's app brings its session in a header.
+      const url = await calendars.begin(artist.id, headers.authorization !== undefined);
+      if (!url) throw new Refusal('UNAVAILABLE');
+      return { url };
+    },
+  );
+
+  /** Whether or not the calendar gets linked, the artist reads it in the settings. */
+  async function finish({ log }: FastifyRequest, artist: ArtistRef, answer: string): Promise<void> {
+    try {
+      await calendars.finish(answer, artist.id);
+    } catch (error) {
+      log.warn({ error: describeError(error) }, 'A calendar was not linked');
+    }
+  }
+
+  app.get('/studio/calendar/link/google/callback', async (request, reply) => {
+    const { search } = new URL(request.url, settings.webOrigin);
+    // The browser of a phone doesn't know who is signed in to the app.
+    if (isForApp(search)) return reply.redirect(NATIVE_CALLBACK + search);
+    await allow.anyoneInTab(request).catch(() => undefined);
+    const artist = request.caller?.artist;
+    if (artist) await finish(request, artist, search);
+    return reply.redirect(`${settings.webOrigin}/artista/impostazioni/disponibilita`);
+  });
+
+  app.post(
+    '/studio/calendar/link/google/answer',
+    { config: EACH_TIME, onRequest, schema: { body: GoogleAnswerBody, response } },
+    async (request) => {
+      await finish(request, request.artist, request.body.answer);
+      return calendars.read(request.artist.id);
+    },
+  );
+
+  app.patch(
+    '/studio/calendar/link',
+    { config: EACH_TIME, onRequest, schema: { body: CalendarLinkPatch, response } },
+    async ({ artist, body }) => {
+      await calendars.change(artist, body);
+      return calendars.read(artist.id);
+    },
+  );
+
+  app.delete(
+    '/studio/calendar/link',
+    { config: EACH_TIME, onRequest, schema: { response } },
+    async ({ artist }) => {
+      await calendars.unlink(artist);
+      return calendars.read(artist.id);
+    },
+  );
+
+  app.post(
+    '/studio/calendar/sync',
+    { config: EACH_TIME, onRequest, schema: { response: NOTHING } },
+    async ({ artist }) => calendars.sync(artist.id),
+  );
+
+  app.post(
+    '/studio/calendar/feed/rotate',
+    { config: EACH_TIME, onRequest, schema: { response } },
+    async ({ artist }) => {
+      await calendars.renewFeed(artist.id);
+      return calendars.read(artist.id);
+    },
+  );
+
+  app.get('/calendars/:key.ics', { schema: { params: CalendarFeedParams } }, async ({ params }, reply) => {
+    const file = await calendars.feed(params.key);
+    if (!file) throw new Refusal('NOT_FOUND');
+    return reply.type(CALENDAR_TYPE).send(file);
+  });
+};

@@ -1,0 +1,301 @@
+/** The artist's calendars outside: the one that is linked, and all that follow the feed. */
+import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
+import { ResponseBodyError } from 'openid-client';
+import type { CalendarLink, CalendarLinkPatch } from '../../../contract/calendar.ts';
+import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
+import { dateKeyToInstant, toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { msg } from '../../../src/app/domain/translate.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { seal, unseal } from '../../auth/sealing.ts';
+import { DAY, endOf, fromNow, instantOf, isPast, MINUTE, NEVER } from '../../base/clock.ts';
+import type { Settings } from '../../base/settings.ts';
+import { endCalendarLink, newCalendarKey } from '../../calendar/outside-calendars.ts';
+import { lockCalendar, lockPerson, settleCalendar } from '../../calendar/taking-time.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { busyTimes, calendarLinks } from '../../database/schema/calendar.ts';
+import { calendarFile, type CalendarEvent, minutesAhead, onClockThere } from '../../outbox/calendar-file.ts';
+import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { citiesOf } from '../../workplaces/workplace.ts';
+import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
+import { ownEvents } from './own-events.ts';
+
+/** No date further ahead is offered to anybody. */
+const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;
+/** How long somebody may take on Google's pages. */
+const CONSENT = 15 * MINUTE;
+const FEED_PAST = 30 * DAY;
+const AT_ONCE = 5;
+const STORED_TOGETHER = 1000;
+
+type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
+type BusyTime = typeof busyTimes.$inferInsert;
+
+/** Begins the state of a link that was begun in the phone's app: there it has to be finished. */
+const FOR_APP = 'app.';
+export const isForApp = (query: string) =>
+  new URLSearchParams(query).get('state')?.startsWith(FOR_APP) ?? false;
+
+const endCause = (artistId: string) => `calendar ended ${artistId}`;
+
+const ofArtist = (artistId: string) => eq(calendarLinks.artistId, artistId);
+
+export class LinkedCalendars {
+  readonly #db: Database;
+  readonly #settings: Settings;
+  readonly #google: GoogleCalendars | null;
+
+  constructor(db: Database, settings: Settings) {
+    this.#db = db;
+    this.#settings = settings;
+    this.#google = settings.google && new GoogleCalendars(settings.google);
+  }
+
+  async read(artistId: string): Promise<CalendarLink> {
+    await this.#db
+      .insert(calendarLinks)
+      .values({ artistId, feedKey: newCalendarKey() })
+      .onConflictDoNothing();
+    const [row] = await this.#db.select().from(calendarLinks).where(ofArtist(artistId));
+    return {
+      connected: row.refreshTokenSealed !== null,
+      // Whoever ends the link leaves no error behind.
+      ended: row.refreshTokenSealed === null && row.lastError !== null,
+      googleAvailable: this.#google !== null,
+      accountEmail: row.accountEmail,
+      pullBusy: row.pullBusy,
+      pushEvents: row.pushEvents,
+      lastSyncAt: row.lastSyncAt,
+      lastError: row.lastError,
+      feedUrl: `${this.#settings.apiOrigin}/api/calendars/${row.feedKey}.ics`,
+    };
+  }
+
+  // The feed
+
+  async renewFeed(artistId: string): Promise<void> {
+    await this.#db.update(calendarLinks).set({ feedKey: newCalendarKey() }).where(ofArtist(artistId));
+  }
+
+  /** The appointments of whoever gave the key away, or null when nobody did. */
+  async feed(key: string): Promise<string | null> {
+    const [owner] = await this.#db
+      .select({ userId: artists.userId })
+      .from(calendarLinks)
+      .innerJoin(artists, eq(artists.id, calendarLinks.artistId))
+      .where(eq(calendarLinks.feedKey, key));
+    if (!owner) return null;
+    return calendarFile(await ownEvents(this.#db, owner.userId, fromNow(-FEED_PAST)), { name: 'Vellora' });
+  }
+
+  // The link
+
+  /** The page on which the artist allows the link, or null when this server has none to offer. */
+  async begin(artistId: string, forApp = false): Promise<string | null> {
+    if (!this.#google) return null;
+    const linkState = (forApp ? FOR_APP : '') + newCalendarKey();
+    const attempt = { linkState, linkStartedAt: fromNow() };
+    await this.#db
+      .insert(calendarLinks)
+      .values({ artistId, feedKey: newCalendarKey(), ...attempt })
+      .onConflictDoUpdate({ target: calendarLinks.artistId, set: attempt });
+    return this.#google.consentPage(this.#callback(linkState), linkState);
+  }
+
+  /**
+   * Takes what Google's page brings back. Each attempt is good for one answer, and not for somebody else's: an artist
+   * could have sent them the address of that page.
+   */
+  async finish(query: string, artistId: string): Promise<void> {
+    const state = new URLSearchParams(query).get('state') ?? '';
+    const answer = new URL(this.#callback(state) + query);
+    const { linkState, linkStartedAt } = calendarLinks;
+    const taken = newCalendarKey();
+    const attempts = await this.#db
+      .update(calendarLinks)
+      .set({ linkState: taken })
+      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT)), ofArtist(artistId)))
+      .returning({ artistId: calendarLinks.artistId });
+    if (!this.#google || !attempts.length) return;
+    const { refreshToken, email } = await this.#google.accept(answer, state);
+    await this.#db
+      .update(calendarLinks)
+      .set({
+        accountEmail: email,
+        refreshTokenSealed: seal(this.#settings.sessionSecret, refreshToken),
+        linkState: null,
+        lastSyncAt: null,
+        lastError: null,
+      })
+      // Google takes its time, in which the artist may have ended the link, or lost the account to its owner.
+      .where(and(ofArtist(artistId), eq(linkState, taken)));
+    await dropWaiting(this.#db, endCause(artistId));
+    await this.sync(artistId);
+  }
+
+  /** On the host where the session's cookies lie. */
+  #callback(state: string): string {
+    const { apiOrigin, webOrigin } = this.#settings;
+    return `${state.startsWith(FOR_APP) ? apiOrigin : webOrigin}/api/studio/calendar/link/google/callback`;
+  }
+
+  async change({ id, userId }: Owner, patch: CalendarLinkPatch): Promise<void> {
+    if (!Object.keys(patch).length) return;
+    await this.#db.update(calendarLinks).set(patch).where(ofArtist(id));
+    // Google may not answer just now.
+    if (patch.pullBusy === false) await this.#db.delete(busyTimes).where(eq(busyTimes.personId, userId));
+    // The switch is set, whether or not Google answers now.
+    await this.sync(id).catch(() => undefined);
+  }
+
+  async unlink({ id, userId }: Owner): Promise<void> {
+    await this.#db.transaction(async (tx) => {
+      await lockCalendar(tx, userId);
+      await endCalendarLink(tx, { id, userId });
+    });
+  }
+
+  // What goes over it
+
+  /**
+   * Brings both calendars together. When that fails, the artist also reads so in the settings. Where Google has ended the
+   * link, it isn't tried again, and the artist hears of it.
+   */
+  async sync(artistId: string): Promise<void> {
+    const [found] = await this.#db
+      .select({
+        sealed: calendarLinks.refreshTokenSealed,
+        pushEvents: calendarLinks.pushEvents,
+        owner: { id: artists.id, userId: artists.userId, timezone: artists.timezone },
+      })
+      .from(calendarLinks)
+      .innerJoin(artists, eq(artists.id, calendarLinks.artistId))
+      .where(and(ofArtist(artistId), isNotNull(calendarLinks.refreshTokenSealed)));
+    if (!this.#google || !found?.sealed) return;
+    const { sealed, pushEvents, owner } = found;
+    // Google takes its time, in which the artist may have ended the link.
+    const thisLink = and(ofArtist(artistId), eq(calendarLinks.refreshTokenSealed, sealed));
+    try {
+      const token = unseal(this.#settings.sessionSecret, sealed);
+      const calendar = await this.#google.open(token);
+      const events = await calendar.events(fromNow(), fromNow(HORIZON));
+      await this.#storeBusy(owner, and(thisLink, calendarLinks.pullBusy), events);
+
+      // On the clock of a foreign city they end later or sooner than here.
+      const own = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow(-DAY)) : [];
+      const wanted = own.map(onClockThere).filter(({ endsAt }) => !isPast(endsAt));
+      const copies = new Map((await calendar.copies(fromNow())).map((event) => [event.id, event]));
+      for (const event of wanted) {
+        const id = copyId(event);
+        const copy = copies.get(id);
+        copies.delete(id);
+        if (!copy || !isSame(copy, event)) await calendar.write(id, event);
+      }
+      for (const id of copies.keys()) await calendar.remove(id);
+
+      await this.#db.update(calendarLinks).set({ lastSyncAt: fromNow(), lastError: null }).where(thisLink);
+    } catch (error) {
+      if (error instanceof ResponseBodyError && error.error === 'invalid_grant') {
+        return this.#end(owner, thisLink);
+      }
+      const lastError = msg('Google Calendar non risponde.');
+      await this.#db.update(calendarLinks).set({ lastError }).where(thisLink);
+      throw error;
+    }
+  }
+
+  async #end({ id, userId }: Owner, thisLink: SQL | undefined): Promise<void> {
+    const lastError = msg('Google non ci fa più entrare: scollega il calendario e collegalo di nuovo.');
+    await this.#db.transaction(async (tx) => {
+      const ended = await tx
+        .update(calendarLinks)
+        .set({ refreshTokenSealed: null, lastError })
+        .where(thisLink)
+        .returning({ since: calendarLinks.lastSyncAt });
+      for (const data of ended) {
+        await enqueueMail(tx, { template: 'calendar-ended', cause: endCause(id), to: { userId }, data });
+      }
+    });
+  }
+
+  /** What takes time in the linked calendar takes it here, too. */
+  async #storeBusy(
+    { userId, timezone }: Owner,
+    isWanted: SQL | undefined,
+    events: GoogleEvent[],
+  ): Promise<void> {
+    const taken = events.filter(takesTime).flatMap((event) => toBusy(userId, timezone, event) ?? []);
+    const busy = await onClockHere(this.#db, { userId, timezone }, taken);
+    await this.#db.transaction(async (tx) => {
+      if (!(await lockPerson(tx, userId))) return;
+      if (!(await tx.$count(calendarLinks, isWanted))) return;
+      await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
+      while (busy.length) await tx.insert(busyTimes).values(busy.splice(0, STORED_TOGETHER));
+      await settleCalendar(tx, userId);
+    });
+  }
+
+  async syncAll(): Promise<void> {
+    const linked = await this.#db
+      .select({ artistId: calendarLinks.artistId })
+      .from(calendarLinks)
+      .where(isNotNull(calendarLinks.refreshTokenSealed));
+    const faults: unknown[] = [];
+    while (linked.length) {
+      const next = linked.splice(0, AT_ONCE);
+      const results = await Promise.allSettled(next.map(({ artistId }) => this.sync(artistId)));
+      faults.push(...results.flatMap((each) => (each.status === 'rejected' ? [each.reason] : [])));
+    }
+    if (faults.length) throw new Error(`${faults.length} calendars were not read`, { cause: faults[0] });
+  }
+}
+
+/** An appointment's copy has an id of its own kind. Google allows the letters a to v in them, and digits. */
+const COPY = 'vellora';
+const copyId = ({ id }: CalendarEvent) => COPY + id.replaceAll('-', '');
+const isCopy = ({ id }: GoogleEvent) => id.startsWith(COPY);
+
+function isSame(copy: GoogleEvent, { startsAt, endsAt, title, place }: CalendarEvent): boolean {
+  const at = ({ dateTime }: GoogleEvent['start']) => dateTime && instantOf(dateTime);
+  return (
+    at(copy.start) === startsAt &&
+    at(copy.end) === endsAt &&
+    copy.summary === title &&
+    (copy.location ?? '') === (place ?? '')
+  );
+}
+
+function takesTime(event: GoogleEvent): boolean {
+  const isDeclined = event.attendees?.some(
+    ({ self, responseStatus }) => self && responseStatus === 'declined',
+  );
+  return !isCopy(event) && !isDeclined && event.transparency !== 'transparent';
+}
+
+/** Null for a reminder, which has no length, and for times that can't be: one such event must not cost all others. */
+function toBusy(personId: string, zone: string, { id, summary = '', start, end }: GoogleEvent) {
+  const at = ({ date = '', dateTime }: GoogleEvent['start']) =>
+    Date.parse(dateTime ?? date) &&
+    (dateTime ? Date.parse(dateTime) : dateKeyToInstant(zone, date).getTime());
+  const [from, to] = [at(start), at(end)];
+  if (!(from < to && to < Date.parse(NEVER))) return null;
+  const times = { startsAt: instantOf(from), endsAt: instantOf(to), allDay: start.date !== undefined };
+  // The database takes no text with a zero in it.
+  return { personId, externalId: id, title: summary.replaceAll('\0', ''), ...times };
+}
+
+/** Like appointments, they stand at the hour that the clock says where the artist works that day. */
+async function onClockHere(
+  db: Database,
+  { userId, timezone }: Omit<Owner, 'id'>,
+  times: readonly BusyTime[],
+): Promise<BusyTime[]> {
+  const dayOf = ({ startsAt }: BusyTime) => toDateKey(timezone, startsAt);
+  const oneOfEachDay = new Map(times.map((time) => [dayOf(time), time.startsAt]));
+  const cities = await citiesOf(db, { personId: userId }, [...oneOfEachDay.values()]);
+  const cityOn = new Map([...oneOfEachDay.keys()].map((day, index) => [day, cities[index]]));
+  return times.map((time) => {
+    const ahead = time.allDay ? 0 : minutesAhead(cityOn.get(dayOf(time)), time.startsAt);
+    return { ...time, startsAt: endOf(time.startsAt, ahead), endsAt: endOf(time.endsAt, ahead) };
+  });
+}

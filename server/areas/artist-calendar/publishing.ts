@@ -1,0 +1,91 @@
+/** Free places that the artist publishes on the walk-in board. */
+import { and, asc, eq, ne } from 'drizzle-orm';
+import type { OpenSlot, OpenSlotBody, OpenSlotClaim } from '../../../contract/calendar.ts';
+import { endOf, instantOf, isPast, minutesBetween } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
+import { lockCalendar, refuseClash } from '../../calendar/taking-time.ts';
+import type { Database } from '../../database/connect.ts';
+import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
+import type { Owner } from '../../exchange/exchange.ts';
+
+type SlotRow = typeof openSlots.$inferSelect;
+
+const ownSlot = (artistId: string, id: string) => and(eq(openSlots.id, id), eq(openSlots.artistId, artistId));
+
+const slotRecord = ({ id, status, startsAt, endsAt, note }: SlotRow): OpenSlot => ({
+  id,
+  status,
+  startsAt,
+  durationMin: minutesBetween(startsAt, endsAt),
+  note,
+});
+
+/** Published twice, it is still one place. */
+export function publishSlot(
+  db: Database,
+  artist: Owner,
+  { startsAt, durationMin, note }: OpenSlotBody,
+): Promise<OpenSlot> {
+  // Once it has begun nobody sees it on the board.
+  if (isPast(startsAt)) throw new Refusal('IN_THE_PAST');
+  const time = { startsAt: instantOf(startsAt), endsAt: endOf(startsAt, durationMin) };
+  return db.transaction(async (tx) => {
+    await lockCalendar(tx, artist.userId);
+    await refuseClash(tx, { personId: artist.userId, ...time });
+    const slot = { ...time, artistId: artist.id };
+    const [published] = await tx
+      .insert(openSlots)
+      .values({ ...slot, note: note || null })
+      .onConflictDoNothing()
+      .returning();
+    if (published) return slotRecord(published);
+    const [known] = await tx
+      .select()
+      .from(openSlots)
+      .where(
+        and(
+          eq(openSlots.artistId, slot.artistId),
+          eq(openSlots.startsAt, slot.startsAt),
+          eq(openSlots.endsAt, slot.endsAt),
+          eq(openSlots.kind, 'SLOT'),
+          eq(openSlots.status, 'OPEN'),
+        ),
+      );
+    return slotRecord(known);
+  });
+}
+
+export async function readSlot(db: Database, artistId: string, id: string): Promise<OpenSlot> {
+  const [slot] = await db.select().from(openSlots).where(ownSlot(artistId, id));
+  if (!slot) throw new Refusal('NOT_FOUND');
+  return slotRecord(slot);
+}
+
+/** Whoever asked first comes first. */
+export async function claimsOf(db: Database, artistId: string, id: string): Promise<OpenSlotClaim[]> {
+  await readSlot(db, artistId, id);
+  return db
+    .select()
+    .from(openSlotClaims)
+    .where(eq(openSlotClaims.openSlotId, id))
+    .orderBy(asc(openSlotClaims.createdAt));
+}
+
+/** Somebody has got the place, also when their appointment has taken it off the board already. */
+export async function fillSlot(db: Database, artistId: string, id: string): Promise<void> {
+  const filled = await db
+    .update(openSlots)
+    .set({ status: 'FILLED' })
+    .where(ownSlot(artistId, id))
+    .returning({ id: openSlots.id });
+  if (!filled.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Off the board, with whoever asked for it. One that is gone already is fine. */
+export async function withdrawSlot(db: Database, artistId: string, id: string): Promise<void> {
+  await db.transaction(async (tx) => {
+    await tellWhoWantedThem(tx, ownSlot(artistId, id));
+    await tx.delete(openSlots).where(and(ownSlot(artistId, id), ne(openSlots.status, 'FILLED')));
+  });
+}

@@ -1,0 +1,61 @@
+import { Type } from 'typebox';
+import {
+  ScheduleBody,
+  ScheduleCheck,
+  UnavailableBody,
+  UnavailablePatch,
+  UnavailablePeriod,
+  WorkingHoursRule,
+} from '../../../contract/calendar.ts';
+import { IdParams } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import {
+  addDaysOff,
+  changeDaysOff,
+  checkWeek,
+  readWeek,
+  removeDaysOff,
+  saveWeek,
+} from '../../calendar/working-week.ts';
+
+/** When the signed-in artist works. */
+export const workingWeekRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.artist);
+
+  app.put(
+    '/studio/calendar/schedule',
+    { config: ONCE, schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
+    async ({ artist, body }) => {
+      await saveWeek(db, artist.userId, body);
+      return readWeek(db, artist.userId);
+    },
+  );
+
+  app.post(
+    '/studio/calendar/schedule/check-week',
+    { config: EACH_TIME, schema: { body: ScheduleBody, response: { 200: ScheduleCheck } } },
+    async ({ artist, body }) => checkWeek(db, artist, body),
+  );
+
+  app.post(
+    '/studio/unavailable',
+    { config: ONCE, schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
+    async ({ artist, body }) => addDaysOff(db, artist.userId, body),
+  );
+
+  app.patch(
+    '/studio/unavailable/:id',
+    {
+      config: ONCE,
+      schema: { params: IdParams, body: UnavailablePatch, response: { 200: UnavailablePeriod } },
+    },
+    async ({ artist, params, body }) => changeDaysOff(db, artist.userId, params.id, body),
+  );
+
+  app.delete(
+    '/studio/unavailable/:id',
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    async ({ artist, params }) => removeDaysOff(db, artist.userId, params.id),
+  );
+};

@@ -1,0 +1,101 @@
+import type { FastifyRequest } from 'fastify';
+import {
+  ArtistAccountPatch,
+  ArtistNotificationPatch,
+  ArtistSettings,
+  BookingSettingsPatch,
+  PaymentConnection,
+  PaymentSettingsPatch,
+  RequestSettingsPatch,
+  WorkWindowBody,
+  WorkWindowPatch,
+} from '../../../contract/settings.ts';
+import { IdParams } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { Refusal } from '../../base/errors.ts';
+import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import {
+  readSettings,
+  saveAccountSettings,
+  saveBookingSettings,
+  saveNotificationSettings,
+  savePaymentSettings,
+  saveRequestSettings,
+} from './settings.ts';
+import { addWindow, changeWindow, removeWindow } from './work-windows.ts';
+
+/** How the signed-in artist works. Whatever is saved, the answer is all of it. */
+export const artistSettingsRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.artist);
+  const response = { 200: ArtistSettings };
+  const saved = async ({ artist, user }: Pick<FastifyRequest, 'artist' | 'user'>, change: Promise<void>) => {
+    await change;
+    return readSettings(db, artist, user);
+  };
+
+  app.get('/studio/settings', { schema: { response } }, async ({ artist, user }) =>
+    readSettings(db, artist, user),
+  );
+
+  app.put(
+    '/studio/settings/booking',
+    { config: ONCE, schema: { body: BookingSettingsPatch, response } },
+    async (request) => saved(request, saveBookingSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/payments',
+    { config: ONCE, schema: { body: PaymentSettingsPatch, response } },
+    async (request) => saved(request, savePaymentSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/requests',
+    { config: ONCE, schema: { body: RequestSettingsPatch, response } },
+    async (request) => saved(request, saveRequestSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/notifications',
+    { config: ONCE, schema: { body: ArtistNotificationPatch, response } },
+    async (request) => saved(request, saveNotificationSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/account',
+    { config: ONCE, schema: { body: ArtistAccountPatch, response } },
+    async (request) => saved(request, saveAccountSettings(db, request.artist, request.body)),
+  );
+
+  app.post(
+    '/studio/settings/windows',
+    { config: ONCE, schema: { body: WorkWindowBody, response } },
+    async (request) => saved(request, addWindow(db, request.artist, request.body)),
+  );
+
+  app.patch(
+    '/studio/settings/windows/:id',
+    { config: ONCE, schema: { params: IdParams, body: WorkWindowPatch, response } },
+    async (request) => saved(request, changeWindow(db, request.artist, request.params.id, request.body)),
+  );
+
+  app.delete(
+    '/studio/settings/windows/:id',
+    { config: ONCE, schema: { params: IdParams, response } },
+    async (request) => saved(request, removeWindow(db, request.artist, request.params.id)),
+  );
+
+  app.post(
+    '/studio/payments/paypal/connect',
+    { config: ONCE, schema: { response: { 200: PaymentConnection } } },
+    async () => {
+      throw new Refusal('UNAVAILABLE');
+    },
+  );
+
+  app.delete(
+    '/studio/payments/paypal',
+    { config: ONCE, schema: { response: NOTHING } },
+    async () => undefined,
+  );
+};

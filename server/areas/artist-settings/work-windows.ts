@@ -1,0 +1,133 @@
+/** The guest spots and conventions that an artist announces. */
+import { and, eq, inArray, sql } from 'drizzle-orm';
+import { PERIOD_MAX_DAYS } from '../../../contract/limits.ts';
+import type { WorkWindow, WorkWindowBody, WorkWindowPatch } from '../../../contract/settings.ts';
+import {
+  dateKeyToInstant,
+  DAY_MIN,
+  daysBetweenKeys,
+  minutesOfDay,
+  toDateKey,
+} from '../../../src/app/domain/day-keys.ts';
+import { cityColumns } from '../../artists/derived-columns.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { daysOf } from '../../calendar/days.ts';
+import { changeJourneys } from '../../calendar/open-slots.ts';
+import { lockCalendar } from '../../calendar/taking-time.ts';
+import type { Database } from '../../database/connect.ts';
+import { isExactly } from '../../database/is-exactly.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { openSlots, workWindows } from '../../database/schema/calendar.ts';
+import { followJourney } from '../../exchange/changed-places.ts';
+
+type WindowRow = typeof workWindows.$inferSelect;
+
+const isStillToCome = sql`coalesce(${workWindows.endsAt}, ${workWindows.startsAt}, 'infinity') > now()`;
+
+/** Nobody travels every week for two years, and thousands would fill the boards of free places. */
+const MOST_TO_COME = 100;
+
+/** Without those that are over. */
+export async function readWindows(db: Database, artistId: string): Promise<WorkWindow[]> {
+  const rows = await db
+    .select()
+    .from(workWindows)
+    .where(and(eq(workWindows.artistId, artistId), isStillToCome))
+    .orderBy(workWindows.startsAt);
+  return rows.map(({ dateLabel, ...row }) => ({ ...row, dateLabel: dateLabel ?? undefined }));
+}
+
+export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindowBody): Promise<void> {
+  if (!canBeAnnounced(artist, body)) throw new Refusal('INVALID');
+  const { createdAt, ...facts } = { ...columnsOf(body), artistId: artist.id };
+  await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
+    await lockCalendar(tx, artist.userId);
+    if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
+    const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isStillToCome));
+    if (toCome >= MOST_TO_COME) throw new Refusal('JOURNEYS_FULL');
+    const [window] = await tx
+      .insert(workWindows)
+      .values({ ...facts, createdAt })
+      .returning();
+    await openWalkIns(tx, artist.timezone, window);
+  });
+}
+
+export async function changeWindow(
+  db: Database,
+  artist: ArtistRef,
+  id: string,
+  patch: WorkWindowPatch,
+): Promise<void> {
+  const own = ownWindow(artist, id);
+  await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
+    const [before] = await tx.select().from(workWindows).where(own).for('update');
+    if (!before) throw new Refusal('NOT_FOUND');
+    const after = { ...before, ...patch };
+    if (!canBeAnnounced(artist, after)) throw new Refusal('STATE_CHANGED');
+    const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
+    await openWalkIns(tx, artist.timezone, window);
+    if (id) await followJourney(tx, artist.userId, id);
+  });
+}
+
+/** Appointments that were made for it stay where they were agreed on. */
+export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
+  await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
+    await tx.delete(workWindows).where(ownWindow(artist, id));
+  });
+}
+
+const ownWindow = (artist: ArtistRef, id: string) =>
+  and(eq(workWindows.id, id), eq(workWindows.artistId, artist.id));
+
+type WindowFacts = Omit<WorkWindowBody, 'dateLabel'> & { readonly dateLabel?: string | null };
+
+function columnsOf({ city, venue, dateLabel, ...facts }: WindowFacts) {
+  return {
+    ...facts,
+    ...cityColumns(city),
+    venue: venue || null,
+    dateLabel: dateLabel || null,
+    // Whoever waits for it is told of the new dates, too.
+    createdAt: fromNow(),
+  };
+}
+
+function canBeAnnounced({ timezone }: ArtistRef, { kind, city, startsAt, endsAt }: WindowFacts): boolean {
+  if (kind === 'GUEST_SPOT' && !city) return false;
+  if (!startsAt || !endsAt) return true;
+  const days = daysBetweenKeys(toDateKey(timezone, startsAt), toDateKey(timezone, endsAt));
+  return Date.parse(endsAt) >= Date.parse(startsAt) && days <= PERIOD_MAX_DAYS;
+}
+
+/** Puts the days of a convention with walk-ins on their board. Those that people have asked for stay the same ones. */
+async function openWalkIns(tx: Database, zone: string, window: WindowRow): Promise<void> {
+  const known = await tx.select().from(openSlots).where(eq(openSlots.windowId, window.id));
+  const left = new Map(known.map((slot) => [toDateKey(zone, slot.startsAt), slot.id]));
+  for (const hours of walkInDays(zone, window)) {
+    const day = toDateKey(zone, hours.startsAt);
+    const id = left.get(day);
+    left.delete(day);
+    if (id) await tx.update(openSlots).set(hours).where(eq(openSlots.id, id));
+    else {
+      await tx
+        .insert(openSlots)
+        .values({ ...hours, artistId: window.artistId, windowId: window.id, kind: 'HOURS' });
+    }
+  }
+  if (left.size) await tx.delete(openSlots).where(inArray(openSlots.id, [...left.values()]));
+}
+
+/** From the hour at which the convention begins to the one at which it ends, on each of its days. */
+function walkInDays(zone: string, { kind, walkIns, startsAt, endsAt }: WindowRow) {
+  if (kind !== 'CONVENTION' || !walkIns || !startsAt || !endsAt) return [];
+  const [opens, closes] = [startsAt, endsAt].map((time) => minutesOfDay(zone, time));
+  const span = { start: Date.parse(startsAt), end: Date.parse(endsAt) };
+  return daysOf(zone, span).map(({ key }) => ({
+    startsAt: dateKeyToInstant(zone, key, opens).toISOString(),
+    endsAt: dateKeyToInstant(zone, key, closes > opens ? closes : DAY_MIN).toISOString(),
+  }));
+}

@@ -1,0 +1,85 @@
+import { eq } from 'drizzle-orm';
+import type { BooksPatch, BooksSettings } from '../../../contract/settings.ts';
+import { booksStatus } from '../../artists/books.ts';
+import { fromNow, isPast, MINUTE } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { isCalendarFull } from '../../calendar/availability.ts';
+import { booksCause, closeBooksAtLimit, closeBooksWhenFull } from '../../calendar/closing-books.ts';
+import type { Database } from '../../database/connect.ts';
+import { artistSettings } from '../../database/schema/artists.ts';
+import type { Owner } from '../../exchange/exchange.ts';
+import { dropWaiting } from '../../outbox/enqueue.ts';
+
+type SettingsRow = typeof artistSettings.$inferSelect;
+
+export async function readBooks(db: Database, artistId: string): Promise<BooksSettings> {
+  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artistId));
+  return toBooks(settings);
+}
+
+export function toBooks(settings: SettingsRow): BooksSettings {
+  return {
+    status: booksStatus(settings),
+    until: settings.booksUntil,
+    requestLimit: settings.requestLimit,
+    closeAtLimit: settings.closeAtLimit,
+    autoCloseWhenFull: settings.autoCloseWhenFull,
+    autoCloseHorizonDays: settings.autoCloseHorizonDays,
+    nextOpeningAt: settings.nextOpeningAt,
+    flashWhenBooksClosed: settings.flashWhenBooksClosed,
+    notifyFollowers: !settings.smartRulesOff.includes('BOOKS_OPENING'),
+  };
+}
+
+export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch): Promise<void> {
+  await db.transaction(async (tx) => {
+    const mine = eq(artistSettings.artistId, artist.id);
+    const [before] = await tx.select().from(artistSettings).where(mine).for('update');
+    const changes = changesOf(before, patch);
+    const after = { ...before, ...changes };
+    const { closeAtLimit, requestLimit, autoCloseWhenFull, autoCloseHorizonDays } = after;
+    if (closeAtLimit && requestLimit === null) throw new Refusal('INVALID');
+    // Followers would be called to books that close again at once.
+    const opens = booksStatus(before) !== 'OPEN' && booksStatus(after) === 'OPEN';
+    if (opens && autoCloseWhenFull && (await isCalendarFull(tx, artist.userId, autoCloseHorizonDays)))
+      throw new Refusal('CALENDAR_FULL');
+    if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
+    if (patch.status) await dropWaiting(tx, booksCause(artist.id));
+    if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artist.id);
+    if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artist.userId);
+  });
+}
+
+/**
+ * Books that are open again so soon were closed by a slip of the finger, perhaps on a switch that closes them by itself:
+ * followers needn't hear of it.
+ */
+const SLIP = 2 * MINUTE;
+
+function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPatch): Partial<SettingsRow> {
+  const changes: Partial<SettingsRow> = { ...settings };
+  if (until !== undefined) changes.booksUntil = until;
+  if (settings.requestLimit === null) changes.closeAtLimit = false;
+  if (status) changes.booksOpen = status === 'OPEN';
+
+  const wasOpen = booksStatus(before) === 'OPEN';
+  if (status === 'OPEN') {
+    changes.nextOpeningAt ??= null;
+    changes.booksClosedBy = null;
+    const { booksClosedAt, booksOpenedAt } = before;
+    const isSlip = !wasOpen && booksClosedAt && !isPast(booksClosedAt, SLIP);
+    if (isSlip) changes.booksClosedAt = booksOpenedAt;
+    // An end that has passed would keep them closed.
+    if (before.booksUntil && isPast(before.booksUntil)) changes.booksUntil ??= null;
+  }
+  const isOpen = booksStatus({ ...before, ...changes }) === 'OPEN';
+  if (wasOpen && !isOpen) {
+    changes.booksClosedBy = 'ARTIST';
+    // Of an opening that nobody was told of yet they still have to hear.
+    const isUntold = before.booksClosedAt && (before.booksOpenedAt ?? '') < before.booksClosedAt;
+    if (!isUntold) changes.booksClosedAt = fromNow();
+  }
+  // Followers are told of an opening only after the books were closed.
+  if (!wasOpen && before.booksOpen) changes.booksClosedAt = before.booksUntil;
+  return changes;
+}

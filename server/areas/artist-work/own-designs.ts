@@ -1,0 +1,93 @@
+import { and, eq, ne } from 'drizzle-orm';
+import type { FlashStatusBody, NewFlashBody } from '../../../contract/artist-work.ts';
+import type { Flash, FlashStatus } from '../../../contract/discovery.ts';
+import { ownDesignStatus } from '../../artists/designs.ts';
+import { DAY, fromNow, isPast } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { knownStyle } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { isExactly } from '../../database/is-exactly.ts';
+import { flashDesigns } from '../../database/schema/artists.ts';
+import { acceptPicture } from '../../media/pictures.ts';
+import { readDesigns } from '../boards/flash.ts';
+import { NOBODY } from '../boards/viewer.ts';
+
+const { id, artistId, status } = flashDesigns;
+
+export async function readWall(
+  db: Database,
+  owner: string,
+  { archivedToo }: { archivedToo: boolean },
+): Promise<{ designs: Flash[]; archived: number }> {
+  const own = eq(artistId, owner);
+  const shown = archivedToo ? own : and(own, ne(status, 'ARCHIVED'));
+  return {
+    designs: await readDesigns(db, shown, NOBODY, ownDesignStatus),
+    archived: await db.$count(flashDesigns, and(own, eq(status, 'ARCHIVED'))),
+  };
+}
+
+async function readDesign(db: Database, designId: string): Promise<Flash> {
+  const [design] = await readDesigns(db, eq(id, designId), NOBODY, ownDesignStatus);
+  return design;
+}
+
+export async function hangDesign(
+  db: Database,
+  owner: string,
+  { imageUrl, styleSlug, ...design }: NewFlashBody,
+): Promise<Flash> {
+  const hung = {
+    ...design,
+    artistId: owner,
+    imageUrl: await acceptPicture(db, imageUrl),
+    styleSlug: styleSlug && knownStyle(styleSlug),
+    // The same one may be sold again and again.
+    status: 'AVAILABLE' as const,
+  };
+  const [known] = await db.select({ id }).from(flashDesigns).where(isExactly(flashDesigns, hung));
+  const [stored] = known ? [known] : await db.insert(flashDesigns).values(hung).returning({ id });
+  return readDesign(db, stored.id);
+}
+
+/** Where an artist can put a design by hand. */
+const MOVES: Readonly<Record<FlashStatus, readonly FlashStatus[]>> = {
+  AVAILABLE: ['AVAILABLE', 'RESERVED', 'SOLD'],
+  RESERVED: ['AVAILABLE', 'RESERVED', 'SOLD'],
+  SOLD: ['AVAILABLE', 'RESERVED', 'SOLD', 'ARCHIVED'],
+  ARCHIVED: ['SOLD', 'ARCHIVED'],
+};
+
+/** A client who held the design keeps the request, but no longer the design. */
+export async function moveDesign(
+  db: Database,
+  owner: string,
+  designId: string,
+  { status: to, from }: FlashStatusBody,
+): Promise<Flash> {
+  await db.transaction(async (tx) => {
+    const [design] = await tx
+      .select({ status: ownDesignStatus, stored: status, availableUntil: flashDesigns.availableUntil })
+      .from(flashDesigns)
+      .where(and(eq(id, designId), eq(artistId, owner)))
+      .for('update');
+    if (!design) throw new Refusal('NOT_FOUND');
+    // Back on the wall means that clients can have it again.
+    const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
+    if (design.status === to && !isOver) return;
+    // That a client's hold has run out is no move.
+    const hasMoved = from !== undefined && ![design.status, design.stored].includes(from);
+    if (hasMoved || !MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
+    await tx
+      .update(flashDesigns)
+      .set({
+        status: to,
+        heldBy: null,
+        reservedUntil: to === 'RESERVED' ? fromNow(DAY) : null,
+        archivedAt: to === 'ARCHIVED' ? fromNow() : null,
+        ...(isOver && { availableUntil: null }),
+      })
+      .where(eq(id, designId));
+  });
+  return readDesign(db, designId);
+}

@@ -1,0 +1,121 @@
+import { and, eq, sql } from 'drizzle-orm';
+import type { Convention } from '../../../contract/discovery.ts';
+import { DAY_MIN } from '../../../src/app/domain/day-keys.ts';
+import { foldAccents } from '../../../src/app/domain/slug.ts';
+import { endOf } from '../../base/clock.ts';
+import { cityDistanceKm } from '../../base/distances.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists, conventions } from '../../database/schema/artists.ts';
+import { workWindows } from '../../database/schema/calendar.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { sessionsLeft } from './stays.ts';
+
+/** More than anybody scrolls through. */
+const MOST_ANNOUNCED = 5000;
+
+type Fair = typeof conventions.$inferSelect;
+type Guest = Convention['artists'][number];
+
+/**
+ * The conventions that aren't over, soonest first: the operator's, and those that only artists have announced.
+ * Whoever announces one with the same name, place and time is in its line-up.
+ */
+export async function conventionBoard(db: Database, from?: string): Promise<Convention[]> {
+  const known = await db.select().from(conventions).where(isComing(conventions));
+  const fairs = known.map((fair) => ({ fair, guests: new Map<string, Guest>() }));
+  const byName = Map.groupBy(fairs, ({ fair }) => fair.nameKey);
+  for (const { guests, ...announced } of await announcedFairs(db)) {
+    const named = byName.get(announced.nameKey) ?? [];
+    let match = named.find(({ fair }) => isSameFair(fair, announced));
+    if (!match) {
+      // Without a date nobody could go there.
+      if (!announced.startsAt) continue;
+      match = { fair: { ...announced, startsAt: announced.startsAt }, guests: new Map() };
+      fairs.push(match);
+      byName.set(announced.nameKey, [...named, match]);
+    }
+    for (const guest of guests) match.guests.set(guest.slug, guest);
+    // Not everybody stays from the first day to the last.
+    const { fair } = match;
+    if (!known.includes(fair) && fair.endsAt && announced.endsAt && announced.endsAt > fair.endsAt)
+      match.fair = { ...fair, endsAt: announced.endsAt };
+  }
+
+  return fairs
+    .map(({ fair: { nameKey: _, citySlug, ...fair }, guests }) => ({
+      ...fair,
+      city: fair.city || null,
+      coverUrl: pictureUrl(fair.coverUrl),
+      distanceKm: cityDistanceKm(from ?? null, citySlug),
+      onPlatformCount: guests.size,
+      artists: [...guests.values()],
+    }))
+    .sort((one, other) => Date.parse(one.startsAt) - Date.parse(other.startsAt));
+}
+
+const isComing = ({ startsAt, endsAt }: typeof conventions | typeof workWindows) =>
+  sql`coalesce(${endsAt}, ${startsAt} + interval '1 day', 'infinity') > now()`;
+
+/** What artists have announced, with all who did so in the same words. */
+async function announcedFairs(db: Database) {
+  const { id, artistId, title, city, citySlug, venue, startsAt, endsAt } = workWindows;
+  const guest = db
+    .select({ id: artists.id, slug: artists.slug, displayName: artists.displayName })
+    .from(artists)
+    .where(and(eq(artists.id, artistId), artists.published))
+    // Looked up one by one: a plain join would read all artists for the few who travel.
+    .limit(1)
+    .as('guest');
+  const stays = db
+    .select({
+      ...{ id, title, city, citySlug, venue, startsAt, endsAt },
+      ...{ slug: guest.slug, displayName: guest.displayName },
+      slotsFree: sessionsLeft(guest.id, startsAt, endsAt).as('slots_free'),
+    })
+    .from(workWindows)
+    .innerJoinLateral(guest, sql`true`)
+    .where(and(eq(workWindows.kind, 'CONVENTION'), isComing(workWindows)))
+    .orderBy(startsAt, id)
+    .limit(MOST_ANNOUNCED)
+    .as('stays');
+  const fairs = await db
+    .select({
+      id: sql<string>`min(${stays.id}::text)`,
+      title: stays.title,
+      city: stays.city,
+      citySlug: stays.citySlug,
+      venue: stays.venue,
+      startsAt: stays.startsAt,
+      endsAt: stays.endsAt,
+      guests: sql<Guest[]>`json_agg(json_build_object(
+        'slug', ${stays.slug}, 'displayName', ${stays.displayName}, 'slotsFree', ${stays.slotsFree})
+        ORDER BY ${stays.displayName}, ${stays.id})`,
+    })
+    .from(stays)
+    // Times first: texts take longer to compare.
+    .groupBy(stays.startsAt, stays.endsAt, stays.title, stays.city, stays.citySlug, stays.venue)
+    .orderBy(stays.startsAt, sql`min(${stays.displayName})`);
+  return fairs.map(({ title, city, citySlug, ...fair }) => ({
+    ...fair,
+    name: title,
+    nameKey: foldAccents(title),
+    city: city ?? '',
+    citySlug: citySlug ?? '',
+    coverUrl: null,
+    edition: null,
+    tagline: null,
+    // Nobody publishes a list: there is none to wait for.
+    lineupComplete: true,
+  }));
+}
+
+/** Artists may leave out where it is, or when. One without an end lasts a day. */
+function isSameFair(fair: Fair, announced: Pick<Fair, 'citySlug' | 'endsAt'> & { startsAt: string | null }) {
+  const isThere = !announced.citySlug || !fair.citySlug || fair.citySlug === announced.citySlug;
+  const { startsAt } = announced;
+  const overlaps =
+    !startsAt ||
+    (startsAt <= (fair.endsAt ?? endOf(fair.startsAt, DAY_MIN)) &&
+      fair.startsAt <= (announced.endsAt ?? endOf(startsAt, DAY_MIN)));
+  return isThere && overlaps;
+}

@@ -1,0 +1,101 @@
+import { and, desc, eq, notInArray, or, sql, type SQL } from 'drizzle-orm';
+import type { Flash, FlashStatus } from '../../../contract/discovery.ts';
+import { artistBadge, BADGE } from '../../artists/cards.ts';
+import { designStatus, FLASH_TERMS, isDesignFree, takesFlash } from '../../artists/designs.ts';
+import { stylesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { alertRules } from '../../database/schema/alerts.ts';
+import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { CLOSED_STATES } from '../../exchange/stages.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { answersOf, NOBODY, type Viewer } from './viewer.ts';
+
+/** More than anybody scrolls through. */
+const MOST_DESIGNS = 500;
+
+interface FlashFilter {
+  readonly style?: string | null;
+  readonly includeSold?: boolean;
+  readonly onlyAvailable?: boolean;
+}
+
+/** The designs of everybody who takes such requests, newest first. */
+export function flashBoard(
+  db: Database,
+  { style, includeSold, onlyAvailable }: FlashFilter,
+  viewer: Viewer,
+): Promise<Flash[]> {
+  const hidden = ['ARCHIVED', ...(includeSold ? [] : ['SOLD'])];
+  const onBoard = and(
+    artists.published,
+    artistSettings.acceptsFlash,
+    // Says less than the next condition, but an index knows it.
+    sql`${flashDesigns.status} <> 'ARCHIVED'`,
+    notInArray(designStatus, hidden),
+    onlyAvailable ? isDesignFree : undefined,
+    style ? eq(flashDesigns.styleSlug, style) : undefined,
+  );
+  return readDesigns(db, onBoard, viewer);
+}
+
+/** What depends on the viewer is left out for nobody in particular. */
+export async function readDesigns(
+  db: Database,
+  which: SQL | undefined,
+  viewer: Viewer = NOBODY,
+  status: SQL<FlashStatus> = designStatus,
+): Promise<Flash[]> {
+  const rows = await db
+    .select({ design: flashDesigns, status, terms: FLASH_TERMS, artist: BADGE })
+    .from(flashDesigns)
+    .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(which)
+    .orderBy(desc(flashDesigns.createdAt), flashDesigns.id)
+    .limit(MOST_DESIGNS);
+  const ids = rows.map(({ design }) => design.id);
+  const requests = await answersOf(db, viewer, 'sourceFlashId', ids, isLive);
+  const watched = await watchedBy(db, viewer);
+
+  return rows.map(({ design, status, terms, artist }) => {
+    const { id, availableUntil } = design;
+    const requestable = takesFlash(terms);
+    const waitsForBooks = status === 'AVAILABLE' && !requestable;
+    return {
+      id,
+      title: design.title,
+      imageUrl: pictureUrl(design.imageUrl),
+      status,
+      priceCents: design.priceCents,
+      sizeCm: design.sizeCm,
+      sizeMaxCm: design.sizeMaxCm,
+      placement: design.placement,
+      style: stylesOf(design.styleSlug ? [design.styleSlug] : [])[0] ?? null,
+      availableUntil,
+      reservedUntil: status === 'RESERVED' ? design.reservedUntil : null,
+      archivedAt: status === 'ARCHIVED' ? (design.archivedAt ?? availableUntil) : null,
+      requestable,
+      artist: artistBadge(artist),
+      myRequestToken: requests.get(id) ?? null,
+      watchedByMe: watched.has(waitsForBooks ? design.artistId : id),
+    };
+  });
+}
+
+/** The artist of the design still has the project, and hasn't said no. */
+const isLive = sql`EXISTS (
+  SELECT FROM ${submissions}
+  WHERE ${submissions.projectId} = ${projects.id} AND ${submissions.artistId} = ${projects.targetArtistId}
+    AND ${notInArray(submissions.state, CLOSED_STATES)})`;
+
+/** The designs and the artists' books that the viewer waits for, by their ids. */
+async function watchedBy(db: Database, { caller }: Viewer): Promise<Set<string>> {
+  if (!caller) return new Set();
+  const { userId, kind, active, target } = alertRules;
+  const rows = await db
+    .select({ target })
+    .from(alertRules)
+    .where(and(eq(userId, caller.id), active, or(eq(kind, 'FLASH_AVAILABLE'), eq(kind, 'ARTIST_BOOKS'))));
+  return new Set(rows.map((row) => row.target));
+}

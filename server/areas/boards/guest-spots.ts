@@ -1,0 +1,106 @@
+import { and, desc, eq, gt, isNotNull, sql } from 'drizzle-orm';
+import type { GuestSpot, GuestSpotCity } from '../../../contract/discovery.ts';
+import { ALL_STYLES } from '../../artists/cards.ts';
+import { cityColumns } from '../../artists/derived-columns.ts';
+import { cityDistanceKm } from '../../base/distances.ts';
+import { takesTime } from '../../calendar/entries.ts';
+import { knownStyle } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { announcedStays, sessionsLeft } from './stays.ts';
+
+/** More than anybody scrolls through. */
+const MOST_STAYS = 200;
+
+interface StayFilter {
+  /** Where the viewer is at home. */
+  readonly from?: string;
+  /** Only stays there. */
+  readonly city?: string;
+  readonly style?: string;
+}
+
+/** Those with dates that aren't over. In order already: so a short list looks up few artists. */
+function comingStays(db: Database) {
+  const stays = announcedStays(db);
+  return db
+    .select()
+    .from(stays)
+    .where(and(isNotNull(stays.startsAt), gt(stays.endsAt, sql`now()`)))
+    .orderBy(stays.startsAt, stays.id)
+    .as('coming');
+}
+
+/** The guest spots that aren't over, soonest first. */
+export async function guestSpots(db: Database, { from, city, style }: StayFilter): Promise<GuestSpot[]> {
+  const stays = comingStays(db);
+  const wished = style && sql`ARRAY[${knownStyle(style)}]`;
+  const taken = sql`(SELECT count(*)::int FROM ${calendarEntries}
+    WHERE ${calendarEntries.personId} = ${artists.userId} AND ${calendarEntries.studioId} = ${stays.studioId}
+      AND ${calendarEntries.kind} = 'BOOKING' AND ${takesTime}
+      AND ${calendarEntries.startsAt} BETWEEN ${stays.startsAt} AND ${stays.endsAt})`;
+  const offered = sessionsLeft(artists.id, stays.startsAt, stays.endsAt);
+  const rows = await db
+    .select({
+      id: stays.id,
+      startsAt: sql<string>`${stays.startsAt}`.mapWith(workWindows.startsAt),
+      endsAt: sql<string>`${stays.endsAt}`.mapWith(workWindows.endsAt),
+      venue: stays.venue,
+      city: stays.city,
+      citySlug: stays.citySlug,
+      isFromStudio: sql<boolean>`${stays.studioId} IS NOT NULL`,
+      // An artist has more time there than the places that they put on the board.
+      slotsFree: sql<number | null>`CASE WHEN ${stays.slotsTotal} IS NULL
+        THEN nullif(${offered}, 0)
+        ELSE greatest(0, ${stays.slotsTotal} - ${taken}, ${offered}) END`,
+      artist: {
+        slug: artists.slug,
+        displayName: artists.displayName,
+        photoUrl: artists.logoUrl,
+        city: artists.city,
+      },
+    })
+    .from(stays)
+    .innerJoin(artists, eq(artists.id, stays.artistId))
+    .where(
+      and(
+        artists.published,
+        city ? eq(stays.citySlug, cityColumns(city).citySlug ?? '') : undefined,
+        wished ? sql`${ALL_STYLES} @> ${wished}` : undefined,
+      ),
+    )
+    .orderBy(stays.startsAt, stays.id)
+    .limit(MOST_STAYS);
+
+  const fromStudios = Map.groupBy(
+    rows.filter(({ isFromStudio }) => isFromStudio),
+    ({ artist }) => artist.slug,
+  );
+  const isKnownByStudio = ({ isFromStudio, artist, startsAt, endsAt }: (typeof rows)[number]) =>
+    !isFromStudio &&
+    fromStudios.get(artist.slug)?.some((stay) => startsAt < stay.endsAt && stay.startsAt < endsAt);
+  return rows
+    .filter((row) => !isKnownByStudio(row))
+    .map(({ isFromStudio: _, citySlug, artist, ...stay }) => ({
+      ...stay,
+      distanceKm: cityDistanceKm(from ?? null, citySlug),
+      // Every artist with a page keeps one.
+      waitlistOpen: true,
+      artist: { ...artist, photoUrl: pictureUrl(artist.photoUrl) },
+    }));
+}
+
+/** The cities that guests are coming to, those with most of them first. */
+export async function guestCities(db: Database): Promise<GuestSpotCity[]> {
+  const stays = comingStays(db);
+  const city = sql<string>`min(${stays.city})`;
+  return db
+    .select({ city })
+    .from(stays)
+    .innerJoin(artists, eq(artists.id, stays.artistId))
+    .where(and(artists.published, isNotNull(stays.citySlug)))
+    .groupBy(stays.citySlug)
+    .orderBy(desc(sql`count(DISTINCT ${artists.id})`), city);
+}

@@ -1,0 +1,199 @@
+/** The free places near a client: sessions that artists give away, and their open days at conventions. */
+import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
+import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../../contract/discovery.ts';
+import { citySlug, findCity } from '../../../src/app/domain/cities.ts';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  DAY_MIN,
+  DEFAULT_TIME_ZONE,
+  minutesOfDay,
+  toDateKey,
+} from '../../../src/app/domain/day-keys.ts';
+import { isLeftBy } from '../../auth/person.ts';
+import type { Caller } from '../../auth/sessions.ts';
+import { DAY, fromNow, isPast, minutesBetween } from '../../base/clock.ts';
+import { citiesAround, cityDistanceKm } from '../../base/distances.ts';
+import { emailAddress } from '../../base/email-address.ts';
+import { Refusal } from '../../base/errors.ts';
+import { isOpenSlot } from '../../calendar/open-slots.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { enqueueMail } from '../../outbox/enqueue.ts';
+import { awayOn, cityOn } from '../../workplaces/workplace.ts';
+import type { Sender } from '../projects/sending.ts';
+
+const NEAR_KM = 50;
+
+/** More than anybody scrolls through. */
+const MOST_PLACES = 200;
+
+/** Those of the next days, by start and then by distance, and the one that is asked for by its id. */
+export async function walkIns(
+  db: Database,
+  { from, days = 7, place }: WalkInsQuery,
+  caller: Pick<Caller, 'id'> | null,
+): Promise<WalkIn[]> {
+  const { away, city, condition } = placesNear(db, { from, until: fromNow(days * DAY), place });
+  const isMine = sql`${openSlotClaims.openSlotId} = ${openSlots.id} AND ${openSlotClaims.userId} = ${caller?.id ?? null}::uuid`;
+  const rows = await db
+    .select({
+      slot: openSlots,
+      away: { id: away.id, venue: away.venue, isPublic: away.isPublic },
+      city: city.name,
+      home: { studioName: artists.studioName, city: artists.city },
+      artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
+      timezone: artists.timezone,
+      claimedByMe: sql<boolean>`EXISTS (SELECT FROM ${openSlotClaims} WHERE ${isMine})`,
+    })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .leftJoinLateral(away, sql`true`)
+    .leftJoinLateral(city, sql`true`)
+    .where(condition)
+    .orderBy(openSlots.startsAt, openSlots.id)
+    .limit(MOST_PLACES);
+
+  return rows
+    .map(({ slot, away, city, home, artist, timezone, claimedByMe }): WalkIn => {
+      const { id, kind, startsAt, endsAt, note } = slot;
+      const isDay = kind === 'HOURS';
+      return {
+        id,
+        kind,
+        startsAt,
+        endsAt,
+        timezone,
+        note,
+        claimedByMe,
+        durationMin: isDay ? null : minutesBetween(startsAt, endsAt),
+        openNow: isDay && isPast(startsAt),
+        opensAtMin: isDay ? minutesOfDay(timezone, startsAt) : null,
+        // A day that ends at midnight doesn't close before it opens.
+        closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || DAY_MIN : null,
+        venue: away?.isPublic ? away.venue : null,
+        studioName: away ? null : home.studioName,
+        city,
+        distanceKm: cityDistanceKm(from ?? null, city),
+        artist: {
+          ...artist,
+          photoUrl: pictureUrl(artist.photoUrl),
+          studioName: home.studioName,
+          city: home.city,
+        },
+      };
+    })
+    .sort(
+      (one, other) =>
+        Date.parse(one.startsAt ?? '') - Date.parse(other.startsAt ?? '') ||
+        (one.distanceKm ?? Infinity) - (other.distanceKm ?? Infinity),
+    );
+}
+
+/** How many somebody could still take today. */
+export async function walkInsToday(db: Database, from?: string): Promise<number> {
+  const tomorrow = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), 1);
+  const midnight = dateKeyToInstant(DEFAULT_TIME_ZONE, tomorrow).toISOString();
+  const { away, city, condition } = placesNear(db, { from, until: midnight });
+  const [{ count }] = await db
+    .select({ count: sql<number>`count(*)::int` })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .leftJoinLateral(away, sql`true`)
+    .leftJoinLateral(city, sql`true`)
+    .where(condition);
+  return count;
+}
+
+/** Those near the city. Artists are on their journey, else at home. */
+function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
+  const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
+  const city = cityOn(db, away);
+  const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
+  // No day of walk-ins is longer: what began before is over, and an index knows it.
+  const isSoon = and(isOpenSlot, gt(openSlots.startsAt, fromNow(-DAY)), lt(openSlots.startsAt, until));
+  // Nobody has two open days at once, however many they announce.
+  const openDays = db
+    .selectDistinctOn([openSlots.artistId, day], { id: openSlots.id })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .where(and(eq(openSlots.kind, 'HOURS'), isSoon))
+    .orderBy(openSlots.artistId, day, openSlots.startsAt, openSlots.id);
+  const condition = and(
+    artists.published,
+    isOpenSlot,
+    gt(openSlots.startsAt, fromNow(-DAY)),
+    or(
+      place ? eq(openSlots.id, place) : undefined,
+      and(
+        isSoon,
+        or(eq(openSlots.kind, 'SLOT'), inArray(openSlots.id, openDays)),
+        from ? inArray(city.slug, slugsNear(from)) : undefined,
+      ),
+    ),
+  );
+  return { away, city, condition };
+}
+
+/** Nobody knows what lies around a city without a position. */
+function slugsNear(from: string): string[] {
+  const home = findCity(from);
+  return home ? citiesAround(home, NEAR_KM).map(({ city }) => city.slug) : [citySlug(from)];
+}
+
+/**
+ * Asks the artist for a place. One address asks once: the next time whoever asked changes name and note, and nobody
+ * else changes anything. Answers whether others have asked, too.
+ */
+export function claimPlace(
+  db: Database,
+  id: string,
+  { name, email, note }: WalkInClaim,
+  { caller, locale }: Sender,
+): Promise<boolean> {
+  const address = emailAddress(email);
+  return db.transaction(async (tx) => {
+    // Whoever gives it away, or asks for it as well, waits.
+    const [place] = await tx
+      .select({ kind: openSlots.kind, startsAt: openSlots.startsAt, userId: artists.userId })
+      .from(openSlots)
+      .innerJoin(artists, eq(artists.id, openSlots.artistId))
+      .where(and(eq(openSlots.id, id), isOpenSlot, artists.published))
+      .for('update', { of: openSlots });
+    if (!place) throw new Refusal('PLACE_TAKEN');
+
+    const asked = await tx.select().from(openSlotClaims).where(eq(openSlotClaims.openSlotId, id));
+    const before = asked.find((claim) => claim.email === address);
+    const [stored] = await tx
+      .insert(openSlotClaims)
+      .values({
+        openSlotId: id,
+        userId: caller?.id,
+        name,
+        email: address,
+        locale,
+        note: note || null,
+      })
+      .onConflictDoUpdate({
+        target: [openSlotClaims.openSlotId, openSlotClaims.email],
+        // Somebody else may have asked with the address before its owner.
+        set: { name, userId: caller?.id, note: sql`coalesce(excluded.note, ${openSlotClaims.note})` },
+        setWhere: isLeftBy(caller, address, openSlotClaims.userId),
+      })
+      .returning({ note: openSlotClaims.note });
+    if (stored && (!before || stored.note !== before.note)) {
+      const to = { userId: place.userId };
+      const data = { name, note: note || null, startsAt: place.startsAt };
+      await enqueueMail(
+        tx,
+        place.kind === 'SLOT'
+          ? { template: 'slot-claim', to, data: { ...data, slotId: id } }
+          : // A day has room for many: the artist answers each of them directly.
+            { template: 'walk-in-claim', to, data: { ...data, email: address }, replyTo: address },
+      );
+    }
+    return asked.some((claim) => claim !== before);
+  });
+}

@@ -1,0 +1,54 @@
+import { and, desc, eq, type SQL } from 'drizzle-orm';
+import type { WantedPost } from '../../../contract/discovery.ts';
+import { artistBadge, BADGE } from '../../artists/cards.ts';
+import { isPostOpen, takesAnswers } from '../../artists/wanted-posts.ts';
+import { Refusal } from '../../base/errors.ts';
+import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists, artistSettings, wantedPosts } from '../../database/schema/artists.ts';
+import { answersOf, type Viewer } from './viewer.ts';
+
+/** More than anybody scrolls through. */
+const MOST_POSTS = 500;
+
+/** What artists would like to tattoo now, newest first. */
+export function wantedBoard(db: Database, viewer: Viewer): Promise<WantedPost[]> {
+  return readPosts(db, and(artists.published, isPostOpen), viewer);
+}
+
+/** One post, as long as it takes answers. */
+export async function openPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
+  const [post] = await readPosts(db, and(artists.published, eq(wantedPosts.id, id)), viewer);
+  if (!post) throw new Refusal('NOT_FOUND');
+  if (!takesAnswers(post)) throw new Refusal('TARGET_CLOSED');
+  return post;
+}
+
+export async function readPosts(db: Database, which: SQL | undefined, viewer: Viewer): Promise<WantedPost[]> {
+  const rows = await db
+    .select({ post: wantedPosts, artist: BADGE })
+    .from(wantedPosts)
+    .innerJoin(artists, eq(artists.id, wantedPosts.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(which)
+    .orderBy(desc(wantedPosts.createdAt), wantedPosts.id)
+    .limit(MOST_POSTS);
+  const ids = rows.map(({ post }) => post.id);
+  const answers = await answersOf(db, viewer, 'sourceWantedId', ids);
+
+  return rows.map(({ post, artist }) => {
+    const { artistId: _, zoneSlugs, styleSlugs, moodSlugs, description, ...rest } = post;
+    const badge = artistBadge(artist);
+    return {
+      ...rest,
+      description: description || null,
+      places: [],
+      zones: zonesOf(zoneSlugs),
+      styles: stylesOf(styleSlugs),
+      moods: moodsOf(moodSlugs),
+      artist: { ...badge, logoUrl: badge.photoUrl },
+      respondedByMe: answers.has(post.id),
+      respondedProjectToken: answers.get(post.id) ?? null,
+    };
+  });
+}

@@ -1,0 +1,101 @@
+/** What the desk does with a consent form. */
+import { randomBytes } from 'node:crypto';
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import type { SentConsent } from '../../../contract/consents.ts';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { EntryRow } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries, consents } from '../../database/schema/calendar.ts';
+import { appointmentMail, consentCause } from '../../exchange/appointment-mails.ts';
+import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
+
+type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
+type Changes = Partial<typeof consents.$inferSelect>;
+
+/** Stores what `decide` makes of a form as it stands, while nobody else can move it on. Null leaves it. */
+function change(
+  db: Database,
+  studioId: string,
+  id: string,
+  decide: (form: Standing, entry: EntryRow, tx: Database) => Changes | null | Promise<Changes | null>,
+): Promise<Standing> {
+  return db.transaction(async (tx) => {
+    const [entry] = await tx.select().from(calendarEntries).where(formOf(studioId, id)).for('no key update');
+    if (!entry) throw new Refusal('NOT_FOUND');
+    const there = and(eq(consents.entryId, id), eq(consents.studioId, studioId));
+    const [form = UNTOUCHED] = await tx.select().from(consents).where(there);
+    const changes = await decide(form, entry, tx);
+    if (!changes) return form;
+    const [changed] = await tx
+      .insert(consents)
+      .values({ isMinor: isKnownAsMinor(entry.submissionId), ...changes, entryId: id, studioId })
+      .onConflictDoUpdate({ target: [consents.entryId, consents.studioId], set: changes })
+      .returning();
+    return changed;
+  });
+}
+
+const newToken = () => randomBytes(24).toString('base64url');
+
+function refuseSigned({ state }: Standing): void {
+  if (state === 'SIGNED') throw new Refusal('STATE_CHANGED');
+}
+
+/** Mails the client a new link to the questionnaire. The one before it dies. */
+export async function sendForm(db: Database, studioId: string, id: string): Promise<SentConsent> {
+  const sentAt = fromNow();
+  await change(db, studioId, id, async (form, entry, tx) => {
+    refuseSigned(form);
+    const mail = await appointmentMail(tx, entry);
+    if (!mail) throw new Refusal('NOT_SENDABLE');
+    const token = newToken();
+    const cause = consentCause(id);
+    await dropWaiting(tx, cause);
+    const data = { ...mail.data, path: `/consenso/${token}` };
+    await enqueueMail(tx, { template: 'consent', to: mail.to, cause, data });
+    return { state: 'SENT', sentAt, token };
+  });
+  return { sentAt };
+}
+
+/** The token of the client's link, for filling the questionnaire in at the counter. */
+export async function openForm(db: Database, studioId: string, id: string): Promise<string | null> {
+  const { token } = await change(db, studioId, id, (form) => ({
+    token: form.token ?? newToken(),
+    ...(form.state === 'TO_SEND' && { state: 'SENT', sentAt: fromNow() }),
+  }));
+  return token;
+}
+
+export async function markPrinted(db: Database, studioId: string, id: string): Promise<void> {
+  await change(db, studioId, id, ({ printedAt }) => (printedAt ? null : { printedAt: fromNow() }));
+}
+
+/** The client has signed on paper, which takes a questionnaire that was read or printed. */
+export async function markSigned(db: Database, studioId: string, id: string): Promise<void> {
+  await change(db, studioId, id, ({ state, printedAt }) => {
+    if (state === 'SIGNED') return null;
+    if (state === 'TO_SEND' && !printedAt) throw new Refusal('STATE_CHANGED');
+    return { state: 'SIGNED', signedAt: fromNow() };
+  });
+}
+
+export async function setMinor(db: Database, studioId: string, id: string, isMinor: boolean): Promise<void> {
+  await change(db, studioId, id, async (form, { submissionId, startsAt }, tx) => {
+    refuseSigned(form);
+    // The questionnaires of later sessions may have been sent before anybody knew.
+    const isLater = and(
+      sql`${calendarEntries.submissionId} = ${submissionId}`,
+      gt(calendarEntries.startsAt, startsAt),
+    );
+    const later = tx.select({ id: calendarEntries.id }).from(calendarEntries).where(isLater);
+    const isOpen = and(eq(consents.studioId, studioId), ne(consents.state, 'SIGNED'));
+    await tx
+      .update(consents)
+      .set({ isMinor })
+      .where(and(isOpen, inArray(consents.entryId, later)));
+    return { isMinor };
+  });
+}

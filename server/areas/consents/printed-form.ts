@@ -1,0 +1,137 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  CONSENT_CLIENT_TEXTS,
+  CONSENT_DOUBT_NOTE,
+  consentWork,
+  MINOR_CONSENT_NOTE,
+} from '../../../src/app/domain/consent-texts.ts';
+import { zonedParts } from '../../../src/app/domain/day-keys.ts';
+import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { studioAddressLine } from '../../../src/app/domain/place-line.ts';
+import { platformDate } from '../../../src/app/domain/platform-formats.ts';
+import { formatShortName } from '../../../src/app/domain/short-texts.ts';
+import { formatTime } from '../../../src/app/domain/times.ts';
+import { inCatalogue, translate } from '../../../src/app/domain/translate.ts';
+import { html, Markup, policyHash } from '../../base/html.ts';
+import { catalogueOf } from '../../base/translations.ts';
+import type { ConsentForm } from './forms.ts';
+
+const STYLE = readFileSync(join(import.meta.dirname, 'printed-form.css'), 'utf8');
+const PRINT = 'addEventListener("load", () => document.fonts.ready.then(() => print()));';
+
+/** Names with more letters stand smaller in the letterhead. */
+const LONG_NAME = 30;
+
+/** The sheet stands on the site's own origin and holds what strangers have typed: nothing but the above may run. */
+export const PRINTED_FORM_POLICY = [
+  `default-src 'none'`,
+  `style-src ${policyHash(STYLE)}`,
+  `script-src ${policyHash(PRINT)}`,
+  `font-src 'self'`,
+  `img-src 'self'`,
+  `base-uri 'none'`,
+  `form-action 'none'`,
+  `frame-ancestors 'none'`,
+].join('; ');
+
+/** One sheet of paper for the client to fill in and sign. With `printsItself` the page opens its print dialog. */
+export function printedForm(
+  form: ConsentForm,
+  { locale, printsItself }: { locale: LocaleCode; printsItself: boolean },
+): string {
+  return inCatalogue(catalogueOf(locale), () => sheet(form, locale, printsItself)).toString();
+}
+
+function sheet(form: ConsentForm, locale: LocaleCode, printsItself: boolean): Markup {
+  const { studio, isMinor, questions } = form;
+  const title = translate('Questionario di consenso');
+  return html`<!doctype html>
+    <html lang="${locale}">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=870" />
+        <title>${title}</title>
+        ${new Markup(`<style>${STYLE}</style>`)}
+        ${printsItself ? new Markup(`<script>${PRINT}</script>`) : ''}
+      </head>
+      <body>
+        <main class="${isMinor ? 'sheet is-minor' : 'sheet'}">
+          <header>
+            <p class="${studio.name.length > LONG_NAME ? 'studio is-long' : 'studio'}">${studio.name}</p>
+            <address>
+              <span>${studioAddressLine(studio)}</span>
+              <span>${studio.publicEmail ?? ''}</span>
+            </address>
+          </header>
+          <section>
+            <h1>${title}</h1>
+            <dl class="facts">
+              ${factsOf(form).map(
+                ([name, value]) =>
+                  html` <div>
+                    <dt>${name}</dt>
+                    <dd>${value}</dd>
+                  </div>`,
+              )}
+            </dl>
+          </section>
+          <section class="answers">
+            <ul class="points">
+              ${questions.map((key) => html` <li>${translate(CONSENT_CLIENT_TEXTS[key])}</li>`)}
+            </ul>
+            <p class="note">${translate(CONSENT_DOUBT_NOTE)}</p>
+            <div class="free"></div>
+          </section>
+          <section class="lines">
+            <p class="line"><span>${translate('Nome e cognome')}</span></p>
+            <p class="line"><span>${translate('Data di nascita')}</span></p>
+            <p class="line long"><span>${translate('Documento e numero')}</span></p>
+            <p class="attached">${translate('Documento allegato')}</p>
+            <p class="line short sign"><span>${translate('Data')}</span></p>
+            <p class="line long sign"><span>${translate('Firma del cliente')}</span></p>
+          </section>
+          ${isMinor ? guardian() : ''}
+          <footer>
+            ${translate('Questo foglio resta allo studio. L’app non conserva dati sanitari.')}<img
+              src="/brand/mark.svg"
+              alt=""
+            />
+          </footer>
+        </main>
+      </body>
+    </html> `;
+}
+
+/** What is known of the appointment. */
+function factsOf(form: ConsentForm): [name: string, value: string][] {
+  const { client, artistName, startsAt, studio } = form;
+  const day = platformDate(zonedParts(studio.timezone, startsAt), {
+    weekday: 'long',
+    day: 'numeric',
+    month: 'long',
+    year: 'numeric',
+  });
+  const facts: [string, string][] = [
+    [translate('Cliente'), formatShortName(client)],
+    [translate('Appuntamento'), `${day}, ${formatTime(startsAt, studio.timezone)}`],
+    [translate('Artista'), artistName],
+    [translate('Lavoro'), consentWork(form)],
+  ];
+  return facts.filter(([, value]) => value);
+}
+
+/** Whoever answers for a minor signs, too. */
+const guardian = () =>
+  html`<section class="guardian">
+    <h2>${translate('Minore')}</h2>
+    <p>${translate(MINOR_CONSENT_NOTE)}</p>
+    <div class="lines">
+      <p class="line"><span>${translate('Nome e cognome')}</span></p>
+      <p class="line"><span>${translate('Documento e numero')}</span></p>
+      <p class="line long sign">
+        <span>${translate('Firma di chi esercita la responsabilità genitoriale')}</span>
+      </p>
+      <p class="attached">${translate('Documento allegato')}</p>
+    </div>
+  </section>`;

@@ -1,0 +1,213 @@
+import { and, desc, eq, gt, ne, sql } from 'drizzle-orm';
+import type {
+  BooksState,
+  ClaimedArtist,
+  PublicArtistProfile,
+  TourEntry,
+  UnclaimedArtist,
+} from '../../../contract/directory.ts';
+import type { AvailabilityHint, Weekday } from '../../../contract/shared.ts';
+import {
+  instagramHandle,
+  instagramProfileUrl,
+  safeExternalUrl,
+} from '../../../src/app/domain/contact-links.ts';
+import { joinWithCommas } from '../../../src/app/domain/short-texts.ts';
+import { booksStatus } from '../../artists/books.ts';
+import { pageAt } from '../../artists/cards.ts';
+import { isDesignFree, takesFlash } from '../../artists/designs.ts';
+import { nextAvailability } from '../../artists/next-availability.ts';
+import { DAY, fromNow, NEVER } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  portfolioItems,
+  unclaimedProfiles,
+} from '../../database/schema/artists.ts';
+import { workingHours, workWindows } from '../../database/schema/calendar.ts';
+import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { belongsTo, isPublicStudio } from '../../workplaces/members.ts';
+import { studioElsewhere } from '../../workplaces/workplace.ts';
+import { readDesigns } from '../boards/flash.ts';
+import { isVisibleUnclaimed } from './unclaimed.ts';
+
+type ArtistRow = typeof artists.$inferSelect;
+type SettingsRow = typeof artistSettings.$inferSelect;
+
+export async function artistPage(db: Database, slug: string): Promise<PublicArtistProfile> {
+  const [member] = await db
+    .select({ artist: artists, settings: artistSettings, studioCity: studioElsewhere })
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(pageAt(slug));
+  return member ? claimedPage(db, member) : unclaimedPage(db, slug);
+}
+
+async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtist> {
+  const [page] = await db
+    .select()
+    .from(unclaimedProfiles)
+    .where(and(eq(unclaimedProfiles.slug, slug), isVisibleUnclaimed));
+  if (!page) throw new Refusal('NOT_FOUND');
+  const { displayName, styleSlugs, whereText, instagram, sourceText } = page;
+  return {
+    claimed: false,
+    slug,
+    displayName,
+    styles: stylesOf(styleSlugs),
+    where: whereText,
+    instagram,
+    sourceText,
+    tour: [],
+  };
+}
+
+async function claimedPage(
+  db: Database,
+  { artist, settings, studioCity }: { artist: ArtistRow; settings: SettingsRow; studioCity: string | null },
+): Promise<ClaimedArtist> {
+  const { id, slug, displayName, city, studioName, bio, lookingForText } = artist;
+  const [studio, portfolio, designs, weekdays, stays, availability] = await Promise.all([
+    studioOf(db, artist),
+    portfolioOf(db, id),
+    settings.acceptsFlash ? readDesigns(db, and(eq(flashDesigns.artistId, id), isDesignFree)) : [],
+    weekdaysOf(db, artist.userId),
+    staysOf(db, artist),
+    nextAvailability(db, [id]),
+  ]);
+  const next = availability.get(id)?.hint ?? null;
+  const base = studioName ? { name: studioName, city: studioCity } : studio;
+  return {
+    claimed: true,
+    id,
+    slug,
+    displayName,
+    city,
+    studioName: joinWithCommas(studioName, studioCity) || null,
+    studio,
+    bio,
+    lookingForText,
+    portfolio,
+    next,
+    booksStatus: booksStatus(settings),
+    styles: stylesOf([...artist.styleSlugs, ...artist.secondaryStyleSlugs]),
+    photoUrl: pictureUrl(artist.logoUrl),
+    coverUrls: artist.coverUrl ? [pictureUrl(artist.coverUrl)] : [],
+    books: booksOf(settings, next, stays),
+    socials: socialsOf(artist),
+    publicEmail: artist.showPublicEmail ? artist.publicEmail : null,
+    flashAvailable: designs,
+    flashRequestable: takesFlash(settings),
+    acceptsCustom: settings.acceptsCustom,
+    tour: [...baseOf(base?.city ?? city, base?.name ?? null, weekdays), ...stays],
+  };
+}
+
+/** A first date later than this means that the agenda is full until then. */
+const FULL = 30 * DAY;
+
+function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: TourEntry[]): BooksState {
+  const status = booksStatus(settings);
+  const firstSlot = next?.kind === 'FIRST_SLOT' ? next.startsAt : null;
+  const opening = settings.nextOpeningAt;
+  return {
+    status,
+    until: status === 'OPEN' ? settings.booksUntil : null,
+    agendaFullUntil: firstSlot && firstSlot > fromNow(FULL) ? firstSlot : null,
+    nextOpeningAt: status === 'SOON' ? opening : null,
+    nextOpeningMonthOnly: false,
+    guestOnly: status === 'CLOSED' && stays.some(({ kind }) => kind === 'GUEST_SPOT'),
+  };
+}
+
+/** The house where clients find the artist, when it has a page. Guests have theirs elsewhere. */
+async function studioOf(
+  db: Database,
+  { userId, studioId, citySlug }: ArtistRow,
+): Promise<ClaimedArtist['studio']> {
+  const isElsewhere = sql`${studios.citySlug} IS DISTINCT FROM ${citySlug}`;
+  const city = sql<string | null>`CASE WHEN ${isElsewhere} THEN ${studios.city} END`;
+  const [studio] = await db
+    .select({ name: studios.name, slug: studios.slug, city })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(belongsTo(userId), ne(studioMembers.role, 'GUEST'), isPublicStudio))
+    .orderBy(sql`${studios.id} IS DISTINCT FROM ${studioId}`, isElsewhere, studioMembers.joinedAt, studios.id)
+    .limit(1);
+  return studio ?? null;
+}
+
+async function portfolioOf(db: Database, artistId: string): Promise<ClaimedArtist['portfolio']> {
+  const { imageUrl, alt, healed, styleSlug, zoneSlug, position, createdAt } = portfolioItems;
+  const rows = await db
+    .select({ imageUrl, alt, healed, styleSlug, zoneSlug })
+    .from(portfolioItems)
+    .where(eq(portfolioItems.artistId, artistId))
+    .orderBy(position, desc(createdAt));
+  return rows.map(({ styleSlug, zoneSlug, ...row }) => ({
+    ...row,
+    imageUrl: pictureUrl(row.imageUrl),
+    style: stylesOf([styleSlug ?? ''])[0] ?? null,
+    zone: zonesOf([zoneSlug ?? ''])[0] ?? null,
+  }));
+}
+
+async function weekdaysOf(db: Database, userId: string): Promise<Weekday[]> {
+  const rows = await db
+    .select({ weekday: workingHours.weekday })
+    .from(workingHours)
+    .where(eq(workingHours.personId, userId))
+    .orderBy(workingHours.weekday);
+  return rows.map(({ weekday }) => weekday as Weekday);
+}
+
+function baseOf(city: string | null, venue: string | null, weekdays: Weekday[]): TourEntry[] {
+  const title = venue ?? city;
+  if (!title) return [];
+  const nowhereElse = { eventSlug: null, startsAt: null, endsAt: null };
+  return [{ kind: 'BASE', city, venue, title, ...nowhereElse, weekdays }];
+}
+
+/**
+ * Guest spots and conventions that aren't over. A studio may have entered the same stay as the artist: it
+ * shows once.
+ */
+async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
+  const { kind, city, venue, title, startsAt, endsAt } = workWindows;
+  const own = await db
+    .select({ kind, city, venue, title, startsAt, endsAt })
+    .from(workWindows)
+    .where(and(eq(workWindows.artistId, artist.id), sql`coalesce(${endsAt} > now(), true)`));
+  const entered = await db
+    .select({
+      city: studios.city,
+      venue: studios.name,
+      title: studios.name,
+      startsAt: studioGuests.startsAt,
+      endsAt: studioGuests.endsAt,
+    })
+    .from(studioGuests)
+    .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
+    .where(and(belongsTo(artist.userId), gt(studioGuests.endsAt, sql`now()`), isPublicStudio));
+  const isNew = (stay: (typeof entered)[number]) =>
+    !own.some(
+      ({ startsAt, endsAt }) => startsAt && endsAt && startsAt < stay.endsAt && stay.startsAt < endsAt,
+    );
+  return [...own, ...entered.filter(isNew).map((stay) => ({ ...stay, kind: 'GUEST_SPOT' as const }))]
+    .sort((one, other) => (one.startsAt ?? NEVER).localeCompare(other.startsAt ?? NEVER))
+    .map((stay) => ({ ...stay, eventSlug: null }));
+}
+
+/** An Instagram page is named by its handle, a website by its address. */
+function socialsOf({ instagram, website }: ArtistRow): ClaimedArtist['socials'] {
+  return [
+    { url: instagramProfileUrl(instagram), label: instagramHandle(instagram) },
+    { url: safeExternalUrl(website), label: website ?? '' },
+  ].filter(({ url }) => url !== '');
+}

@@ -1,0 +1,79 @@
+import {
+  ClaimBody,
+  DirectoryCitiesQuery,
+  DirectoryCityList,
+  DirectoryQuery,
+  DirectoryResult,
+  PublicArtistProfile,
+  PublicStudio,
+  WaitlistBody,
+} from '../../../contract/directory.ts';
+import { SlugParams } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { localeOf } from '../../base/languages.ts';
+import { sameForAll } from '../../base/public-answers.ts';
+import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { searchInTurn } from '../../base/turns.ts';
+import { artistPage } from './artist-page.ts';
+import { citiesWithArtists } from './cities.ts';
+import { searchDirectory } from './search.ts';
+import { studioPage } from './studio-page.ts';
+import { claimPage, joinWaitingList } from './waiting.ts';
+
+/** The public pages of artists and studios, and what visitors leave there. */
+export const directoryRoutes: Family = async (app, { db, countCall }) => {
+  app.get(
+    '/artists',
+    { onRequest: sameForAll, schema: { querystring: DirectoryQuery, response: { 200: DirectoryResult } } },
+    async ({ query }) => searchInTurn(() => searchDirectory(db, query)),
+  );
+
+  app.get(
+    '/artists/cities',
+    {
+      onRequest: sameForAll,
+      schema: { querystring: DirectoryCitiesQuery, response: { 200: DirectoryCityList } },
+    },
+    async ({ query }) => ({ items: await citiesWithArtists(db, query) }),
+  );
+
+  app.get(
+    '/artists/:slug',
+    { onRequest: sameForAll, schema: { params: SlugParams, response: { 200: PublicArtistProfile } } },
+    async ({ params }) => artistPage(db, params.slug),
+  );
+
+  app.get(
+    '/studios/p/:slug',
+    { onRequest: sameForAll, schema: { params: SlugParams, response: { 200: PublicStudio } } },
+    async ({ params }) => studioPage(db, params.slug),
+  );
+
+  app.post(
+    '/artists/:slug/claim',
+    {
+      config: ONCE,
+      onRequest: allow.anyone,
+      schema: { params: SlugParams, body: ClaimBody, response: NOTHING },
+    },
+    async (request) => {
+      const { params, body, caller } = request;
+      await countCall('visitorWrite', request, body.email);
+      await claimPage(db, params.slug, body, { caller, locale: localeOf(request) });
+    },
+  );
+
+  app.post(
+    '/waitlist/:slug',
+    {
+      config: ONCE,
+      onRequest: allow.anyone,
+      schema: { params: SlugParams, body: WaitlistBody, response: NOTHING },
+    },
+    async (request) => {
+      const { params, body, caller } = request;
+      await countCall('visitorWrite', request, body.email);
+      await joinWaitingList(db, params.slug, body, { caller, locale: localeOf(request) });
+    },
+  );
+};

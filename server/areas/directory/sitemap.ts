@@ -1,0 +1,57 @@
+import { sql } from 'drizzle-orm';
+import type { FastifyInstance } from 'fastify';
+import { STYLES } from '../../../src/app/domain/styles.ts';
+import { ALL_STYLES } from '../../artists/cards.ts';
+import { HOUR } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { sharedFor } from '../../base/shared-work.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { studios } from '../../database/schema/studios.ts';
+import { isPublicStudio } from '../../workplaces/members.ts';
+
+/** The pages that are there whoever has signed up. */
+const SITE = ['/', '/demo', '/artisti', '/per-artisti', '/funzioni', '/scarica', '/privacy', '/termini'];
+
+/** A file may name 50,000 pages. Shorter ones are sent sooner. */
+const IN_A_FILE = 10_000;
+
+/**
+ * Tells search engines which pages they may list. Links alone lead to few of them, since lists load as somebody scrolls.
+ * Each file speaks only for what is below it, so they stand at the site's root.
+ */
+export function serveSitemap(app: FastifyInstance, db: Database, origin: string): void {
+  const pages = sharedFor(HOUR, () => listedPages(db));
+  const list = (kind: string, entry: string, paths: readonly string[]) =>
+    `<?xml version="1.0" encoding="UTF-8"?>
+<${kind} xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">
+${paths.map((path) => `<${entry}><loc>${origin}${path}</loc></${entry}>`).join('\n')}
+</${kind}>`;
+
+  app.get('/robots.txt', (_request, reply) =>
+    reply.type('text/plain').send(`User-agent: *\nAllow: /\nSitemap: ${origin}/sitemap.xml\n`),
+  );
+  app.get('/sitemap.xml', async (_request, reply) => {
+    const files = Math.ceil((await pages('')).length / IN_A_FILE);
+    const paths = Array.from({ length: files }, (_, index) => `/sitemap-${index + 1}.xml`);
+    return reply.type('application/xml').send(list('sitemapindex', 'sitemap', paths));
+  });
+  app.get<{ Params: { file: number } }>('/sitemap-:file(^\\d+).xml', async ({ params: { file } }, reply) => {
+    const paths = (await pages('')).slice((file - 1) * IN_A_FILE, file * IN_A_FILE);
+    if (!paths.length) throw new Refusal('NOT_FOUND');
+    return reply.type('application/xml').send(list('urlset', 'url', paths));
+  });
+}
+
+async function listedPages(db: Database): Promise<string[]> {
+  const styles = STYLES.map(({ slug }) => slug);
+  const { rows } = await db.execute<{ path: string }>(sql`
+    SELECT '/stile/' || style AS path FROM unnest(${sql.param(styles)}::text[]) AS style
+      WHERE EXISTS (SELECT FROM ${artists} WHERE ${artists.published} AND ${ALL_STYLES} @> ARRAY[style])
+    UNION ALL SELECT DISTINCT '/citta/' || ${artists.citySlug} FROM ${artists}
+      WHERE ${artists.published} AND ${artists.citySlug} IS NOT NULL
+    UNION ALL SELECT '/artisti/' || ${artists.slug} FROM ${artists} WHERE ${artists.published}
+    UNION ALL SELECT '/studi/' || ${studios.slug} FROM ${studios} WHERE ${isPublicStudio}
+    ORDER BY path`);
+  return [...SITE, ...rows.map(({ path }) => path)];
+}

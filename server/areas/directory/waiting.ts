@@ -1,0 +1,64 @@
+/** What visitors leave on an artist's page: their name on the waiting list, or the claim that it is theirs. */
+import { and, eq, isNull, sql } from 'drizzle-orm';
+import type { ClaimBody, WaitlistBody } from '../../../contract/directory.ts';
+import { pageAt } from '../../artists/cards.ts';
+import { isLeftBy } from '../../auth/person.ts';
+import { fromNow } from '../../base/clock.ts';
+import { emailAddress } from '../../base/email-address.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../../database/schema/artists.ts';
+import type { Sender } from '../projects/sending.ts';
+
+/**
+ * Asked again, the person keeps the place and changes what they need. Knowing somebody's address is not enough for
+ * that: to others the answer is the same, and nothing changes.
+ */
+export async function joinWaitingList(
+  db: Database,
+  slug: string,
+  { name, email, neededHours, noticeHours }: WaitlistBody,
+  { caller, locale }: Sender,
+): Promise<void> {
+  const [artist] = await db.select({ id: artists.id }).from(artists).where(pageAt(slug));
+  if (!artist) throw new Refusal('PAGE_GONE');
+  const wish = { name, locale, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
+  const address = emailAddress(email);
+  // News go to the address that was typed, so the entry is an account's only under the account's own.
+  const userId = caller?.email === address ? caller.id : null;
+  await db
+    .insert(waitlistEntries)
+    .values({ ...wish, artistId: artist.id, email: address, userId })
+    .onConflictDoUpdate({
+      target: [waitlistEntries.artistId, waitlistEntries.email],
+      set: { ...wish, userId },
+      setWhere: isLeftBy(caller, address, waitlistEntries.userId),
+    });
+}
+
+/** An administrator decides. Until then the page stays as it is. */
+export async function claimPage(
+  db: Database,
+  slug: string,
+  { instagram, email }: ClaimBody,
+  { caller, locale }: Sender,
+): Promise<void> {
+  const [page] = await db
+    .select({ artistId: unclaimedProfiles.artistId })
+    .from(unclaimedProfiles)
+    .where(and(eq(unclaimedProfiles.slug, slug), isNull(unclaimedProfiles.hiddenAt)));
+  if (!page) throw new Refusal('PAGE_GONE');
+  if (page.artistId) throw new Refusal('PAGE_CLAIMED');
+  const account = caller && { userId: caller.id, name: caller.name };
+  const address = emailAddress(email);
+  await db
+    .insert(profileClaims)
+    .values({ ...account, instagram, locale, unclaimedSlug: slug, email: address })
+    .onConflictDoUpdate({
+      target: [profileClaims.unclaimedSlug, profileClaims.email],
+      targetWhere: sql`status = 'PENDING'`,
+      // Somebody else may have claimed with the address before its owner.
+      set: { ...account, instagram, locale, changedAt: fromNow() },
+      setWhere: isLeftBy(caller, address, profileClaims.userId),
+    });
+}

@@ -1,0 +1,15 @@
+import { LocatedCity, LocateQuery } from '../../../contract/discovery.ts';
+import { citiesAround } from '../../base/distances.ts';
+import type { Family } from '../../base/services.ts';
+
+/** Whoever is farther than this from every known city isn't in any of them. */
+const NEAR_KM = 60;
+
+/** Where somebody is. Positions are neither stored nor logged. */
+export const placeRoutes: Family = async (app) => {
+  app.get(
+    '/geo/locate',
+    { schema: { querystring: LocateQuery, response: { 200: LocatedCity } } },
+    async ({ query }) => ({ city: citiesAround(query, NEAR_KM)[0]?.city.name ?? null }),
+  );
+};

@@ -1,0 +1,91 @@
+/** Artists who want to be told of the opening, and what they answer on how they work. */
+import { and, desc, eq, not, sql } from 'drizzle-orm';
+import type {
+  PreRegAnswers,
+  PreRegBody,
+  PreRegistration,
+  PreRegTicket,
+  PreRegUpdateBody,
+} from '../../../contract/preregistrations.ts';
+import {
+  normalizeSourceCode,
+  PREREGISTRATION_LIMITS,
+  PREREGISTRATION_SURVEY,
+  type PreregistrationQuestion,
+} from '../../../src/app/domain/preregistration.ts';
+import { beginningOf } from '../../../src/app/domain/short-texts.ts';
+import { linkHash, linkToken } from '../../auth/tokens.ts';
+import { fromNow } from '../../base/clock.ts';
+import { emailAddress } from '../../base/email-address.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { preregistrations } from '../../database/schema/alerts.ts';
+
+/** Somebody may come back with the same address: each time is a registration of its own. */
+export async function preregister(
+  db: Database,
+  { name, email, phone, city, instagram, source, website }: PreRegBody,
+): Promise<PreRegTicket> {
+  emailAddress(email);
+  const { token, hash } = linkToken();
+  const [{ id }] = await db
+    .insert(preregistrations)
+    .values({
+      ...{ name, email, phone, city, instagram },
+      tokenHash: hash,
+      source: normalizeSourceCode(source),
+      privacyAt: fromNow(),
+      trapped: Boolean(website),
+    })
+    .returning({ id: preregistrations.id });
+  return { id, token };
+}
+
+export async function saveAnswers(
+  db: Database,
+  id: string,
+  { token, answers, complete }: PreRegUpdateBody,
+): Promise<void> {
+  const changes = JSON.stringify(readableAnswers(answers));
+  const { completedAt } = preregistrations;
+  const changed = await db
+    .update(preregistrations)
+    .set({
+      answers: sql`jsonb_strip_nulls(${preregistrations.answers} || ${changes}::jsonb)`,
+      changedAt: fromNow(),
+      ...(complete && { completedAt: sql`coalesce(${completedAt}, now())` }),
+    })
+    .where(and(eq(preregistrations.id, id), eq(preregistrations.tokenHash, linkHash(token))))
+    .returning({ id: preregistrations.id });
+  if (!changed.length) throw new Refusal('NOT_FOUND');
+}
+
+/**
+ * What the questionnaire can read of these answers. Null where a question was left out: that takes an earlier
+ * answer away.
+ */
+export function readableAnswers(answers: PreRegAnswers): Record<string, string | string[] | null> {
+  const read = Object.entries(answers).flatMap(([id, answer]) => {
+    if (isKeyOf(PREREGISTRATION_LIMITS, id)) {
+      const text = typeof answer === 'string' ? answer : '';
+      return [[id, beginningOf(text, PREREGISTRATION_LIMITS[id]) || null]];
+    }
+    if (!isKeyOf(PREREGISTRATION_SURVEY, id)) return [];
+    const { kind, options, max }: PreregistrationQuestion = PREREGISTRATION_SURVEY[id];
+    const chosen = [...new Set([answer].flat())].filter((option) => options.includes(option));
+    return [[id, kind === 'one' ? (chosen[0] ?? null) : chosen.length ? chosen.slice(0, max) : null]];
+  });
+  return Object.fromEntries(read);
+}
+
+function isKeyOf<T extends object>(record: T, key: PropertyKey): key is keyof T {
+  return Object.hasOwn(record, key);
+}
+
+export function listRegistrations(db: Database): Promise<PreRegistration[]> {
+  return db
+    .select()
+    .from(preregistrations)
+    .where(not(preregistrations.trapped))
+    .orderBy(desc(preregistrations.createdAt), desc(preregistrations.id));
+}

@@ -1,0 +1,96 @@
+import { and, desc, eq, inArray, isNull, not, or } from 'drizzle-orm';
+import { MAX_KNOWN_TOKENS } from '../../../contract/limits.ts';
+import type { ClaimedProjects, Project } from '../../../contract/projects.ts';
+import { ownAddress, type Person } from '../../auth/person.ts';
+import type { Caller } from '../../auth/sessions.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { repliesOf } from '../../exchange/replies.ts';
+import { ownerOf } from './drafts.ts';
+import { projectRecords } from './records.ts';
+
+/** No more than a device remembers: the list comes from an address. */
+export function deviceTokens(joined: string | undefined): string[] {
+  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS);
+}
+
+/** What the caller may see of the projects behind these tokens, and the account's own ones. */
+export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly string[]) {
+  const held = inArray(projects.publicToken, [...tokens]);
+  return caller ? or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId))) : held;
+}
+
+/**
+ * All that somebody has begun or sent, also without the account from an address that has shown to be theirs. Before, what
+ * a guest has sent may be a stranger's, although the account has taken it over by its link.
+ */
+export const projectsOf = (person: Pick<Person, 'id' | 'email' | 'emailProven'>) =>
+  or(
+    and(eq(projects.ownerId, person.id), person.emailProven ? undefined : not(projects.sentAsGuest)),
+    and(isNull(projects.ownerId), ownAddress(person, projects.contactEmail)),
+  );
+
+export async function listProjects(
+  db: Database,
+  caller: Caller | null,
+  tokens: string[],
+): Promise<Project[]> {
+  if (!caller && !tokens.length) return [];
+  const rows = await db
+    .select()
+    .from(projects)
+    .where(ownProjects(caller, tokens))
+    .orderBy(desc(projects.createdAt), projects.id);
+  const records = await projectRecords(db, rows, caller);
+  const replies = await repliesOf(
+    db,
+    rows.map(({ id }) => id),
+  );
+  return records.map((record, index) => ({ ...record, replies: replies.get(rows[index].id) ?? [] }));
+}
+
+/**
+ * Takes over what was begun on a device without an account, and what was sent from the account's own address. What
+ * others have sent there stays theirs: a phone may be borrowed.
+ */
+export async function claimProjects(
+  db: Database,
+  caller: Caller,
+  tokens: string[],
+): Promise<ClaimedProjects> {
+  const ownerId = ownerOf(caller);
+  if (!ownerId || !tokens.length) return { claimed: 0, tokens: [] };
+  const held = inArray(projects.publicToken, tokens);
+  return db.transaction(async (tx) => {
+    const claimed = await tx
+      .update(projects)
+      .set({ ownerId })
+      .where(
+        and(
+          held,
+          isNull(projects.ownerId),
+          or(eq(projects.status, 'DRAFT'), eq(projects.contactEmail, caller.email)),
+        ),
+      )
+      .returning({ id: projects.id });
+    const replies = tx
+      .select({ id: submissions.id })
+      .from(submissions)
+      .where(
+        inArray(
+          submissions.projectId,
+          claimed.map(({ id }) => id),
+        ),
+      );
+    await tx
+      .update(calendarEntries)
+      .set({ clientUserId: ownerId })
+      .where(and(inArray(calendarEntries.submissionId, replies), isNull(calendarEntries.clientUserId)));
+    const own = await tx
+      .select({ token: projects.publicToken })
+      .from(projects)
+      .where(and(held, eq(projects.ownerId, ownerId)));
+    return { claimed: claimed.length, tokens: own.map(({ token }) => token) };
+  });
+}

@@ -1,0 +1,152 @@
+import { and, eq, inArray, ne } from 'drizzle-orm';
+import type { ArtistCard, Brief, Project, ProjectReference } from '../../../contract/projects.ts';
+import type { Named } from '../../../contract/shared.ts';
+import { missingItems } from '../../../src/app/domain/brief-missing.ts';
+import { BUDGET_BANDS } from '../../../src/app/domain/brief-options.ts';
+import { artistCard, CARD } from '../../artists/cards.ts';
+import type { Caller } from '../../auth/sessions.ts';
+import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists, artistSettings } from '../../database/schema/artists.ts';
+import { projectReferences, submissions } from '../../database/schema/projects.ts';
+import { studios } from '../../database/schema/studios.ts';
+import { declinedByStudios, waitingAtStudios } from '../../exchange/desk-requests.ts';
+import { designHolds } from '../../exchange/flash-holds.ts';
+import { knowsContacts, type ProjectRow } from '../../exchange/project-access.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+
+/**
+ * The pictures of these projects, in the order of adding. What the files are called may say who is on them, so only
+ * their client reads it.
+ */
+export async function referencesOf(
+  db: Database,
+  projectIds: readonly string[],
+): Promise<(projectId: string, reader?: 'CLIENT') => ProjectReference[]> {
+  const rows = await db
+    .select()
+    .from(projectReferences)
+    .where(inArray(projectReferences.projectId, [...projectIds]))
+    .orderBy(projectReferences.position);
+  return (projectId, reader) =>
+    rows
+      .filter((row) => row.projectId === projectId)
+      .map(({ id, url, name, kind }) => ({ id, url: pictureUrl(url), name: reader ? name : '', kind }));
+}
+
+/** What the client asks for, as it also stands in the requests of artists and studios. */
+export function briefOf(project: ProjectRow, references: ProjectReference[]): Brief {
+  const band = BUDGET_BANDS.find(({ id }) => id === project.budgetBand);
+  return {
+    entryMode: project.entryMode,
+    title: project.title,
+    zones: zonesOf(project.zoneSlugs),
+    sizeScope: project.sizeScope,
+    sizeCm: project.sizeCm,
+    sizeByZone: project.sizeByZone,
+    styles: stylesOf(project.styleSlugs),
+    styleUnsure: project.styleUnsure,
+    moods: moodsOf(project.moodSlugs),
+    budgetBand: project.budgetBand,
+    budget: band && band.id !== 'UNKNOWN' ? { minCents: band.minCents, maxCents: band.maxCents } : null,
+    timeWindow: project.timeWindow,
+    prefDays: project.prefDays as Brief['prefDays'],
+    prefTime: project.prefTime,
+    radiusKm: project.radiusKm as Brief['radiusKm'],
+    hasExistingTattoo: project.hasExistingTattoo,
+    conceptText: project.conceptText,
+    notes: project.notes,
+    references,
+  };
+}
+
+type Reader = Pick<Caller, 'id'> | null;
+
+export async function projectRecord(db: Database, project: ProjectRow, reader: Reader): Promise<Project> {
+  const [record] = await projectRecords(db, [project], reader);
+  return record;
+}
+
+/** The projects as their clients read them, with a few queries for all of them. */
+export async function projectRecords(
+  db: Database,
+  projects: readonly ProjectRow[],
+  reader: Reader,
+): Promise<Project[]> {
+  if (!projects.length) return [];
+  const ids = projects.map(({ id }) => id);
+  const referencesIn = await referencesOf(db, ids);
+  const recipients = await recipientsOf(db, ids);
+  const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
+  const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
+  const declined = houses.size ? await declinedByStudios(db, ids) : new Set<string>();
+  const waiting = houses.size ? await waitingAtStudios(db, ids) : new Set<string>();
+  const holds = await designHolds(db, ids);
+
+  return projects.map((project) => {
+    const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
+    const { contactName, contactEmail, contactPhone } = project;
+    // Mails are passed on: who follows the link in one may not be the sender.
+    const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
+    const hasContact = isOpen && (contactName || contactEmail || contactPhone);
+    const hold = holds.get(id);
+    return {
+      ...briefOf(project, referencesIn(id, knowsContacts(reader, project) ? 'CLIENT' : undefined)),
+      publicToken: project.publicToken,
+      status,
+      target: (targetArtistId && targets.get(targetArtistId)) || null,
+      targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
+      targetMemberId: project.targetMemberId,
+      declinedByStudio: declined.has(id),
+      waitsAtStudio: waiting.has(id),
+      source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
+      sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
+      missing: status === 'DRAFT' ? missingItems(project) : [],
+      originCity: project.originCity,
+      changedAt: project.changedAt,
+      contact: hasContact ? { name: contactName, email: contactEmail, phone: contactPhone } : null,
+    };
+  });
+}
+
+/** Whom the projects went to. Who passed one on gives the place to the colleague. */
+async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<string, ArtistCard[]>> {
+  const rows = await db
+    .select({ projectId: submissions.projectId, card: CARD })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(inArray(submissions.projectId, projectIds), ne(submissions.state, 'PASSED')))
+    .orderBy(submissions.receivedAt, artists.id);
+  const recipients = new Map<string, ArtistCard[]>();
+  for (const { projectId, card } of rows) {
+    recipients.set(projectId, [...(recipients.get(projectId) ?? []), artistCard(card)]);
+  }
+  return recipients;
+}
+
+async function targetsById(
+  db: Database,
+  ids: readonly string[],
+): Promise<Map<string, NonNullable<Project['target']>>> {
+  if (!ids.length) return new Map();
+  const { acceptsCustom, acceptsCoverUp, notAccepting } = artistSettings;
+  const rows = await db
+    .select({ ...CARD, terms: { acceptsCustom, acceptsCoverUp, notAccepting } })
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(inArray(artists.id, [...ids]));
+  return new Map(rows.map(({ terms, ...card }) => [card.id, { ...artistCard(card), ...terms }]));
+}
+
+async function studiosById(db: Database, ids: readonly string[]): Promise<Map<string, Named>> {
+  if (!ids.length) return new Map();
+  const { id, slug, name } = studios;
+  const rows = await db
+    .select({ id, slug, name })
+    .from(studios)
+    .where(inArray(id, [...ids]));
+  return new Map(rows.map((studio) => [studio.id, studio]));
+}
+
+const present = (ids: readonly (string | null)[]) => ids.filter((id) => id !== null);

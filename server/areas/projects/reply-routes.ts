@@ -1,0 +1,93 @@
+import { eq } from 'drizzle-orm';
+import {
+  AcceptBody,
+  AcceptResult,
+  AnswerBody,
+  ProjectArtistParams,
+  ProjectDetail,
+  Reply,
+} from '../../../contract/projects.ts';
+import { TokenParams } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import type { Caller } from '../../auth/sessions.ts';
+import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { submissions } from '../../database/schema/projects.ts';
+import { chooseDate, requestChange, withdraw } from '../../exchange/choices.ts';
+import { leftDeposits } from '../../exchange/deposits.ts';
+import { replyOf } from '../../exchange/exchange.ts';
+import { openProject } from '../../exchange/project-access.ts';
+import { answerQuestion } from '../../exchange/questions.ts';
+import { denyDeposit } from '../../exchange/received-deposits.ts';
+import { readReply, repliesOf } from '../../exchange/replies.ts';
+import { acceptPictures } from '../../media/pictures.ts';
+import { projectRecord } from './records.ts';
+
+const REPLY = { params: ProjectArtistParams, response: { 200: Reply } };
+
+/** What the artists answered to a project, and what its client says to that. */
+export const replyRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.anyone);
+
+  /** The request that a client names by the project's token and the artist's page. */
+  async function named({ params, caller }: { params: ProjectArtistParams; caller: Caller | null }) {
+    const project = await openProject(db, params.token, caller);
+    return replyOf(project.id, params.artist);
+  }
+
+  app.get(
+    '/me/projects/:token',
+    { schema: { params: TokenParams, response: { 200: ProjectDetail } } },
+    async ({ params, caller }) => {
+      const project = await openProject(db, params.token, caller);
+      const replies = await repliesOf(db, [project.id]);
+      return {
+        project: await projectRecord(db, project, caller),
+        replies: replies.get(project.id) ?? [],
+        leftDeposits: await leftDeposits(db, eq(submissions.projectId, project.id)),
+      };
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/answer',
+    { config: ONCE, schema: { ...REPLY, body: AnswerBody } },
+    async (request) => {
+      const { text, attachmentUrls = [] } = request.body;
+      const which = await named(request);
+      const attachments = await acceptPictures(db, attachmentUrls);
+      return readReply(db, await answerQuestion(db, which, { text, attachments }));
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/accept',
+    { config: ONCE, schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
+    async (request) => {
+      const { slotId, city } = request.body;
+      const id = await chooseDate(db, await named(request), slotId, city);
+      const reply = await readReply(db, id);
+      const deposit = reply.appointment?.deposit ?? null;
+      // The page to pay on opens by itself, unless the client may have paid already.
+      return {
+        reply,
+        appointment: { deposit: deposit && reply.held ? { ...deposit, paymentLink: null } : deposit },
+      };
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/change-request',
+    { config: ONCE, schema: REPLY },
+    async (request) => readReply(db, await requestChange(db, await named(request))),
+  );
+
+  app.post('/me/projects/:token/artists/:artist/withdraw', { config: ONCE, schema: REPLY }, async (request) =>
+    readReply(db, await withdraw(db, await named(request))),
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/never-paid',
+    { config: ONCE, schema: { params: ProjectArtistParams, response: NOTHING } },
+    async (request) => denyDeposit(db, await named(request)),
+  );
+};

@@ -1,0 +1,129 @@
+import { and, eq, inArray, sql } from 'drizzle-orm';
+import { PHONE_MAX } from '../../../contract/limits.ts';
+import type { SendRequest } from '../../../contract/projects.ts';
+import { missingItems } from '../../../src/app/domain/brief-missing.ts';
+import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import type { Caller } from '../../auth/sessions.ts';
+import { fromNow } from '../../base/clock.ts';
+import { emailAddress } from '../../base/email-address.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { projects } from '../../database/schema/projects.ts';
+import { openSubmission } from '../../exchange/open.ts';
+import { knowsContacts, lockProject, type ProjectRow } from '../../exchange/project-access.ts';
+import { enqueueMail } from '../../outbox/enqueue.ts';
+import { ownerOf, sourceTitle } from './drafts.ts';
+import { currentTarget } from './targets.ts';
+
+/** Who sends, and in which language a guest is written to. */
+export interface Sender {
+  readonly caller: Caller | null;
+  readonly locale: LocaleCode;
+}
+
+type SenderContact = Pick<SendRequest, 'contactName' | 'contactEmail' | 'contactPhone'>;
+
+/**
+ * Puts a project before its artists. Sent already, it stays as it went out: a repeated call, or the second of
+ * two at once, changes nothing.
+ */
+export function sendProject(
+  db: Database,
+  token: string,
+  body: SendRequest,
+  sender: Sender,
+): Promise<ProjectRow> {
+  return db.transaction(async (tx) => {
+    const draft = await lockProject(tx, token, sender.caller);
+    if (draft.status === 'SENT') return draft;
+    const recipients = await recipientsOf(tx, draft, body.artistIds);
+    const project = await markSent(tx, draft, body, sender);
+    // In the order of their ids, so that two projects to the same artists never wait for each other.
+    for (const artistId of recipients.sort()) await openSubmission(tx, project, artistId);
+    const [names] = await tx
+      .select({
+        sentTo: sql<string>`string_agg(${artists.displayName}, ' · ')`,
+        isPlain: sql<boolean>`bool_or(${users.emailProvenAt} IS NULL)`,
+      })
+      .from(artists)
+      .innerJoin(users, eq(users.id, artists.userId))
+      .where(inArray(artists.id, recipients));
+    await confirmToGuest(tx, project, names);
+    return project;
+  });
+}
+
+async function recipientsOf(
+  tx: Database,
+  draft: ProjectRow,
+  chosen: string[] | undefined,
+): Promise<string[]> {
+  refuseIncomplete(draft);
+  if (draft.entryMode === 'STUDIO') throw new Refusal('INVALID');
+  if (draft.entryMode !== 'DISCOVERY') {
+    const { refusal, columns } = await currentTarget(tx, draft);
+    if (refusal || !columns.targetArtistId) throw new Refusal(refusal ?? 'TARGET_CLOSED');
+    return [columns.targetArtistId];
+  }
+  if (!chosen) throw new Refusal('INVALID');
+  const open = await tx
+    .select({ id: artists.id })
+    .from(artists)
+    .where(and(inArray(artists.id, chosen), artists.published));
+  if (open.length < chosen.length) throw new Refusal('TARGET_CLOSED');
+  return open.map(({ id }) => id);
+}
+
+export function refuseIncomplete(draft: ProjectRow): void {
+  const missing = missingItems(draft);
+  if (missing.length) throw new Refusal('BRIEF_INCOMPLETE', { missing });
+}
+
+/**
+ * Closes the draft and notes who sent it. Its contact stays with it, whatever becomes of the account. Who sends the draft
+ * of an account without its session is a guest: the contacts are theirs, and so is the project.
+ */
+export async function markSent(
+  tx: Database,
+  draft: ProjectRow,
+  contact: SenderContact,
+  { caller, locale }: Sender,
+): Promise<ProjectRow> {
+  const known = knowsContacts(caller, draft) ? draft : null;
+  const name = contact.contactName || caller?.name || known?.contactName;
+  const email = contact.contactEmail || caller?.email || known?.contactEmail;
+  const phone = contact.contactPhone || known?.contactPhone || null;
+  if (!name || !email) throw new Refusal('CONTACT_REQUIRED');
+  if (phone && phone.length > PHONE_MAX) throw new Refusal('PHONE_TOO_LONG');
+  const ownerId = known && (known.ownerId ?? ownerOf(caller));
+  const [project] = await tx
+    .update(projects)
+    .set({
+      status: 'SENT',
+      sentAt: fromNow(),
+      // Else the artist couldn't tell which design or wanted post is meant.
+      title: draft.title ?? sourceTitle(draft),
+      ownerId,
+      sentAsGuest: ownerId === null,
+      contactName: name,
+      contactEmail: emailAddress(email),
+      contactLocale: caller?.locale ?? locale,
+      contactPhone: phone,
+    })
+    .where(eq(projects.id, draft.id))
+    .returning();
+  return project;
+}
+
+/** Without an account the link in this mail is the way back to the project. It is found again by whom it went to. */
+export async function confirmToGuest(
+  tx: Database,
+  project: ProjectRow,
+  names: { sentTo: string; isPlain: boolean; atDesk?: boolean },
+): Promise<void> {
+  const { ownerId, contactEmail: email, contactLocale: locale, publicToken: token } = project;
+  if (ownerId || !email) return;
+  await enqueueMail(tx, { template: 'project-sent', to: { email, locale }, data: { token, ...names } });
+}

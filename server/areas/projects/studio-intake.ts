@@ -1,0 +1,104 @@
+import { and, eq, isNotNull, sql } from 'drizzle-orm';
+import type { StudioIntakeBody } from '../../../contract/projects.ts';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { studioRequests } from '../../database/schema/projects.ts';
+import { studioMembers, studios } from '../../database/schema/studios.ts';
+import { openSubmission } from '../../exchange/open.ts';
+import { lockProject, type ProjectRow } from '../../exchange/project-access.ts';
+import { tellStudio } from '../../outbox/studio-notices.ts';
+import { isActiveMember, isPublicStudio } from '../../workplaces/members.ts';
+import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sending.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+
+/**
+ * Puts a project before a studio: its desk, or the member whom the client wants. Answers whether somebody has
+ * it already. Sent before, it stays as it went out.
+ */
+export function sendToStudio(
+  db: Database,
+  slug: string,
+  { projectToken, memberId, ...contact }: StudioIntakeBody,
+  sender: Sender,
+): Promise<boolean> {
+  return db.transaction(async (tx) => {
+    const draft = await lockProject(tx, projectToken, sender.caller);
+    if (draft.status === 'SENT') return isAssigned(tx, draft);
+    refuseIncomplete(draft);
+    const member = memberId ? await findMember(tx, memberId) : undefined;
+    const studio = await studioThatTakes(
+      tx,
+      slug,
+      member ? 'allowDirectArtistRequests' : 'acceptsStudioRequests',
+    );
+    if (draft.targetStudioId !== studio.id) throw new Refusal('INVALID');
+    if (member && member.studioId !== studio.id) throw new Refusal('INVALID');
+    const project = await markSent(tx, draft, contact, sender);
+
+    const submissionId = member?.artistId ? await openSubmission(tx, project, member.artistId) : null;
+    const request = { studioId: studio.id, projectId: project.id };
+    await tx.insert(studioRequests).values(
+      member
+        ? {
+            ...request,
+            source: 'DIRECT',
+            state: 'ASSIGNED',
+            submissionId,
+            assigneeId: member.id,
+            assignedAt: fromNow(),
+          }
+        : { ...request, source: 'STUDIO' },
+    );
+    if (!submissionId) await tellDesk(tx, studio, project);
+    // Anybody can call a studio like a site.
+    const founder = and(sql`${users.id} = ${studio.createdBy}`, isNotNull(users.emailProvenAt));
+    const isPlain = !(await tx.$count(users, founder));
+    await confirmToGuest(tx, project, { sentTo: studio.name, isPlain, atDesk: !submissionId });
+    return Boolean(member);
+  });
+}
+
+async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
+  const [request] = await tx
+    .select({ state: studioRequests.state })
+    .from(studioRequests)
+    .where(eq(studioRequests.projectId, id));
+  if (!request) throw new Refusal('ALREADY_SENT');
+  return request.state === 'ASSIGNED';
+}
+
+/** The studio, as long as it takes projects in this way. */
+async function studioThatTakes(
+  tx: Database,
+  slug: string,
+  way: 'allowDirectArtistRequests' | 'acceptsStudioRequests',
+): Promise<StudioRow> {
+  const [studio] = await tx
+    .select()
+    .from(studios)
+    .where(and(eq(studios.slug, slug), isPublicStudio))
+    // It may be closing just now, and then nobody would be there to answer.
+    .for('share');
+  if (!studio?.[way]) throw new Refusal('TARGET_CLOSED');
+  return studio;
+}
+
+/** Undefined when nobody has this id any more, as in the draft: the studio's desk chooses then. */
+async function findMember(tx: Database, memberId: string) {
+  const [member] = await tx
+    .select({ id: studioMembers.id, studioId: studioMembers.studioId, artistId: artists.id })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.id, memberId), isActiveMember));
+  return member;
+}
+
+async function tellDesk(tx: Database, studio: StudioRow, project: ProjectRow): Promise<void> {
+  const { zoneSlugs, styleSlugs, sizeCm } = project;
+  const data = { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm };
+  await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
+}

@@ -1,0 +1,62 @@
+import { eq, inArray, type SQL } from 'drizzle-orm';
+import type { Caller } from '../../auth/sessions.ts';
+import { linkHash } from '../../auth/tokens.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { projectReferences, projects } from '../../database/schema/projects.ts';
+import { heldDeposit, readDeposit } from '../../exchange/deposits.ts';
+import { endSearches } from '../../exchange/desk-requests.ts';
+import { lockExchanges } from '../../exchange/exchange.ts';
+import { giveUp } from '../../exchange/giving-up.ts';
+import { ANOTHER_KEY, lockProject, type ProjectRow } from '../../exchange/project-access.ts';
+import { READINGS } from '../../exchange/stages.ts';
+import { dropLinksTo } from '../../outbox/enqueue.ts';
+import { duplicateProject } from './drafts.ts';
+
+/**
+ * Takes a project back from everybody who might answer it, and answers a draft like it that can be sent again. Its mails may
+ * have gone to a stranger: their links open nothing any more, and no other follows.
+ */
+export function takeProjectBack(
+  db: Database,
+  token: string,
+  caller: Caller | null,
+  secret?: string,
+): Promise<ProjectRow> {
+  return db.transaction(async (tx) => {
+    const { id, status } = await lockProject(tx, token, caller);
+    if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
+    const ofProject = eq(projects.id, id);
+    for (const exchange of await lockExchanges(tx, ofProject)) {
+      // Whoever may have the client's money stays within reach.
+      if (heldDeposit(await readDeposit(tx, exchange.submission.id))) throw new Refusal('STATE_CHANGED');
+      if (!READINGS[exchange.stage].closed) await giveUp(tx, exchange);
+    }
+    await endSearches(tx, [id]);
+    const copy = await duplicateProject(tx, token, caller);
+    await forgetSenders(tx, ofProject);
+    if (!secret) return copy;
+    // A hash, or somebody could give a draft the key that another project has had.
+    const publicToken = linkHash(secret);
+    const [draft] = await tx
+      .update(projects)
+      .set({ publicToken })
+      .where(eq(projects.id, copy.id))
+      .returning();
+    return draft;
+  });
+}
+
+/** What was sent stays with the artists, who can no longer tell whose it was. Answers which projects these are. */
+export async function forgetSenders(tx: Database, which: SQL | undefined): Promise<string[]> {
+  await dropLinksTo(tx, which);
+  const sent = await tx
+    .update(projects)
+    .set({ contactName: null, contactEmail: null, contactPhone: null, publicToken: ANOTHER_KEY })
+    .where(which)
+    .returning({ id: projects.id });
+  const ids = sent.map(({ id }) => id);
+  // What a photo is called may say who is on it.
+  await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ids));
+  return ids;
+}

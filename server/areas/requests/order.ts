@@ -1,0 +1,54 @@
+/** In which order an artist's requests stand, so that a long list is read in full only as far as it is shown. */
+import { desc, eq, inArray, sql } from 'drizzle-orm';
+import type { RequestListQuery } from '../../../contract/requests.ts';
+import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { CLOSED_STATES } from '../../exchange/stages.ts';
+import { WISH } from '../../matching/score.ts';
+import { readFits } from './records.ts';
+import type { Tabs } from './tabs.ts';
+
+/** The requests that stand in this piece of their tab, in no order of their own. */
+export async function pieceOfTab(
+  db: Database,
+  artistId: string,
+  tabs: Tabs,
+  { tab, skip = 0, take = Infinity }: RequestListQuery,
+): Promise<readonly string[]> {
+  const ids = tabs[tab];
+  if (!skip && ids.length <= take) return ids;
+  const isOpen = tab === 'nuove' || tab === 'in-corso';
+  const ordered = await (isOpen ? byFit(db, artistId, ids) : byNews(db, ids));
+  return ordered.slice(skip, skip + take);
+}
+
+/** The best fit first; of equal ones the newer. */
+export async function byFit(db: Database, artistId: string, ids: readonly string[]): Promise<string[]> {
+  if (!ids.length) return [];
+  const { id, state, receivedAt } = submissions;
+  const requests = await db
+    .select({ submission: { id, state }, project: WISH })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(isAnyOf(id, ids))
+    .orderBy(desc(receivedAt), id);
+  const fits = await readFits(db, artistId, requests);
+  return requests
+    .map(({ submission }, index) => ({ id: submission.id, fit: fits[index].fit }))
+    .sort((one, other) => other.fit - one.fit)
+    .map((request) => request.id);
+}
+
+/** The last to be booked or closed first. */
+async function byNews(db: Database, ids: readonly string[]): Promise<string[]> {
+  const { id, state, receivedAt, respondedAt, bookedAt, closedAt } = submissions;
+  const settledAt = sql`CASE WHEN ${inArray(state, CLOSED_STATES)} THEN coalesce(${closedAt}, ${receivedAt})
+    ELSE coalesce(${bookedAt}, ${respondedAt}, ${receivedAt}) END`;
+  const requests = await db
+    .select({ id })
+    .from(submissions)
+    .where(isAnyOf(id, ids))
+    .orderBy(desc(settledAt), id);
+  return requests.map((request) => request.id);
+}

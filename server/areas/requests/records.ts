@@ -1,0 +1,238 @@
+import { and, desc, eq, type SQL } from 'drizzle-orm';
+import type { BriefText, ProjectReference } from '../../../contract/projects.ts';
+import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../../contract/requests.ts';
+import { minutesBetween } from '../../base/clock.ts';
+import { cityDistanceKm } from '../../base/distances.ts';
+import { Refusal } from '../../base/errors.ts';
+import { shortClient } from '../../calendar/client-name.ts';
+import { isOver } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { flashDesigns } from '../../database/schema/artists.ts';
+import { submissions } from '../../database/schema/projects.ts';
+import { hadAppointment } from '../../exchange/appointments.ts';
+import { depositNote, leftDeposits, type RequestDeposit } from '../../exchange/deposits.ts';
+import { requestOf, type SubmissionRow } from '../../exchange/exchange.ts';
+import { isDesignTaken } from '../../exchange/flash-holds.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../../exchange/former-studios.ts';
+import { gaveTo, readHandOvers, type HandOver } from '../../exchange/hand-overs.ts';
+import type { OfferedDate } from '../../exchange/offered-dates.ts';
+import type { ProjectRow } from '../../exchange/project-access.ts';
+import { readExchanges, type ExchangeReading } from '../../exchange/readings.ts';
+import { appointmentOf } from '../../exchange/replies.ts';
+import { isOpenStage, OPEN_STATES, READINGS } from '../../exchange/stages.ts';
+import { countUnread } from '../../exchange/unread.ts';
+import { readArtistWork } from '../../matching/artist-work.ts';
+import { readMeetings } from '../../matching/meetings.ts';
+import { readWish, type Wish } from '../../matching/score.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { briefOf, referencesOf } from '../projects/records.ts';
+
+type Fit = Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'>;
+
+/** A request as its artist reads it, with what the artist's own profile says about it. */
+export interface RatedRequest {
+  readonly reading: ExchangeReading;
+  readonly record: ArtistRequest;
+  readonly fit: Fit;
+}
+
+/** The artist's requests, newest first. */
+export async function readRequests(
+  db: Database,
+  artistId: string,
+  which: SQL | undefined,
+): Promise<RatedRequest[]> {
+  const readings = await readExchanges(db, which, desc(submissions.receivedAt));
+  if (!readings.length) return [];
+  const [fits, handOvers, unread] = await Promise.all([
+    readFits(db, artistId, readings),
+    readHandOvers(
+      db,
+      readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
+    ),
+    countUnread(
+      db,
+      'ARTIST',
+      isAnyOf(
+        submissions.id,
+        readings.map(({ submission }) => submission.id),
+      ),
+    ),
+  ]);
+  return readings.map((reading, index) => {
+    const fit = fits[index];
+    const { id } = reading.submission;
+    const record = toRequest(reading, fit.fit, unread.get(id) ?? 0, handOvers.get(id));
+    return { reading, record, fit };
+  });
+}
+
+/** Of each of these requests, in their order. */
+export async function readFits(
+  db: Database,
+  artistId: string,
+  requests: readonly {
+    readonly submission: Pick<SubmissionRow, 'state'>;
+    readonly project: Wish;
+  }[],
+): Promise<Fit[]> {
+  // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
+  const isOpen = ({ submission }: (typeof requests)[number]) => OPEN_STATES.includes(submission.state);
+  const [work, meetingOf] = await Promise.all([
+    readArtistWork(db, [artistId]),
+    readMeetings(
+      db,
+      requests.filter(isOpen).map(({ project }) => ({ project, artistId })),
+    ),
+  ]);
+  const own = work.get(artistId);
+  if (!own) throw new Refusal('NOT_FOUND');
+  return requests.map((request) => {
+    const { project } = request;
+    return readWish(project).requestFit(own, isOpen(request) ? meetingOf({ project, artistId }) : undefined);
+  });
+}
+
+function toRequest(
+  reading: ExchangeReading,
+  fit: number,
+  unread: number,
+  handOver?: HandOver,
+): ArtistRequest {
+  const { submission, stage, project, contact, artist, dates, bookings, deposit } = reading;
+  const { request: state, tab, micro, closed } = READINGS[stage];
+  const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
+  const [first] = bookings;
+  // The artist may have entered another one, or moved it.
+  const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
+  return {
+    id: submission.id,
+    state,
+    tab,
+    micro,
+    fit,
+    title,
+    styles,
+    sizeCm,
+    budget,
+    timeWindow,
+    zones: zones.map(({ name }) => name),
+    client: {
+      ...shortClient(contact.name),
+      city: project.originCity,
+      distanceKm: cityDistanceKm(project.originCitySlug, artist.citySlug),
+    },
+    proposal: toSentProposal(reading),
+    changeRequestedAt: submission.changeRequestedAt,
+    infoRequest: submission.askedAt
+      ? { preset: submission.questionPreset, askedAt: submission.askedAt }
+      : null,
+    deposit: toDeposit(deposit),
+    decline: closed
+      ? {
+          byClient: stage === 'withdrawn',
+          passedTo: handOver?.toName ?? null,
+          returned: handOver?.returned ?? false,
+          reason: submission.declineReason,
+          note: submission.declineNote,
+          at: submission.closedAt ?? submission.receivedAt,
+        }
+      : null,
+    receivedAt: submission.receivedAt,
+    respondedAt: submission.respondedAt,
+    confirmed: first !== undefined && first.status !== 'PENDING',
+    bookedAt: submission.bookedAt,
+    chosenSlotAt: isChosen ? first.startsAt : null,
+    firstSessionAt: first?.startsAt ?? null,
+    thread: { unread },
+  };
+}
+
+function toDeposit({ paidCents, dueCents }: RequestDeposit): ArtistRequest['deposit'] {
+  if (paidCents) return { amountCents: paidCents, state: 'PAID_VERIFIED' };
+  return dueCents ? { amountCents: dueCents, state: 'DUE' } : null;
+}
+
+function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | null {
+  if (!proposal) return null;
+  const lengthOf = ({ startsAt, endsAt }: OfferedDate) => minutesBetween(startsAt, endsAt);
+  const slots = dates
+    .filter(({ status }) => status === 'OFFERED')
+    .map((date) => ({ startsAt: date.startsAt, durationMin: lengthOf(date) }));
+  const { priceCents, sessions, note, sentAt } = proposal;
+  return {
+    priceCents,
+    note,
+    sentAt,
+    slots,
+    // Dates from the calendar come without an estimate: their length is one.
+    estimatedHours: proposal.estimatedHours ?? (dates[0] ? lengthOf(dates[0]) / 60 : 0),
+    sessions: sessions as SentProposal['sessions'],
+    slotCount: slots.length,
+  };
+}
+
+/** What the client has written stays with the studio when the artist leaves. */
+const NO_TEXTS: Readonly<Record<BriefText, null>> = { conceptText: null, notes: null };
+
+/** One request in full, also when it was taken off the list. */
+export async function requestDetail(
+  db: Database,
+  artistId: string,
+  id: string,
+): Promise<ArtistRequestDetail> {
+  const [request] = await readRequests(db, artistId, requestOf(artistId, id));
+  if (!request) throw new Refusal('NOT_FOUND');
+  const { reading, record, fit } = request;
+  const { submission, contact } = reading;
+  const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
+  const project = hasEnded ? { ...reading.project, ...NO_TEXTS } : reading.project;
+  const references = hasEnded
+    ? []
+    : [...(await designPicture(db, project)), ...(await referencesOf(db, [project.id]))(project.id)];
+  // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
+  const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
+  const brief = briefOf({ ...project, conceptText }, references);
+  // Also once it was cancelled, until the request ends: whoever does that may have to call the client.
+  const contactVisible = record.state === 'ACCEPTED' || (!record.decline && (await hadAppointment(db, id)));
+  const { prefDays: days, prefTime: time } = brief;
+  const asked = reading.bookings.find((entry) => entry.rescheduleRequestedAt && !isOver(entry));
+  return {
+    ...record,
+    ...fit,
+    radiusKm: brief.radiusKm,
+    source: project.sourceCopy,
+    conceptText: brief.conceptText,
+    notes: brief.notes,
+    references: references.map(({ url, kind }) => ({ url, kind })),
+    sessionAt: (asked ?? appointmentOf(reading.bookings))?.startsAt ?? null,
+    designTaken: isOpenStage(reading.stage) && (await isDesignTaken(db, project, artistId)),
+    brief,
+    contactVisible,
+    contact: contactVisible ? { email: contact.email, phone: contact.phone } : null,
+    clientPreference: days.length || time ? { days, time } : null,
+    answer:
+      submission.answeredAt && !hasEnded
+        ? {
+            text: submission.answerText,
+            attachments: submission.answerAttachments.map((path) => pictureUrl(path)),
+            question: submission.question,
+            at: submission.answeredAt,
+          }
+        : null,
+    depositNote:
+      reading.deposit.openCents || reading.deposit.droppedCents ? depositNote(reading.deposit) : undefined,
+    leftDeposits: record.decline ? undefined : await leftDeposits(db, gaveTo(reading)),
+  };
+}
+
+/** The design that the client has taken, if it was one. */
+async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promise<ProjectReference[]> {
+  if (!sourceFlashId) return [];
+  const { id, title: name, imageUrl } = flashDesigns;
+  const designs = await db.select({ id, name, imageUrl }).from(flashDesigns).where(eq(id, sourceFlashId));
+  return designs.flatMap(({ imageUrl, ...design }) =>
+    imageUrl ? { ...design, url: pictureUrl(imageUrl), kind: 'REFERENCE' } : [],
+  );
+}

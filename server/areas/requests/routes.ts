@@ -1,0 +1,185 @@
+import { and, eq } from 'drizzle-orm';
+import {
+  ArtistRequestDetail,
+  ArtistToday,
+  AskBody,
+  DepositBody,
+  ColleagueList,
+  ColleaguesQuery,
+  DeclineBody,
+  DeclineManyBody,
+  GapOffer,
+  GapOfferBody,
+  GapOfferParams,
+  LeftRequests,
+  ManyRequestsBody,
+  PassBody,
+  ProposalBody,
+  RemoveManyBody,
+  RemoveRequestQuery,
+  RequestList,
+  RequestListQuery,
+} from '../../../contract/requests.ts';
+import { IdParams, Piece } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { Refusal } from '../../base/errors.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { submissions } from '../../database/schema/projects.ts';
+import { declineRequests, passToColleague, reopenRequest, reopenRequests } from '../../exchange/closing.ts';
+import { requestOf } from '../../exchange/exchange.ts';
+import { refuseLost } from '../../exchange/former-studios.ts';
+import { offerDate, takeDateBack } from '../../exchange/gap-offers.ts';
+import { takersOf } from '../../exchange/hand-overs.ts';
+import { propose } from '../../exchange/proposals.ts';
+import { ask } from '../../exchange/questions.ts';
+import { noteDeposit } from '../../exchange/received-deposits.ts';
+import { removeRequest, removeRequests, restoreRequest, restoreRequests } from '../../exchange/removing.ts';
+import { isListed } from '../../exchange/stages.ts';
+import { colleaguesOf } from '../../workplaces/colleagues.ts';
+import { pieceOfTab } from './order.ts';
+import { readRequests, requestDetail } from './records.ts';
+import { countsOf, readTabs } from './tabs.ts';
+import { readToday } from './today.ts';
+
+const MANY = { body: ManyRequestsBody, response: { 200: LeftRequests } };
+const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
+
+/** What the signed-in artist was asked for, and the answers. */
+export const requestRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.artist);
+
+  app.get(
+    '/studio/today',
+    { schema: { querystring: Piece, response: { 200: ArtistToday } } },
+    async ({ artist, query }) => readToday(db, artist, query),
+  );
+
+  app.get(
+    '/studio/requests',
+    { schema: { querystring: RequestListQuery, response: { 200: RequestList } } },
+    async ({ artist, query }) => {
+      const tabs = await readTabs(db, artist.id);
+      const shown = await pieceOfTab(db, artist.id, tabs, query);
+      const requests = await readRequests(db, artist.id, isAnyOf(submissions.id, shown));
+      return { items: requests.map(({ record }) => record), counts: countsOf(tabs) };
+    },
+  );
+
+  app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
+    const listed = and(eq(submissions.id, params.id), isListed);
+    if (!(await db.$count(submissions, listed))) throw new Refusal('NOT_FOUND');
+    await refuseLost(db, requestOf(artist.id, params.id));
+    return requestDetail(db, artist.id, params.id);
+  });
+
+  app.post(
+    '/studio/requests/:id/proposal',
+    { config: ONCE, schema: { ...DETAIL, body: ProposalBody } },
+    async ({ artist, params, body }) => {
+      await propose(db, artist, params.id, body);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
+
+  app.post(
+    '/studio/requests/:id/ask',
+    { config: ONCE, schema: { ...DETAIL, body: AskBody } },
+    async ({ artist, params, body }) => {
+      await ask(db, artist, params.id, body);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
+
+  app.post(
+    '/studio/requests/:id/deposit',
+    { config: ONCE, schema: { ...DETAIL, body: DepositBody } },
+    async ({ artist, params, body }) => {
+      await refuseLost(db, requestOf(artist.id, params.id));
+      await noteDeposit(db, artist, params.id, body.received);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
+
+  app.post(
+    '/studio/requests/:id/decline',
+    { config: ONCE, schema: { params: IdParams, body: DeclineBody, response: NOTHING } },
+    async ({ artist, params, body: { from, ...answer } }) => {
+      const left = await declineRequests(db, artist, [params.id], answer, from && { [params.id]: from });
+      if (left.length) throw new Refusal('STATE_CHANGED');
+    },
+  );
+
+  app.post(
+    '/studio/requests/decline-many',
+    { config: EACH_TIME, schema: { ...MANY, body: DeclineManyBody } },
+    async ({ artist, body: { submissionIds, from, ...answer } }) => ({
+      left: await declineRequests(db, artist, submissionIds, answer, from),
+    }),
+  );
+
+  app.get(
+    '/studio/colleagues',
+    { schema: { querystring: ColleaguesQuery, response: { 200: ColleagueList } } },
+    async ({ artist, query: { submissionId } }) => ({
+      items: await (submissionId ? takersOf(db, artist, submissionId) : colleaguesOf(db, artist.userId)),
+    }),
+  );
+
+  app.post(
+    '/studio/requests/:id/pass',
+    { config: ONCE, schema: { params: IdParams, body: PassBody, response: NOTHING } },
+    async ({ artist, params, body }) => passToColleague(db, artist, params.id, body),
+  );
+
+  app.post('/studio/requests/:id/reopen', { config: ONCE, schema: DETAIL }, async ({ artist, params }) => {
+    await reopenRequest(db, artist, params.id);
+    return requestDetail(db, artist.id, params.id);
+  });
+
+  app.delete(
+    '/studio/requests/:id',
+    { config: ONCE, schema: { params: IdParams, querystring: RemoveRequestQuery, response: NOTHING } },
+    async ({ artist, params, query }) => removeRequest(db, artist, params.id, query.definitivo === true),
+  );
+
+  app.post(
+    '/studio/requests/:id/restore',
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    async ({ artist, params }) => restoreRequest(db, artist, params.id),
+  );
+
+  app.post('/studio/requests/reopen-many', { config: EACH_TIME, schema: MANY }, async ({ artist, body }) => ({
+    left: await reopenRequests(db, artist, body.submissionIds),
+  }));
+
+  app.post(
+    '/studio/requests/remove-many',
+    { config: EACH_TIME, schema: { ...MANY, body: RemoveManyBody } },
+    async ({ artist, body: { submissionIds, definitivo = false } }) => ({
+      left: await removeRequests(db, artist, submissionIds, definitivo),
+    }),
+  );
+
+  app.post(
+    '/studio/requests/restore-many',
+    { config: EACH_TIME, schema: MANY },
+    async ({ artist, body }) => ({
+      left: await restoreRequests(db, artist, body.submissionIds),
+    }),
+  );
+
+  app.post(
+    '/studio/requests/:id/offers',
+    { config: ONCE, schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
+    async ({ artist, params, body }) => ({
+      slot: { id: await offerDate(db, artist, params.id, body) },
+    }),
+  );
+
+  app.delete(
+    '/studio/requests/:id/offers/:offerId',
+    { config: ONCE, schema: { params: GapOfferParams, response: NOTHING } },
+    async ({ artist, params }) => takeDateBack(db, artist, params.id, params.offerId),
+  );
+};

@@ -1,0 +1,45 @@
+import { and, eq, sql } from 'drizzle-orm';
+import type { RequestCounts, RequestTab, SubmissionState } from '../../../contract/requests.ts';
+import type { BookingStatus } from '../../../contract/shared.ts';
+import { isKept, STATUS_NOW } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { submissions } from '../../database/schema/projects.ts';
+import { lostRequests } from '../../exchange/former-studios.ts';
+import { isListed, READINGS, stageOf } from '../../exchange/stages.ts';
+
+/** The ids of an artist's listed requests by the tab in which each stands. */
+export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
+
+/** Requests that are alike in all that decides on their stage come together: a few rows, however many there are. */
+export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
+  const { submissionId } = calendarEntries;
+  // Of all others the state says enough.
+  const bookings = sql<BookingStatus[]>`CASE ${submissions.state} WHEN 'ACCEPTED' THEN ARRAY(
+    SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
+    WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1) ELSE '{}' END`;
+  const requests = db
+    .select({
+      state: sql<SubmissionState>`${submissions.state}`,
+      bookings: sql<BookingStatus[]>`${bookings}`,
+      ids: sql<string[]>`json_agg(${submissions.id})`,
+    })
+    .from(submissions)
+    .where(and(eq(submissions.artistId, artistId), isListed))
+    .groupBy(sql`1, 2`);
+  const tabs = { nuove: [], 'in-corso': [], prenotate: [], declinate: [] } as Record<RequestTab, string[]>;
+  const [alike, lost] = await Promise.all([requests, lostRequests(db, eq(submissions.artistId, artistId))]);
+  for (const { state, bookings, ids } of alike) {
+    tabs[READINGS[stageOf(state, bookings)].tab].push(...ids.filter((id) => !lost.has(id)));
+  }
+  return tabs;
+}
+
+export function countsOf(tabs: Tabs): RequestCounts {
+  return {
+    nuove: tabs.nuove.length,
+    inCorso: tabs['in-corso'].length,
+    prenotate: tabs.prenotate.length,
+    declinate: tabs.declinate.length,
+  };
+}

@@ -1,0 +1,364 @@
+/** The artist's day: three numbers, and what needs an answer or a decision now. */
+import {
+  and,
+  asc,
+  desc,
+  eq,
+  gt,
+  isNotNull,
+  isNull,
+  lte,
+  max,
+  notExists,
+  or,
+  sql,
+  type SQL,
+} from 'drizzle-orm';
+import type { ArtistAttentionCard, ArtistToday } from '../../../contract/requests.ts';
+import type { Instant, Piece } from '../../../contract/shared.ts';
+import { toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { daysBetweenInstants } from '../../../src/app/domain/days-ago.ts';
+import { booksStatus } from '../../artists/books.ts';
+import type { ArtistRef } from '../../auth/person.ts';
+import { DAY, fromNow, isPast } from '../../base/clock.ts';
+import { isCalendarFull } from '../../calendar/availability.ts';
+import { bookedClient } from '../../calendar/client-name.ts';
+import { daysOf } from '../../calendar/days.ts';
+import { beginsWithin, isLiveBooking, type EntryRow } from '../../calendar/entries.ts';
+import { claimedSlots } from '../../calendar/open-slots.ts';
+import { readWeek } from '../../calendar/working-week.ts';
+import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { choosableDates } from '../../exchange/offered-dates.ts';
+import { lossOf } from '../../exchange/terms.ts';
+import { missedSessions } from '../artist-calendar/absences.ts';
+import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
+import { unreadConversations } from './conversations.ts';
+import { byFit } from './order.ts';
+import { readRequests, type RatedRequest } from './records.ts';
+import { readTabs, type Tabs } from './tabs.ts';
+
+type Card = ArtistAttentionCard;
+type Settings = typeof artistSettings.$inferSelect;
+
+/** How far ahead an empty day of a guest spot is worth a word. */
+const GUEST_DAYS = 14;
+
+/** Of a request: what stands on the card is read once it is shown. */
+interface RequestCard {
+  readonly submissionId: string;
+  readonly fill: (request: RatedRequest) => Card;
+}
+
+export async function readToday(
+  db: Database,
+  artist: ArtistRef,
+  { skip = 0, take = Infinity }: Piece = {},
+): Promise<ArtistToday> {
+  const { id, userId, timezone } = artist;
+  const now = Date.now();
+  const [today] = daysOf(timezone, { start: now, end: now + 1 });
+  const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
+  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
+  const tabs = await readTabs(db, id);
+  const deposits = await depositsDue(db, artist);
+  const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
+    await Promise.all([
+      requestCards(db, artist, tabs, settings.respondsInDays),
+      missedSessions(db, artist),
+      movesAsked(db, artist),
+      claimCards(db, artist),
+      booksCards(db, artist, settings),
+      emptyGuestDays(db, artist, ahead),
+      expiredHolds(db, id),
+      countAppointments(db, userId, today),
+      readWeek(db, userId),
+      unreadConversations(db, id, tabs),
+    ]);
+  const { stale, stuck, asked, fresh } = requests;
+  const cards = [
+    ...missed.map((session) => sessionCard(artist, session, 'CLIENT_WHILE_AWAY', 'red')),
+    ...moves,
+    ...stale,
+    ...stuck,
+    ...asked,
+    ...deposits.urgent,
+    ...claims,
+    ...fresh,
+    ...books,
+    ...guestDays.map(guestDayCard),
+    ...holds,
+    ...deposits.patient,
+  ];
+  return {
+    date: today.key,
+    counters: {
+      newRequests: tabs.nuove.length,
+      inProgress: tabs['in-corso'].length,
+      appointmentsToday,
+    },
+    conversations,
+    keepsNoHours: !week.length,
+    attention: await filled(db, id, cards.slice(skip, skip + take)),
+  };
+}
+
+async function filled(
+  db: Database,
+  artistId: string,
+  cards: readonly (Card | RequestCard)[],
+): Promise<Card[]> {
+  const ids = cards.flatMap((card) => ('fill' in card ? card.submissionId : []));
+  const requests = await readRequests(db, artistId, isAnyOf(submissions.id, ids));
+  const requestOf = new Map(requests.map((request) => [request.record.id, request]));
+  return cards.flatMap((card) => {
+    if (!('fill' in card)) return card;
+    const request = requestOf.get(card.submissionId);
+    return request ? card.fill(request) : [];
+  });
+}
+
+const card = (
+  id: string,
+  kind: Card['kind'],
+  tone: Card['tone'],
+  primary: Card['primary'],
+  data: Card['data'] = {},
+): Card => ({ id: `${kind}:${id}`, kind, tone, accent: false, primary, alt: null, data });
+
+/** The proposals of which the client can't choose any date. */
+async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | undefined> {
+  const dates = await choosableDates(db, ids);
+  const choosable = new Set(dates.map(({ submissionId }) => submissionId));
+  const others = ids.filter((id) => !choosable.has(id));
+  return and(isAnyOf(submissions.id, others), eq(submissions.state, 'QUOTED'));
+}
+
+/** When the artist last wrote to the clients of these requests. */
+async function lastWords(db: Database, ids: readonly string[]): Promise<Map<string, Instant>> {
+  const { submissionId, side, kind, createdAt } = threadItems;
+  const rows = await db
+    .select({ submissionId, at: max(createdAt) })
+    .from(threadItems)
+    .where(and(isAnyOf(submissionId, ids), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
+    .groupBy(submissionId);
+  return new Map(rows.flatMap(({ submissionId, at }) => (at ? [[submissionId, at]] : [])));
+}
+
+/** Those that wait longer than the artist promised come first, the oldest on top; other new ones by their fit. */
+async function requestCards(
+  db: Database,
+  { id: artistId, timezone }: ArtistRef,
+  tabs: Tabs,
+  respondsInDays: number,
+): Promise<Record<'stale' | 'stuck' | 'asked' | 'fresh', RequestCard[]>> {
+  const { id, receivedAt, answeredAt, changeRequestedAt } = submissions;
+  const asksAnew = and(isAnyOf(id, tabs['in-corso']), isNotNull(changeRequestedAt));
+  const requests = await db
+    .select({ id, receivedAt, answeredAt, changeRequestedAt })
+    .from(submissions)
+    .where(or(isAnyOf(id, tabs.nuove), asksAnew, await lacksDates(db, tabs['in-corso'])))
+    .orderBy(desc(receivedAt), id);
+  const written = await lastWords(
+    db,
+    requests.map((request) => request.id),
+  );
+  const ofNew = new Set(tabs.nuove);
+  const isWaiting = (request: (typeof requests)[number]) =>
+    ofNew.has(request.id) || request.changeRequestedAt !== null;
+  const stuck = requests.filter((request) => !isWaiting(request));
+  const waiting = requests.filter(isWaiting).map((request) => {
+    const asked = request.changeRequestedAt ?? request.answeredAt ?? request.receivedAt;
+    const answered = written.get(request.id) ?? asked;
+    return { ...request, since: answered > asked ? answered : asked };
+  });
+  const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
+  const inTime = waiting.filter((request) => !isStale(request));
+  const fresh = inTime.flatMap((request) => (ofNew.has(request.id) ? request.id : []));
+  return {
+    stale: waiting
+      .filter(isStale)
+      .sort((one, other) => (one.since < other.since ? -1 : 1))
+      .map(({ id, since }) => {
+        const daysWaiting = daysBetweenInstants(since, Date.now(), timezone);
+        return {
+          submissionId: id,
+          fill: (request) => ({
+            ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }),
+            accent: true,
+          }),
+        };
+      }),
+    stuck: stuck.map(({ id }) => ({
+      submissionId: id,
+      fill: (request) => requestCard(request, 'DATES_NEEDED', 'amber'),
+    })),
+    asked: inTime
+      .filter((request) => request.changeRequestedAt)
+      .map(({ id }) => ({
+        submissionId: id,
+        fill: (request) => requestCard(request, 'CHANGE_ASKED', 'amber'),
+      })),
+    fresh: (await byFit(db, artistId, fresh)).map((submissionId) => ({
+      submissionId,
+      fill: (request) => {
+        const { fit, strongSignal } = request.fit;
+        return requestCard(request, 'REQUEST_NEW', 'lime', { fit, lookingFor: strongSignal !== null });
+      },
+    })),
+  };
+}
+
+function requestCard(
+  { record }: RatedRequest,
+  kind: Card['kind'],
+  tone: Card['tone'],
+  more: Card['data'] = {},
+): Card {
+  const { id: submissionId, state, zones, styles, client } = record;
+  const [style, sizeCm] = [styles[0]?.name, record.sizeCm ?? undefined];
+  const data = { ...more, submissionId, state, zones, style, sizeCm, client };
+  return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
+}
+
+/**
+ * Clients who want to come at another time, until the artist moves the appointment or writes to them. Where no message
+ * reaches them, the artist says what was agreed on.
+ */
+async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
+  const { id, personId, startsAt, clientName, clientGone, submissionId, rescheduleRequestedAt } =
+    calendarEntries;
+  const answer = db
+    .select({ id: threadItems.id })
+    .from(threadItems)
+    .where(
+      and(
+        eq(threadItems.submissionId, submissionId),
+        eq(threadItems.side, 'ARTIST'),
+        eq(threadItems.kind, 'TEXT'),
+        gt(threadItems.createdAt, rescheduleRequestedAt),
+      ),
+    );
+  const asked = await db
+    .select({ id, startsAt, clientName, clientGone, submissionId, text: calendarEntries.rescheduleText })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(personId, artist.userId),
+        isLiveBooking,
+        isNotNull(rescheduleRequestedAt),
+        beginsWithin({ start: Date.now() }),
+        notExists(answer),
+      ),
+    )
+    .orderBy(startsAt);
+  return asked.map(({ clientGone, text, ...session }) => {
+    const hasThread = session.submissionId && !clientGone;
+    const card = sessionCard(artist, session, 'MOVE_ASKED', 'amber', { text: text ?? undefined });
+    return { ...card, alt: hasThread ? null : 'KEEP_DATE' };
+  });
+}
+
+/**
+ * Dates that hold once the artist says that the deposit has come. Only what begins or is lost within a day stands above new
+ * requests: many may have been chosen just now.
+ */
+async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urgent' | 'patient', Card[]>> {
+  const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
+    calendarEntries;
+  const end = sql`least(CASE WHEN ${depositRelease} THEN ${depositDueAt} END, ${startsAt})`;
+  const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
+  const dates = await db
+    .select({
+      id,
+      startsAt,
+      clientName,
+      submissionId: calendarEntries.submissionId,
+      depositDueAt,
+      depositRelease,
+      isUrgent,
+    })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(personId, artist.userId),
+        isLiveBooking,
+        eq(status, 'PENDING'),
+        eq(depositState, 'DUE'),
+        beginsWithin({ start: Date.now() }),
+      ),
+    )
+    .orderBy(end, startsAt);
+  const cardOf = (date: (typeof dates)[number]) =>
+    sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: lossOf(date) });
+  return {
+    urgent: dates.filter(({ isUrgent }) => isUrgent).map(cardOf),
+    patient: dates.filter(({ isUrgent }) => !isUrgent).map(cardOf),
+  };
+}
+
+function sessionCard(
+  { timezone }: ArtistRef,
+  { id, startsAt, ...entry }: Pick<EntryRow, 'id' | 'startsAt' | 'clientName' | 'submissionId'>,
+  kind: Card['kind'],
+  tone: Card['tone'],
+  more: Card['data'] = {},
+): Card {
+  const date = toDateKey(timezone, startsAt);
+  const data = { ...more, appointmentId: id, date, client: bookedClient(entry) };
+  return card(id, kind, tone, 'OPEN_CALENDAR', data);
+}
+
+/** People who want a freed session, then those who want to walk in. */
+async function claimCards(db: Database, { id, timezone }: ArtistRef): Promise<Card[]> {
+  const slots = (await claimedSlots(db, eq(artists.id, id))).map(({ id, kind, startsAt, claims }) => {
+    const data = { date: toDateKey(timezone, startsAt), claimCount: claims };
+    return kind === 'SLOT'
+      ? card(id, 'OPEN_SLOT_CLAIMS', 'lime', 'VIEW_SLOT_CLAIMS', { ...data, openSlotId: id })
+      : card(id, 'WALKIN_REQUEST', 'lime', 'OPEN_CALENDAR', data);
+  });
+  const ofKind = (wanted: Card['kind']) => slots.filter(({ kind }) => kind === wanted);
+  return [...ofKind('OPEN_SLOT_CLAIMS'), ...ofKind('WALKIN_REQUEST')];
+}
+
+async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Settings): Promise<Card[]> {
+  if (booksStatus(settings) === 'OPEN') {
+    const isFull = await isCalendarFull(db, userId, settings.autoCloseHorizonDays);
+    return isFull ? [card(id, 'BOOKS_FULL', 'grey', 'OPEN_CALENDAR')] : [];
+  }
+  const { booksClosedBy, nextOpeningAt } = settings;
+  // On the day that was announced they still have to be opened.
+  if (nextOpeningAt && !isPast(nextOpeningAt)) return [];
+  if (booksClosedBy === 'LIMIT' || booksClosedBy === 'FULL') {
+    const data = { calendarFull: booksClosedBy === 'FULL' };
+    return [card(id, 'BOOKS_AUTOCLOSED', 'grey', 'OPEN_BOOKS', data)];
+  }
+  const since = (settings.booksOpen && settings.booksUntil) || settings.booksClosedAt || fromNow();
+  const closedDays = Math.floor((Date.now() - Date.parse(since)) / DAY);
+  return [card(id, 'BOOKS_CLOSED', 'grey', 'OPEN_BOOKS', { closedDays })];
+}
+
+function guestDayCard({ date, city }: { date: string; city: string | null }): Card {
+  const data = { date, emptyChairs: 1, city: city ?? undefined };
+  return card(date, 'GUEST_SPOT_EMPTY', 'grey', 'PUBLISH_GUEST_HOURS', data);
+}
+
+/** Designs that the artist reserved by hand for somebody who never came back. */
+async function expiredHolds(db: Database, artistId: string): Promise<Card[]> {
+  const designs = await db
+    .select({ flashId: flashDesigns.id, flashTitle: flashDesigns.title })
+    .from(flashDesigns)
+    .where(
+      and(
+        eq(flashDesigns.artistId, artistId),
+        eq(flashDesigns.status, 'RESERVED'),
+        isNull(flashDesigns.heldBy),
+        lte(flashDesigns.reservedUntil, sql`now()`),
+      ),
+    )
+    .orderBy(asc(flashDesigns.reservedUntil));
+  return designs.map((design) => card(design.flashId, 'FLASH_HOLD_EXPIRED', 'grey', 'RESHELF_FLASH', design));
+}

@@ -1,0 +1,43 @@
+import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
+import { promisify } from 'node:util';
+import { turnsOf } from '../../base/turns.ts';
+
+const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+
+/** Whoever tries a thousand passwords waits for them alone. Pictures and files need the same threads. */
+const inTurn = turnsOf(2);
+const derive = (...work: Parameters<typeof deriveNow>) => inTurn(() => deriveNow(...work));
+
+/** 16 MB and about a tenth of a second for each try. */
+const COST = { N: 2 ** 14, r: 8, p: 5 } as const;
+const KEY_BYTES = 32;
+
+/** "scrypt$<N>$<r>$<p>$<salt>$<key>": the cost stands with each hash, so it can be raised later. */
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return writeHash(salt, await derive(typed(password), salt, KEY_BYTES, COST));
+}
+
+const writeHash = (salt: Buffer, key: Buffer) =>
+  ['scrypt', COST.N, COST.r, COST.p, salt.toString('base64url'), key.toString('base64url')].join('$');
+
+/** Fits no password that anybody could find. */
+const NOBODYS_HASH = writeHash(Buffer.alloc(16), Buffer.alloc(KEY_BYTES));
+
+/**
+ * Whether the password is the one behind the hash. Without a hash the answer is no, after the same work:
+ * how long it takes tells nobody whether an account exists.
+ */
+export async function isPassword(password: string, hash: string | null): Promise<boolean> {
+  const [, N, r, p, salt, key] = (hash ?? NOBODYS_HASH).split('$');
+  const expected = Buffer.from(key, 'base64url');
+  const cost = { N: Number(N), r: Number(r), p: Number(p) };
+  const actual = await derive(typed(password), Buffer.from(salt, 'base64url'), expected.length, cost);
+  return timingSafeEqual(actual, expected) && hash !== null;
+}
+
+/** Beyond this length the time that `normalize` takes grows with its square, and nobody else is served meanwhile. */
+const LONGEST_TYPED = 1000;
+
+/** Keyboards write an accented letter as one character or as two. */
+const typed = (password: string) => (password.length > LONGEST_TYPED ? password : password.normalize('NFC'));

@@ -1,0 +1,96 @@
+/**
+ * Anybody can sign up with an address that isn't theirs. Whoever comes in from its mailbox later is the owner, and what
+ * would go on letting a stranger into the account, or pay them, goes. What is the owner's alone stays: most of those
+ * who come this way made the account themselves.
+ */
+import { and, eq, isNotNull, or, sql } from 'drizzle-orm';
+import { endSessions } from '../../auth/sessions.ts';
+import { fromNow } from '../../base/clock.ts';
+import { endCalendarLink, newCalendarKey } from '../../calendar/outside-calendars.ts';
+import type { Database } from '../../database/connect.ts';
+import { pushDevices, users } from '../../database/schema/accounts.ts';
+import { artists, artistSettings } from '../../database/schema/artists.ts';
+import { calendarLinks } from '../../database/schema/calendar.ts';
+import { projects } from '../../database/schema/projects.ts';
+import { studioMembers, studios } from '../../database/schema/studios.ts';
+import { ANOTHER_KEY } from '../../exchange/project-access.ts';
+import { enqueueMail } from '../../outbox/enqueue.ts';
+import { isOpenStudio } from '../../workplaces/members.ts';
+import { killLinks } from './links.ts';
+
+/** Leaves an account alone whose address was proven. Of any other, only the mailbox is a way in from now on. */
+export async function shutOutStrangers(tx: Database, userId: string): Promise<void> {
+  const [account] = await tx.select().from(users).where(eq(users.id, userId)).for('update');
+  if (account.emailProvenAt) return;
+  await endSessions(tx, userId);
+  await tx.delete(pushDevices).where(eq(pushDevices.userId, userId));
+  await killLinks(tx, userId);
+  await tx
+    .update(users)
+    .set({ passwordHash: null, googleSubject: null, emailProvenAt: fromNow() })
+    .where(eq(users.id, userId));
+
+  // The key of a project opens it without the account, also once it is sent. Those in the owner's mails stay good.
+  await tx
+    .update(projects)
+    .set({ publicToken: ANOTHER_KEY })
+    .where(and(eq(projects.ownerId, userId), eq(projects.status, 'DRAFT')));
+
+  const [artist] = await tx
+    .select({ id: artists.id, userId: artists.userId, publicEmail: artists.publicEmail })
+    .from(artists)
+    .where(eq(artists.userId, userId));
+  const team = await foundedTeam(tx, userId);
+  const data = {
+    calendars: artist !== undefined && (await closeCalendars(tx, artist)),
+    payment: artist !== undefined && (await forgetPayment(tx, artist)),
+    contact: artist?.publicEmail === account.email ? null : (artist?.publicEmail ?? null),
+    team: team.map(({ email }) => email),
+    studioId: team.at(0)?.studioId ?? null,
+  };
+  const isWorthAMail = data.calendars || data.payment || data.contact || team.length;
+  if (isWorthAMail) await enqueueMail(tx, { template: 'strangers-out', to: { userId }, data });
+}
+
+interface Artist {
+  readonly id: string;
+  readonly userId: string;
+}
+
+/** Answers whether there was anything to close. */
+async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
+  await endCalendarLink(tx, artist);
+  const closed = await tx
+    .update(calendarLinks)
+    .set({ feedKey: newCalendarKey() })
+    .where(eq(calendarLinks.artistId, artist.id))
+    .returning({ artistId: calendarLinks.artistId });
+  return closed.length > 0;
+}
+
+/** Where deposits go. Answers whether anything was written there. */
+async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
+  const { artistId, paymentLink, paymentNote } = artistSettings;
+  const forgotten = await tx
+    .update(artistSettings)
+    .set({ paymentLink: null, paymentNote: null })
+    .where(and(eq(artistId, artist.id), or(isNotNull(paymentLink), isNotNull(paymentNote))))
+    .returning({ artistId });
+  return forgotten.length > 0;
+}
+
+/** Who reads the calendar in a studio that the account has founded, or was asked to: a real team would be lost. */
+function foundedTeam(tx: Database, userId: string) {
+  return tx
+    .select({ email: studioMembers.email, studioId: studios.id })
+    .from(studios)
+    .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
+    .where(
+      and(
+        eq(studios.createdBy, userId),
+        isOpenStudio,
+        sql`${studioMembers.userId} IS DISTINCT FROM ${userId}`,
+      ),
+    )
+    .orderBy(studios.createdAt, studioMembers.invitedAt);
+}

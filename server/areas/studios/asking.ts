@@ -1,0 +1,125 @@
+/**
+ * What a studio wants of somebody in its team beyond what they have accepted: another stay, more days, or a role in which
+ * they tattoo more. Their clients would be sent to the studio, and it would read their contacts, so nothing changes before
+ * they accept that, too.
+ */
+import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
+import type { GuestBody } from '../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../contract/studios.ts';
+import type { Person } from '../../auth/person.ts';
+import { linkHash, linkToken } from '../../auth/tokens.ts';
+import { DAY, fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { studioAsks, studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
+import { bringBack } from '../../exchange/changed-places.ts';
+import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { isActiveMember, isOpenStudio } from '../../workplaces/members.ts';
+import { joinNamedStudio } from '../artist-work/own-profile.ts';
+import { lockStudio } from './lock.ts';
+
+export const INVITATION_LIFE = 14 * DAY;
+
+type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
+type Wanted = ({ readonly guestId: string } & Days) | { readonly role: StudioRole };
+
+const askCause = (id: string) => `ask ${id}`;
+
+/** Not accepted so far, and still good. */
+export const isAsked = and(isNull(studioAsks.acceptedAt), gt(studioAsks.expiresAt, sql`now()`));
+
+/** Asked again, only the newest link is good. Needs the lock of the studio. */
+export async function askMember(
+  tx: Database,
+  memberId: string,
+  inviter: Pick<Person, 'name'>,
+  wanted: Wanted,
+): Promise<void> {
+  await forgetAsked(tx, 'role' in wanted ? roleOf(memberId) : eq(studioAsks.guestId, wanted.guestId));
+  const { token, hash } = linkToken();
+  const [ask] = await tx
+    .insert(studioAsks)
+    .values({ ...wanted, memberId, tokenHash: hash, expiresAt: fromNow(INVITATION_LIFE) })
+    .returning({ id: studioAsks.id });
+  const [{ email, locale, studio }] = await tx
+    .select({ email: users.email, locale: users.locale, studio: studios })
+    .from(studioMembers)
+    .innerJoin(users, eq(users.id, studioMembers.userId))
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(eq(studioMembers.id, memberId));
+  const asked =
+    'role' in wanted
+      ? { role: wanted.role, stay: [] }
+      : { stay: [{ startsAt: wanted.startsAt, endsAt: wanted.endsAt, zone: studio.timezone }] };
+  await enqueueMail(tx, {
+    template: 'invitation',
+    cause: askCause(ask.id),
+    to: { email, locale: locale ?? 'it' },
+    data: {
+      token,
+      studio: studio.name,
+      inviter: inviter.name,
+      isArtist: true,
+      ...asked,
+    },
+  });
+}
+
+export const roleOf = (memberId: string) =>
+  and(eq(studioAsks.memberId, memberId), isNull(studioAsks.guestId));
+
+/** They lose a role that they have agreed to. It may have been a slip: for a day it can be given back without asking. */
+export async function noteAgreed(tx: Database, memberId: string, role: StudioRole): Promise<void> {
+  const now = fromNow();
+  const past = { tokenHash: linkToken().hash, expiresAt: now, acceptedAt: now };
+  await tx.insert(studioAsks).values({ ...past, memberId, role });
+}
+
+export async function hasAgreed(tx: Database, memberId: string, role: StudioRole): Promise<boolean> {
+  const isLately = gt(studioAsks.acceptedAt, fromNow(-DAY));
+  return (await tx.$count(studioAsks, and(roleOf(memberId), eq(studioAsks.role, role), isLately))) > 0;
+}
+
+/** The studio no longer wants it, or something else. */
+export async function forgetAsked(tx: Database, which: SQL | undefined): Promise<void> {
+  const forgotten = await tx
+    .delete(studioAsks)
+    .where(and(which, isNull(studioAsks.acceptedAt)))
+    .returning({ id: studioAsks.id });
+  if (forgotten.length) await dropWaiting(tx, ...forgotten.map(({ id }) => askCause(id)));
+}
+
+/** Does what the link asks for, once, and answers the studio; null where it asks for nothing of the kind. */
+export async function acceptAsked(tx: Database, user: Person, token: string): Promise<string | null> {
+  const ofToken = eq(studioAsks.tokenHash, linkHash(token));
+  const [found] = await tx
+    .select({ studioId: studioMembers.studioId, userId: studioMembers.userId })
+    .from(studioAsks)
+    .innerJoin(studioMembers, eq(studioMembers.id, studioAsks.memberId))
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(ofToken, isActiveMember, isOpenStudio));
+  if (!found) return null;
+  const { studioId } = found;
+  if (found.userId !== user.id) throw new Refusal('INVITATION_OTHER');
+  const studio = await lockStudio(tx, studioId);
+  const [ask] = await tx.select().from(studioAsks).where(ofToken).for('update');
+  if (!ask) return null;
+  if (ask.acceptedAt) return studioId;
+  const { memberId, guestId, startsAt, endsAt, role } = ask;
+  const accepted = await tx
+    .update(studioAsks)
+    .set({ acceptedAt: fromNow() })
+    .where(and(ofToken, isAsked))
+    .returning({ id: studioAsks.id });
+  if (!accepted.length) return null;
+  if (role) {
+    await tx.update(studioMembers).set({ role }).where(eq(studioMembers.id, memberId));
+    await joinNamedStudio(tx, user.id, { ...studio, role });
+  }
+  if (guestId && startsAt && endsAt) {
+    await tx.update(studioGuests).set({ memberId, startsAt, endsAt }).where(eq(studioGuests.id, guestId));
+  }
+  await bringBack(tx, user.id, studioId);
+  return studioId;
+}

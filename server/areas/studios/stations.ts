@@ -1,0 +1,100 @@
+import { and, eq, max, ne, type SQL } from 'drizzle-orm';
+import type { DateKey } from '../../../contract/shared.ts';
+import type { Station, StationPatch } from '../../../contract/studio-team.ts';
+import { brokenConstraint, Refusal } from '../../base/errors.ts';
+import { chairsOn } from '../../calendar/chairs.ts';
+import { seatWaiting } from '../../calendar/seating.ts';
+import { usualStations } from '../../calendar/usual-stations.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { stations, studioMembers, studios } from '../../database/schema/studios.ts';
+import { isActiveMember, memberName } from '../../workplaces/members.ts';
+import { lockStudio } from './lock.ts';
+
+/** One chair, if it is the studio's. */
+export const stationOf = (studioId: string, id: string) =>
+  and(eq(stations.studioId, studioId), eq(stations.id, id));
+
+/** The chairs of a studio in their order, as they stand on a day: today unless another one is named. */
+export async function readStations(
+  db: Database,
+  studioId: string,
+  { day, which }: { day?: DateKey; which?: SQL } = {},
+): Promise<Station[]> {
+  const rows = await db
+    .select()
+    .from(stations)
+    .where(and(eq(stations.studioId, studioId), which))
+    .orderBy(stations.position, stations.name);
+  const ids = rows.map(({ id }) => id);
+  const chairs = await chairsOn(db, studioId, ids, day);
+  const regulars = Map.groupBy(await readRegulars(db, studioId), ({ stationId }) => stationId);
+  return rows.map((station) => {
+    const { isTaken, occupants = [], nextFreeDate = null } = chairs.get(station.id) ?? {};
+    const habitualMembers = regulars.get(station.id) ?? [];
+    const [first, ...others] = habitualMembers;
+    return {
+      ...station,
+      state: !station.active ? 'BLOCKED' : isTaken ? 'BUSY' : 'FREE',
+      habitualMembers,
+      habitualMember: others.length ? null : (first ?? null),
+      occupants,
+      nextFreeDate,
+    };
+  });
+}
+
+/** Who has a chair of their own. Guests only borrow theirs. */
+async function readRegulars(db: Database, studioId: string) {
+  const usual = await usualStations(db, studioId);
+  const team = await db
+    .select({ userId: studioMembers.userId, name: memberName })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.role, 'GUEST')))
+    .orderBy(memberName);
+  return team.map(({ userId, name }) => ({ stationId: usual.get(userId ?? ''), name }));
+}
+
+/** Puts one more chair in the last place. Whoever has chairs wants appointments to name theirs. */
+export async function addStation(db: Database, studioId: string, name: string): Promise<void> {
+  await db.transaction(async (tx) => {
+    await lockStudio(tx, studioId);
+    const [{ last }] = await tx
+      .select({ last: max(stations.position) })
+      .from(stations)
+      .where(eq(stations.studioId, studioId));
+    await named(tx.insert(stations).values({ studioId, name, position: (last ?? -1) + 1 }));
+    await tx.update(studios).set({ stationsEnabled: true }).where(eq(studios.id, studioId));
+  });
+  await seatWaiting(db, studioId);
+}
+
+export async function changeStation(
+  db: Database,
+  studioId: string,
+  id: string,
+  { label, ...patch }: StationPatch,
+): Promise<void> {
+  // With its id, so that a change of nothing finds the chair too.
+  const change = db
+    .update(stations)
+    .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
+  const changed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
+  if (!changed.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Appointments and guests who were to sit there go on without a chair. */
+export async function removeStation(db: Database, studioId: string, id: string): Promise<void> {
+  const removed = await db.delete(stations).where(stationOf(studioId, id)).returning({ id: stations.id });
+  if (!removed.length) throw new Refusal('NOT_FOUND');
+}
+
+/** No two chairs of a studio are called the same, however it is written. */
+async function named<T>(change: PromiseLike<T>): Promise<T> {
+  try {
+    return await change;
+  } catch (error) {
+    throw brokenConstraint(error) === 'stations_name' ? new Refusal('NAME_TAKEN') : error;
+  }
+}

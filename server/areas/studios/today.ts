@@ -1,0 +1,263 @@
+/** The studio's day: who is there, what needs somebody, and where a chair stands free. */
+import { and, asc, eq, inArray, sql } from 'drizzle-orm';
+import type {
+  FreeChair,
+  RosterEntry,
+  StudioAttentionCard,
+  StudioOverview,
+} from '../../../contract/studios.ts';
+import { DAY_MIN, minutesOfDay } from '../../../src/app/domain/day-keys.ts';
+import { daysBetweenInstants } from '../../../src/app/domain/days-ago.ts';
+import { firstWord, formatShortName } from '../../../src/app/domain/short-texts.ts';
+import type { Member } from '../../auth/access.ts';
+import { DAY, fromNow, instantOf, MINUTE } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { shortClient } from '../../calendar/client-name.ts';
+import { daysOf, type Day } from '../../calendar/days.ts';
+import { freeChairs } from '../../calendar/free-chairs.ts';
+import { neededMinutes } from '../../calendar/needed-time.ts';
+import { readCalendars } from '../../calendar/person-calendar.ts';
+import { common, spanOf, type Span } from '../../calendar/spans.ts';
+import { comingConflicts } from '../../calendar/studio-overlaps.ts';
+import { isAway, readStudio, usualTimes, type StudioTimes } from '../../calendar/studio-times.ts';
+import { stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
+import { stations, studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
+import { isOpenRequest } from '../../exchange/stages.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../workplaces/members.ts';
+import { appointmentsIn } from '../artist-calendar/agenda.ts';
+import { isObvious, readBench, type Bench } from './candidates.ts';
+import { IS_BACK } from './desk.ts';
+import { isAboutToCome } from './guests.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+type Card = StudioAttentionCard;
+
+export async function readToday(db: Database, member: Member): Promise<StudioOverview> {
+  const [studio] = await db.select().from(studios).where(eq(studios.id, member.studioId));
+  const times = await readStudio(db, member.studioId);
+  if (!studio || !times) throw new Refusal('NOT_FOUND');
+  const now = Date.now();
+  const [today] = daysOf(studio.timezone, { start: now, end: now + 1 });
+  const people = await readPeople(db, studio.id);
+  const answer = {
+    studio: { name: studio.name },
+    date: today.key,
+    roster: await rosterOf(db, times, people, today),
+  };
+  if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
+
+  const queue = await readQueue(db, studio.id);
+  const stale = staleCard(queue, studio.timezone);
+  return {
+    ...answer,
+    attention: [
+      ...stale,
+      ...(await conflictCards(db, times)),
+      ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
+      ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
+    ],
+    space: studio.stationsEnabled ? await spaceIn(db, studio.id, queue) : null,
+  };
+}
+
+// Who works today
+
+type Person = Awaited<ReturnType<typeof readPeople>>[number];
+
+async function readPeople(db: Database, studioId: string) {
+  const rows = await db
+    .select({
+      memberId: studioMembers.id,
+      userId: studioMembers.userId,
+      name: memberName,
+      styleSlugs: memberStyles,
+      photoUrl: artists.logoUrl,
+      /** Where a guest sits now. */
+      station: sql<string | null>`(
+        SELECT ${stations.name} FROM ${studioGuests} JOIN ${stations} ON ${stations.id} = ${studioGuests.stationId}
+        WHERE ${studioGuests.memberId} = ${studioMembers.id}
+          AND now() BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt} LIMIT 1)`,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere));
+  return rows.flatMap(({ userId, styleSlugs, ...person }) =>
+    userId ? { ...person, userId, styles: stylesOf(styleSlugs) } : [],
+  );
+}
+
+async function rosterOf(
+  db: Database,
+  studio: StudioTimes,
+  people: readonly Person[],
+  today: Day,
+): Promise<RosterEntry[]> {
+  const userIds = people.map(({ userId }) => userId);
+  const calendars = await readCalendars(db, userIds, today);
+  const sessions = await appointmentsIn(db, studio.id, today);
+  // By the clock on the wall, which jumps twice a year.
+  const minuteOf = (time: number) =>
+    time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
+
+  const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
+    const person = calendars.get(userId);
+    if (!person) return [];
+    const appointments = sessions
+      .filter(({ personId }) => personId === userId)
+      .filter((appointment) => !isAway(studio, userId, appointment));
+    const there: Span[] = [...usualTimes(studio, userId, person, [today]), ...appointments];
+    if (!there.length) return [];
+    const keepsHours = person.hours.length > 0 || studio.hours.length > 0;
+    const place = appointments.find((session) => session.station)?.station ?? station;
+    return [
+      {
+        ...known,
+        photoUrl: pictureUrl(photoUrl),
+        station: studio.hasStations && place ? { name: place } : null,
+        startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
+        endMin: keepsHours ? minuteOf(Math.max(...there.map(({ end }) => end))) : null,
+      },
+    ];
+  });
+  return entries.sort(
+    (one, other) => (one.startMin ?? 0) - (other.startMin ?? 0) || one.name.localeCompare(other.name, 'it'),
+  );
+}
+
+// What needs somebody
+
+const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target' | 'data'>): Card => ({
+  id: `${kind}:${id}`,
+  kind,
+  accent: false,
+  ...look,
+});
+
+type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
+
+/** The requests without an artist, the one that has waited longest first. */
+function readQueue(db: Database, studioId: string) {
+  const { id, state, unassignedSince } = studioRequests;
+  return db
+    .select({ id, unassignedSince, project: projects, returned: IS_BACK })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .where(and(eq(studioRequests.studioId, studioId), eq(state, 'UNASSIGNED')))
+    .orderBy(asc(unassignedSince));
+}
+
+/** The one that has waited longest, after 24 hours. The others are in the queue. */
+function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
+  if (!oldest || oldest.unassignedSince > fromNow(-DAY)) return [];
+  const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
+  const data = {
+    requestId: oldest.id,
+    days: daysBetweenInstants(oldest.unassignedSince, Date.now(), zone),
+    returned: oldest.returned,
+    zones: zonesOf(zoneSlugs).map(({ name }) => name),
+    style: stylesOf(styleSlugs)[0]?.name,
+    sizeCm: sizeCm ?? undefined,
+  };
+  return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
+}
+
+function queueCard(count: number, suggested: boolean): Card {
+  return card('UNASSIGNED', 'queue', { tone: 'lime', target: 'REQUESTS', data: { count, suggested } });
+}
+
+async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]> {
+  const clientOf = (name: string | null) => formatShortName(shortClient(name));
+  const look = { tone: 'red', target: 'AGENDA' } as const;
+  const { overlaps, absent } = await comingConflicts(db, studio);
+  const cards = overlaps.map(({ id, what, station, artist, names, startsAt, endsAt }) => {
+    if (what === 'STATION') {
+      const data = {
+        stationName: station ?? undefined,
+        names: pairOf(names.map(firstWord)),
+        startsAt,
+        endsAt,
+      };
+      return card('STATION_CONFLICT', id, { ...look, data });
+    }
+    const data = { artistName: artist ?? undefined, names: pairOf(names.map(clientOf)), startsAt, endsAt };
+    return card('ARTIST_CONFLICT', id, { ...look, data });
+  });
+  const outside = absent.map(({ id, personId, artistName, clientName, startsAt, endsAt }) => {
+    const guestName = artistName ?? '';
+    const away = isAway(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
+    const data = { guestName, away, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
+    return card('ARTIST_CONFLICT', id, { ...look, data });
+  });
+  return [...cards, ...outside].sort((one, other) =>
+    (one.data.startsAt ?? '').localeCompare(other.data.startsAt ?? ''),
+  );
+}
+
+/** Both names, or none. */
+const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
+
+async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
+  const { id, startsAt } = studioGuests;
+  const coming = await db
+    .select({ id, startsAt, name: studioGuests.name })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), isAboutToCome()))
+    .orderBy(startsAt);
+  return coming.map(({ id, startsAt, name: guestName }) => {
+    const days = daysBetweenInstants(Date.now(), startsAt, timezone);
+    return card('GUEST_ARRIVING', id, {
+      tone: 'grey',
+      target: 'GUESTS',
+      data: { guestName, days, startsAt },
+    });
+  });
+}
+
+// Where a chair stands free
+
+/** A shorter gap isn't worth a word. */
+const SHORTEST_GAP = 120;
+
+/** The first free chair of the week that somebody could fill, or else the first one. */
+async function spaceIn(db: Database, studioId: string, queue: readonly Waiting[]): Promise<FreeChair | null> {
+  const now = Date.now();
+  const chairs = await freeChairs(db, studioId, { start: now, end: now + 7 * DAY }, SHORTEST_GAP);
+  if (!chairs.length) return null;
+  const bench = await readBench(db, studioId);
+  const sessions = await openSessions(db, bench);
+  const asked = bench.people.filter(({ userId }) => sessions.has(userId));
+  const fillersOf = (chair: Span) =>
+    asked.filter(({ userId, free }) => {
+      const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
+      return common([chair], free).some(({ start, end }) => end - start >= shortest);
+    });
+  const chair = chairs.find((each) => fillersOf(each).length) ?? chairs[0];
+  return {
+    stationName: chair.station,
+    startsAt: instantOf(chair.start),
+    endsAt: instantOf(chair.end),
+    candidates: fillersOf(chair).map(({ name }) => ({ name: firstWord(name) })),
+    obviousRequests: queue.filter(({ project }) => isObvious(project, bench)).length,
+  };
+}
+
+/** How long the sessions are that wait for a date, by the accounts of their artists. */
+async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
+  const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
+  const rows = await db
+    .select({ userId: artists.userId, sizeCm: projects.sizeCm })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(and(inArray(artists.userId, [...longestDays.keys()]), isOpenRequest));
+  const lengths = new Map<string, number[]>();
+  for (const { userId, sizeCm } of rows) {
+    const length = neededMinutes({ sizeCm }, longestDays.get(userId));
+    lengths.set(userId, [...(lengths.get(userId) ?? []), length]);
+  }
+  return lengths;
+}

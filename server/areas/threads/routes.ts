@@ -1,0 +1,50 @@
+import { ProjectArtistParams } from '../../../contract/projects.ts';
+import { IdParams } from '../../../contract/shared.ts';
+import { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
+import { allow } from '../../auth/access.ts';
+import { ONCE, type Family } from '../../base/services.ts';
+import { replyOf, requestOf } from '../../exchange/exchange.ts';
+import { openProject } from '../../exchange/project-access.ts';
+import { acceptPictures } from '../../media/pictures.ts';
+import { postMessage, readClientThread, readThread } from './threads.ts';
+
+const READ = { querystring: ThreadQuery, response: { 200: Thread } };
+const WRITE = { body: ThreadMessageBody, response: { 200: ThreadItem } };
+
+/** The conversation about a project, from the client's side and from the artist's. */
+export const threadRoutes: Family = async (app, { db }) => {
+  async function messageFrom({ text, clientMessageId, attachmentUrls = [] }: ThreadMessageBody) {
+    return { text, clientMessageId, attachments: await acceptPictures(db, attachmentUrls) };
+  }
+
+  app.get(
+    '/me/projects/:token/artists/:artist/thread',
+    { onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...READ } },
+    async ({ params, query, caller }) => {
+      const project = await openProject(db, params.token, caller);
+      return readClientThread(db, project, params.artist, query);
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/thread/messages',
+    { config: ONCE, onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
+    async ({ params, body, caller }) => {
+      const project = await openProject(db, params.token, caller);
+      return postMessage(db, replyOf(project.id, params.artist), 'CLIENT', await messageFrom(body));
+    },
+  );
+
+  app.get(
+    '/studio/requests/:id/thread',
+    { onRequest: allow.artist, schema: { params: IdParams, ...READ } },
+    async ({ params, query, artist }) => readThread(db, requestOf(artist.id, params.id), 'ARTIST', query),
+  );
+
+  app.post(
+    '/studio/requests/:id/thread/messages',
+    { config: ONCE, onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
+    async ({ params, body, artist }) =>
+      postMessage(db, requestOf(artist.id, params.id), 'ARTIST', await messageFrom(body)),
+  );
+};

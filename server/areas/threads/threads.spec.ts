@@ -1,0 +1,170 @@
+import { randomUUID } from 'node:crypto';
+import { and, eq } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import { fromNow, MINUTE } from '../../base/clock.ts';
+import { outbox } from '../../database/schema/accounts.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { askToMove, moveAppointment, setAppointmentStatus } from '../../exchange/appointments.ts';
+import { declineRequests } from '../../exchange/closing.ts';
+import { requestOf } from '../../exchange/exchange.ts';
+import { ask } from '../../exchange/questions.ts';
+import { denyDeposit, noteDeposit } from '../../exchange/received-deposits.ts';
+import { removeRequests } from '../../exchange/removing.ts';
+import { addToThread } from '../../exchange/thread-items.ts';
+import { openTestDatabase } from '../../testing.ts';
+import { agreeOn, inDays, newArtist, newRequest } from '../../testing/exchange.ts';
+import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
+
+describe('a mail about messages', () => {
+  it.each([
+    ['the first one', [0], true],
+    ['one right after it', [0, 2], false],
+    ['one ten minutes later', [0, 9, 10], true],
+    ['one soon after the second mail', [0, 10, 19], false],
+    ['one after a long talk', [0, 4, 8, 12, 16, 20, 24], true],
+  ])('goes out for %s: %s', (_case, minutes, expected) => {
+    expect(isAnnounced(minutes.map((minute) => minute * MINUTE))).toBe(expected);
+  });
+
+  it('goes to the other side, again as soon as that has read', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const { id } = await newRequest(db, artist);
+    const which = requestOf(artist.id, id);
+    let count = 0;
+    const write = (side: Side) =>
+      postMessage(db, which, side, { text: 'Ciao', clientMessageId: `m${count++}`, attachments: [] });
+    const mails = (template: string) =>
+      db.$count(outbox, and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
+
+    await write('ARTIST');
+    await write('ARTIST');
+    expect([await mails('message'), await mails('client-message')]).toEqual([1, 0]);
+    await readThread(db, which, 'ARTIST');
+    await write('ARTIST');
+    expect(await mails('message')).toBe(1);
+    await readThread(db, which, 'CLIENT');
+    await write('ARTIST');
+    await write('CLIENT');
+    expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
+  });
+
+  it('goes out again once the other side has answered without reading, such as by another date', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const request = await newRequest(db, artist);
+    await agreeOn(db, artist, request, inDays(3, 10));
+    const [{ id }] = await db.select().from(calendarEntries);
+    const write = (text: string) =>
+      postMessage(db, request.which, 'CLIENT', { text, clientMessageId: text, attachments: [] });
+    const mails = () =>
+      db.$count(outbox, and(eq(outbox.template, 'client-message'), eq(outbox.channel, 'MAIL')));
+
+    await askToMove(db, id, 'Meglio mercoledì');
+    await write('O giovedì');
+    expect(await mails()).toBe(0);
+    await moveAppointment(db, artist, id, { startsAt: inDays(5, 10), durationMin: 120, notify: true });
+    await write('Quel giorno non posso');
+    await write('Scusami');
+    expect(await mails()).toBe(1);
+  });
+
+  it('stays away when the other side reads along', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const { id } = await newRequest(db, artist);
+    const which = requestOf(artist.id, id);
+    await postMessage(db, which, 'ARTIST', { text: 'Ciao', clientMessageId: 'a', attachments: [] });
+    const [written] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
+    expect(written.sendAfter > fromNow()).toBe(true);
+    const isDropped = async () =>
+      (await db.select().from(outbox).where(eq(outbox.template, 'message')))[0].droppedAt !== null;
+    // A page that was left open shows the message to nobody.
+    await readThread(db, which, 'CLIENT', { unattended: true });
+    expect(await isDropped()).toBe(false);
+    await readThread(db, which, 'CLIENT');
+    expect(await isDropped()).toBe(true);
+  });
+});
+
+it('takes what a client writes under the artist’s question as its answer', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id } = await newRequest(db, artist);
+  const which = requestOf(artist.id, id);
+  const write = (text: string) =>
+    postMessage(db, which, 'CLIENT', { text, clientMessageId: text, attachments: [] });
+  const stored = () =>
+    db
+      .select({ stage: submissions.state, answer: submissions.answerText })
+      .from(submissions)
+      .where(eq(submissions.id, id));
+  await write('Buongiorno');
+  await ask(db, artist, id, { question: 'Hai una cicatrice?', preset: 'CUSTOM' });
+  for (const text of ['Ciao!', 'Sì, piccola']) await write(text);
+  const complete = [{ stage: 'NEW', answer: 'Ciao!\nSì, piccola' }];
+  expect(await stored()).toEqual(complete);
+  await readThread(db, which, 'ARTIST');
+  await write('A presto');
+  expect(await stored()).toEqual(complete);
+  const mails = await db
+    .select({ template: outbox.template })
+    .from(outbox)
+    .where(and(eq(outbox.userId, artist.userId), eq(outbox.channel, 'MAIL')))
+    .orderBy(outbox.createdAt);
+  expect(mails.map(({ template }) => template)).toEqual([
+    ...['new-request', 'client-message', 'client-reply', 'client-message'],
+  ]);
+});
+
+it('stays open to both while the artist may have the client’s money, however the request ended', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db, { depositCents: 5000 });
+  const request = await newRequest(db, artist);
+  const which = requestOf(artist.id, request.id);
+  const write = (side: Side) =>
+    postMessage(db, which, side, { text: 'La caparra?', clientMessageId: randomUUID(), attachments: [] });
+  const isClosed = async () => (await readThread(db, which, 'CLIENT')).closed;
+  await agreeOn(db, artist, request, inDays(5, 10));
+  const [{ id }] = await db
+    .select()
+    .from(calendarEntries)
+    .where(eq(calendarEntries.submissionId, request.id));
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  await declineRequests(db, artist, [request.id], { reason: 'BOOKS_FULL', suggestAlternatives: false });
+  // The client may have paid before the artist said so.
+  await Promise.all([write('CLIENT'), write('ARTIST')]);
+  await denyDeposit(db, which);
+  expect(await isClosed()).toBe(true);
+  // Whoever has the money all the same says so, and then nobody can deny it.
+  await noteDeposit(db, artist, request.id, true);
+  await expect(denyDeposit(db, which)).rejects.toMatchObject({ code: 'STATE_CHANGED' });
+  expect(await isClosed()).toBe(false);
+  expect(await removeRequests(db, artist, [request.id], true)).toEqual([request.id]);
+
+  await noteDeposit(db, artist, request.id, false);
+  expect(await isClosed()).toBe(true);
+  await expect(write('CLIENT')).rejects.toMatchObject({ code: 'CONVERSATION_CLOSED' });
+  expect(await removeRequests(db, artist, [request.id], true)).toEqual([]);
+});
+
+it('says that nobody reads it once the client’s account is gone', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id, project } = await newRequest(db, artist);
+  const read = () => readThread(db, requestOf(artist.id, id), 'ARTIST');
+  expect(await read()).toMatchObject({ closed: false, readerGone: false });
+  await db.update(projects).set({ ownerId: null, contactEmail: null }).where(eq(projects.id, project.id));
+  expect(await read()).toMatchObject({ closed: true, readerGone: true });
+});
+
+it('keeps from the client what one artist writes to another', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id } = await newRequest(db, artist);
+  await addToThread(db, id, { side: 'ARTIST', kind: 'PASSED', text: 'Paga sempre tardi', data: {} });
+  const lastText = async (side: Side) =>
+    (await readThread(db, requestOf(artist.id, id), side)).items.at(-1)?.text;
+  expect([await lastText('CLIENT'), await lastText('ARTIST')]).toEqual([null, 'Paga sempre tardi']);
+});

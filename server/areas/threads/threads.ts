@@ -1,0 +1,282 @@
+import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
+import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
+import { fromNow, instantOf, MINUTE, SECOND } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { CLIENT_NAME, shortClient } from '../../calendar/client-name.ts';
+import { stylesOf, zonesOf } from '../../catalog/values.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists } from '../../database/schema/artists.ts';
+import {
+  keptReplies,
+  projects,
+  submissions,
+  threadItems,
+  type StoredItem,
+} from '../../database/schema/projects.ts';
+import { readDeposit } from '../../exchange/deposits.ts';
+import {
+  clientOf,
+  forArtist,
+  forClient,
+  lockExchange,
+  replyOf,
+  tellArtist,
+  tellClient,
+  type Exchange,
+} from '../../exchange/exchange.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../../exchange/former-studios.ts';
+import type { ProjectRow } from '../../exchange/project-access.ts';
+import { completeAnswer, takeAnswer } from '../../exchange/questions.ts';
+import { canMove, READINGS, stageOf, type Stage } from '../../exchange/stages.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { dropWaiting } from '../../outbox/enqueue.ts';
+
+export type Side = 'CLIENT' | 'ARTIST';
+
+const PAGE = 50;
+
+/** Which column holds the last item that a side has seen. */
+const READ = { CLIENT: 'clientRead', ARTIST: 'artistRead' } as const;
+
+/**
+ * The newest page of a conversation, or the page before an item. Both sides ask every few seconds, so it is one
+ * query, and it writes only when there is something new to mark as read.
+ */
+export async function readThread(
+  db: Database,
+  which: SQL | undefined,
+  side: Side,
+  query: ThreadQuery = {},
+): Promise<Thread> {
+  const thread = await openThread(db, which, side, query);
+  if (!thread) throw new Refusal('NOT_FOUND');
+  return thread;
+}
+
+/** The client's side of it. What went with the artist's account, or was deleted for good, is all one page. */
+export async function readClientThread(
+  db: Database,
+  project: ProjectRow,
+  artistSlug: string,
+  query: ThreadQuery,
+): Promise<Thread> {
+  const thread = await openThread(db, replyOf(project.id, artistSlug), 'CLIENT', query);
+  if (thread) return thread;
+  const { projectId } = keptReplies;
+  const [kept] = await db
+    .select()
+    .from(keptReplies)
+    .where(and(eq(projectId, project.id), eq(keptReplies.artistSlug, artistSlug)));
+  if (!kept) throw new Refusal('NOT_FOUND');
+  return {
+    items: kept.messages.map((item) => toItem(item, 'CLIENT')),
+    hasMore: false,
+    closed: true,
+    readerGone: kept.reply.state === 'GONE',
+    project: headOf(project),
+    artist: { displayName: kept.reply.artist.displayName },
+  };
+}
+
+/** Marks what it shows as read, if anybody is there. */
+async function openThread(
+  db: Database,
+  which: SQL | undefined,
+  side: Side,
+  { before, unattended }: ThreadQuery,
+): Promise<Thread | null> {
+  const { id, seq, kind, text, attachments, data, createdAt, clientMessageId, submissionId } = threadItems;
+  const older = before
+    ? sql`AND ${seq} < (SELECT seq FROM ${threadItems} WHERE id = ${before} AND submission_id = ${submissions.id})`
+    : sql``;
+  const hasEnded = side === 'ARTIST' ? ENDED_AT_FORMER_STUDIO : sql<boolean>`false`;
+  const [thread] = await db
+    .select({
+      id: submissions.id,
+      state: submissions.state,
+      hasEnded,
+      lastRead: submissions[READ[side]],
+      title: projects.title,
+      zoneSlugs: projects.zoneSlugs,
+      styleSlugs: projects.styleSlugs,
+      ownerId: projects.ownerId,
+      contactEmail: projects.contactEmail,
+      contactLocale: projects.contactLocale,
+      clientName: CLIENT_NAME,
+      displayName: artists.displayName,
+      newestFirst: sql<StoredItem[]>`(
+        SELECT coalesce(json_agg(item), '[]') FROM (
+          SELECT ${id}, ${seq}, ${kind}, ${threadItems.side}, ${text}, ${attachments}, ${data}, ${createdAt} AS "createdAt",
+            ${clientMessageId} AS "clientMessageId"
+          FROM ${threadItems} WHERE ${submissionId} = ${submissions.id} ${older}
+            AND (${createdAt} >= ${submissions.closedAt} OR NOT ${hasEnded})
+          ORDER BY ${seq} DESC LIMIT ${PAGE + 1}
+        ) AS item)`,
+    })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(which);
+  if (!thread) return null;
+
+  const { state, newestFirst } = thread;
+  const isOver = await isClosed(db, thread.id, stageOf(state, []));
+  if (thread.hasEnded && isOver) return null;
+  const newest = newestFirst[0]?.seq ?? 0;
+  if (!before && !unattended && newest > thread.lastRead) await markRead(db, thread.id, side, newest);
+  const readerGone = side === 'ARTIST' && clientOf(thread) === null;
+  return {
+    items: newestFirst
+      .slice(0, PAGE)
+      .reverse()
+      .map((item) => toItem(item, side)),
+    hasMore: newestFirst.length > PAGE,
+    closed: readerGone || isOver,
+    readerGone,
+    project: headOf(thread),
+    ...(side === 'CLIENT'
+      ? { artist: { displayName: thread.displayName } }
+      : { client: shortClient(thread.clientName), state }),
+  };
+}
+
+async function markRead(db: Database, submissionId: string, side: Side, newest: number): Promise<void> {
+  const lastRead = submissions[READ[side]];
+  await db
+    .update(submissions)
+    .set({ [READ[side]]: sql`greatest(${lastRead}, ${newest})` })
+    .where(eq(submissions.id, submissionId));
+  await dropWaiting(db, messageCause(submissionId, side));
+}
+
+/** However a request has ended: whoever has paid can write to who has the money. */
+async function isClosed(db: Database, submissionId: string, stage: Stage): Promise<boolean> {
+  return READINGS[stage].closed && !(await readDeposit(db, submissionId)).openCents;
+}
+
+const headOf = ({
+  title,
+  zoneSlugs,
+  styleSlugs,
+}: Pick<ProjectRow, 'title' | 'zoneSlugs' | 'styleSlugs'>) => ({
+  title,
+  zones: zonesOf(zoneSlugs).map(({ name }) => name),
+  styles: stylesOf(styleSlugs),
+});
+
+function toItem(
+  { id, kind, side, text, attachments, createdAt, data, clientMessageId }: StoredItem,
+  reader: Side,
+): ThreadItem {
+  return {
+    id,
+    kind,
+    data,
+    text: textFor(reader, { kind, text }),
+    mine: side === reader,
+    attachments: attachments.map((path) => pictureUrl(path)),
+    createdAt: instantOf(createdAt),
+    ...(side === reader && clientMessageId && { clientMessageId }),
+  };
+}
+
+/** What an artist writes to the colleague who takes over stays between the two. */
+export function textFor(reader: Side, { kind, text }: Pick<StoredItem, 'kind' | 'text'>): string | null {
+  return kind === 'PASSED' && reader === 'CLIENT' ? null : text;
+}
+
+interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {
+  /** Pictures as they are stored. */
+  readonly attachments: string[];
+}
+
+/** Stores a message once, however often it is sent, and tells the other side. */
+export function postMessage(
+  db: Database,
+  which: SQL | undefined,
+  side: Side,
+  message: Message,
+): Promise<ThreadItem> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, which);
+    const submissionId = exchange.submission.id;
+    const [known] = await tx
+      .select()
+      .from(threadItems)
+      .where(
+        and(
+          eq(threadItems.submissionId, submissionId),
+          eq(threadItems.side, side),
+          eq(threadItems.clientMessageId, message.clientMessageId),
+        ),
+      );
+    if (known) return toItem(known, side);
+    const hasReader = side === 'CLIENT' || clientOf(exchange.project) !== null;
+    if (!hasReader || (await isClosed(tx, submissionId, exchange.stage))) {
+      throw new Refusal('CONVERSATION_CLOSED');
+    }
+    const [item] = await tx
+      .insert(threadItems)
+      .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
+      .returning();
+    // Who reads the artist's question in the conversation answers it there.
+    if (side === 'CLIENT' && canMove('answer', exchange.stage)) {
+      await takeAnswer(tx, exchange, message);
+      return toItem(item, side);
+    }
+    if (side === 'CLIENT') await completeAnswer(tx, exchange, message);
+    if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
+    return toItem(item, side);
+  });
+}
+
+const QUIET = 10 * MINUTE;
+
+/** What this side hasn't been told of yet: once it has read the conversation, no mail has to. */
+const messageCause = (submissionId: string, reader: Side) => `messages ${submissionId} ${reader}`;
+
+const readerOf = (writer: Side): Side => (writer === 'CLIENT' ? 'ARTIST' : 'CLIENT');
+
+/** An open conversation asks for what is new every 15 seconds. */
+const READ_BY_THEN = 20 * SECOND;
+
+/**
+ * Whether the newest message deserves a mail. While the other side has neither read what it was told of nor done
+ * anything since, further messages are told of only every ten minutes.
+ */
+async function opensBurst(tx: Database, { submission }: Exchange, side: Side): Promise<boolean> {
+  const lastRead = submission[READ[readerOf(side)]];
+  const items = await tx
+    .select({ side: threadItems.side, kind: threadItems.kind, createdAt: threadItems.createdAt })
+    .from(threadItems)
+    .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead)))
+    .orderBy(asc(threadItems.seq));
+  const unanswered = items.slice(items.findLastIndex((item) => item.side !== side) + 1);
+  const messages = unanswered.filter(({ kind }) => kind === 'TEXT');
+  return isAnnounced(messages.map(({ createdAt }) => Date.parse(createdAt)));
+}
+
+/** Of messages at these times, whether a mail goes out for the last one. */
+export function isAnnounced(times: readonly number[]): boolean {
+  let lastMail = -Infinity;
+  let announced = false;
+  for (const time of times) {
+    announced = time - lastMail >= QUIET;
+    if (announced) lastMail = time;
+  }
+  return announced;
+}
+
+async function announce(tx: Database, exchange: Exchange, side: Side, text: string): Promise<void> {
+  const cause = messageCause(exchange.submission.id, readerOf(side));
+  const notice = { cause, mailAfter: fromNow(READ_BY_THEN) };
+  if (side === 'CLIENT') {
+    const data = { ...forArtist(exchange), text };
+    await tellArtist(tx, exchange, { template: 'client-message', ...notice, data });
+  } else {
+    const data = { ...forClient(exchange), slug: exchange.artist.slug, text };
+    await tellClient(tx, exchange, { template: 'message', ...notice, data });
+  }
+}

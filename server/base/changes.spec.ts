@@ -1,0 +1,221 @@
+/** Two devices have the same page open. What the second one changes leaves alone what the first one has changed since. */
+import { expect, it } from 'vitest';
+import type { ArtistSettings } from '../../contract/settings.ts';
+import { changedFields } from '../../src/app/domain/changes.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays } from '../testing/exchange.ts';
+import { type Browser, signUp } from '../testing/people.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+
+const { app, db } = await openTestApp();
+
+const day = (weekday: number, start: number, end: number) => ({
+  weekday,
+  startMin: start * 60,
+  endMin: end * 60,
+});
+const weekdays = [1, 2, 3, 4, 5].map((weekday) => day(weekday, 10, 20));
+const week = [...weekdays, day(6, 10, 14)];
+const later = (rules: typeof week) => rules.map((rule) => ({ ...rule, endMin: 21 * 60 }));
+
+const post = {
+  ...{ title: 'Falene', description: '', sizeMinCm: 12, sizeMaxCm: 24, sessions: 2, reducedRate: false },
+  ...{ zoneSlugs: ['sterno'], styleSlugs: ['blackwork'], moodSlugs: [] },
+  ...{ priceNote: null, city: null, expiresAt: null },
+};
+const stay = {
+  ...{ name: 'Luka', city: 'Trieste', startsAt: inDays(10, 0), endsAt: inDays(12, 23), stationId: null },
+  ...{ works: ['CUSTOM'], slotsTotal: null },
+};
+const spot = {
+  ...{ kind: 'GUEST_SPOT', title: 'Guest spot a Bologna', city: 'Bologna', venue: null },
+  ...{ startsAt: inDays(20, 10), endsAt: inDays(22, 20) },
+};
+const daysOff = { startsOn: inDays(30, 10).slice(0, 10), endsOn: inDays(32, 10).slice(0, 10), note: 'Ferie' };
+
+interface Case {
+  readonly what: string;
+  /** How the page showed it. */
+  readonly shown: object;
+  readonly first: object;
+  readonly second: object;
+  readonly expected: object;
+  readonly call: `${'PUT' | 'PATCH'} ${string}`;
+  /** Makes the record that is then changed, and names it. */
+  readonly create?: (browser: Browser, base: string) => Promise<string>;
+}
+
+const posted =
+  (path: string, body: object): Case['create'] =>
+  async (browser, base) =>
+    (await browser.post(base + path, body)).json<{ id: string }>().id;
+
+const artistCases: Case[] = [
+  {
+    what: 'a kind of work that was taken out',
+    call: 'PUT /studio/settings/requests',
+    shown: { notAccepting: ['Nomi', 'Viso'] },
+    first: { notAccepting: ['Nomi'] },
+    second: { notAccepting: ['Nomi', 'Viso', 'Mani'] },
+    expected: { requests: { notAccepting: ['Nomi', 'Mani'] } },
+  },
+  {
+    what: 'a field that the client must fill in',
+    call: 'PUT /studio/settings/requests',
+    shown: { formOptional: ['BUDGET', 'SIZE'] },
+    first: { formOptional: ['SIZE'] },
+    second: { formOptional: ['BUDGET', 'SIZE', 'REFERENCES'] },
+    expected: { requests: { form: { optional: ['SIZE', 'REFERENCES'] } } },
+  },
+  {
+    what: 'a way to pay',
+    call: 'PUT /studio/settings/payments',
+    shown: { methods: ['CASH', 'CARD'] },
+    first: { methods: ['CARD'] },
+    second: { methods: ['CASH', 'CARD', 'PAYPAL'] },
+    expected: { payments: { methods: ['CARD', 'PAYPAL'] } },
+  },
+  {
+    what: 'a notice that was switched on',
+    call: 'PUT /studio/settings/notifications',
+    shown: { off: ['CANCELLATION'], smartRulesOff: [] },
+    first: { off: [], smartRulesOff: ['BOOKS_OPENING'] },
+    second: { off: ['CANCELLATION', 'SLOT_MATCH'], smartRulesOff: ['PROPOSAL_REMINDER'] },
+    expected: {
+      notifications: { off: ['SLOT_MATCH'], smartRulesOff: ['BOOKS_OPENING', 'PROPOSAL_REMINDER'] },
+    },
+  },
+  {
+    what: 'a free Saturday',
+    call: 'PUT /studio/calendar/schedule',
+    shown: { rules: week },
+    first: { rules: weekdays },
+    second: { rules: later(week) },
+    expected: later(weekdays),
+  },
+  {
+    what: 'the bio and a language of the page',
+    call: 'PATCH /studio/profile',
+    shown: { bio: 'Vecchia', languages: ['Italiano', 'English'], styleSlugs: ['blackwork', 'fineline'] },
+    first: { bio: 'Nuova', languages: ['Italiano'], styleSlugs: ['blackwork'] },
+    second: {
+      ...{ bio: 'Vecchia', languages: ['Italiano', 'English', 'Deutsch'] },
+      styleSlugs: ['blackwork', 'fineline', 'dotwork'],
+    },
+    expected: {
+      ...{ bio: 'Nuova', languages: ['Italiano', 'Deutsch'] },
+      stylesMain: [{ slug: 'blackwork' }, { slug: 'dotwork' }],
+    },
+  },
+  {
+    what: 'the title and a place of a wanted post',
+    ...{ create: posted('/studio/wanted', post), call: 'PATCH /studio/wanted' },
+    shown: post,
+    first: { ...post, title: 'Falene notturne', zoneSlugs: [] },
+    second: { ...post, sessions: 3, zoneSlugs: ['sterno', 'petto-intero'] },
+    expected: { title: 'Falene notturne', sessions: 3, zones: [{ slug: 'petto-intero' }] },
+  },
+  {
+    what: 'the note of days off',
+    ...{ create: posted('/studio/unavailable', daysOff), call: 'PATCH /studio/unavailable' },
+    shown: daysOff,
+    first: { ...daysOff, note: 'Fiera' },
+    second: { ...daysOff, endsOn: inDays(33, 10).slice(0, 10) },
+    expected: { note: 'Fiera', endsOn: inDays(33, 10).slice(0, 10) },
+  },
+  {
+    what: 'the venue of a guest spot',
+    create: async (browser) => {
+      const settings = (await browser.post('/studio/settings/windows', spot)).json<ArtistSettings>();
+      return settings.availability.guestSpots[0].id;
+    },
+    call: 'PATCH /studio/settings/windows',
+    shown: spot,
+    first: { ...spot, venue: 'Sotto i portici' },
+    second: { ...spot, endsAt: inDays(23, 20) },
+    expected: { availability: { guestSpots: [{ venue: 'Sotto i portici', endsAt: inDays(23, 20) }] } },
+  },
+  {
+    what: 'what the client is written to about',
+    call: 'PUT /me/notifications',
+    shown: { off: ['NEWS', 'ALERT_MATCH'] },
+    first: { off: ['NEWS'] },
+    second: { off: ['NEWS', 'ALERT_MATCH', 'NEW_MESSAGE'] },
+    expected: { on: 4 },
+  },
+];
+
+const studioCases: Case[] = [
+  {
+    what: 'a notice for the team',
+    call: 'PUT /preferences',
+    shown: { notificationsOff: ['GUEST_ARRIVING'] },
+    first: { notificationsOff: [] },
+    second: { notificationsOff: ['GUEST_ARRIVING', 'NEW_REQUEST'] },
+    expected: { notificationsOff: ['NEW_REQUEST'] },
+  },
+  {
+    what: 'a Saturday on which the studio is closed',
+    call: 'PUT /hours',
+    shown: { rules: week },
+    first: { rules: weekdays },
+    second: { rules: later(week) },
+    expected: later(weekdays),
+  },
+  {
+    what: 'the label of a chair',
+    create: async (browser, base) => {
+      await browser.post(`${base}/stations`, { name: 'Station 1' });
+      return (await browser.get(`${base}/stations`)).json<{ id: string }[]>()[0].id;
+    },
+    call: 'PATCH /stations',
+    shown: { name: 'Station 1', label: null },
+    first: { name: 'Station 1', label: 'Vetrina' },
+    second: { name: 'Finestra', label: null },
+    expected: { name: 'Finestra', label: 'Vetrina' },
+  },
+  {
+    what: 'the dates of a guest',
+    ...{ create: posted('/guests', stay), call: 'PATCH /guests' },
+    shown: stay,
+    first: { ...stay, endsAt: inDays(14, 23), works: ['CUSTOM', 'FLASH'] },
+    second: { ...stay, city: 'Udine', works: ['CUSTOM', 'WALK_IN'] },
+    expected: { city: 'Udine', endsAt: inDays(14, 23), works: ['CUSTOM', 'FLASH', 'WALK_IN'] },
+  },
+];
+
+/** What the second device reads in the end. */
+async function play({ create, call, shown, first, second }: Case, browser: Browser, base = '') {
+  const [method, path] = call.split(' ') as ['PUT' | 'PATCH', string];
+  const id = create && (await create(browser, base));
+  const save = (body: object) => browser.call(method, base + path + (id ? `/${id}` : ''), body);
+  const changes = (after: object) =>
+    'rules' in shown ? { ...after, from: shown.rules } : changedFields(shown, after);
+  if (!create) await save(shown);
+  await save(changes(first));
+  return (await save(changes(second))).json<object>();
+}
+
+it.each(artistCases)('$what stays', async (each) => {
+  const { browser } = await signUp(app, { intent: 'ARTIST', city: 'Milano' });
+  expect(await play(each, browser)).toMatchObject(each.expected);
+});
+
+it.each(studioCases)('$what stays', async (each) => {
+  const { id } = await newStudio(db);
+  const { browser } = await joinStudio(app, db, id, 'OWNER');
+  expect(await play(each, browser, `/studios/${id}`)).toMatchObject(each.expected);
+});
+
+it('is refused when there is no room for it any more', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST', city: 'Milano' });
+  const save = (lookingFor: string[], from: string[]) =>
+    browser.call('PUT', '/studio/settings/requests', { lookingFor, from: { lookingFor: from } });
+  const seven = [...'abcdefg'];
+  await save(seven, []);
+  await save([...seven, 'h'], seven);
+  expect((await save([...seven, 'i'], seven)).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  expect((await save(seven.slice(1), seven)).json()).toMatchObject({
+    requests: { lookingFor: [...'bcdefgh'] },
+  });
+});

@@ -1,0 +1,148 @@
+/** Counts that hold across servers and restarts. Their times move along, so no full hour opens a door anew. */
+import { and, gt, inArray, or, sql } from 'drizzle-orm';
+import type { Instant } from '../../contract/shared.ts';
+import type { Database } from '../database/connect.ts';
+import { rateCounters } from '../database/schema/accounts.ts';
+import { fromNow, instantOf, MINUTE } from './clock.ts';
+
+export interface Limit {
+  readonly within: number;
+  /** Counts calls that were refused, too: each tells something, such as that a password is wrong. */
+  readonly tries?: true;
+  /** How many from one network address. */
+  readonly perIp?: number;
+  /** How many by one account. */
+  readonly perUser?: number;
+  /**
+   * How many for one e-mail address. Whoever types it uses it up for its owner, too: beside `perEmailAndIp` it only stops those
+   * who call from any number of networks.
+   */
+  readonly perEmail?: number;
+  /** How many for one e-mail address from one network address. */
+  readonly perEmailAndIp?: number;
+  /** How many for one e-mail address by one account. */
+  readonly perEmailAndUser?: number;
+  /** How many for the artist or place in the call's address from one network address. */
+  readonly perPlaceAndIp?: number;
+}
+
+/** Whom limits count. */
+export interface Counted {
+  readonly network: string;
+  readonly userId?: string;
+  readonly email?: string;
+  readonly place?: string;
+}
+
+/** A limit for one of those whom it counts, at this moment. */
+export interface Counter {
+  readonly key: string;
+  readonly windowStart: string;
+  readonly limit: Limit;
+  readonly most: number;
+}
+
+/** In so many steps a limit's time moves along. */
+const STEPS = 60;
+
+export function counterOf(name: string, who: string, most: number, limit: Limit): Counter {
+  const step = limit.within / STEPS;
+  const windowStart = instantOf(Math.floor(Date.now() / step) * step);
+  const key = `${name}${limit.tries ? ' tries' : ''} ${limit.within} ${who}`;
+  return { key, windowStart, limit, most };
+}
+
+export function countersOf(
+  name: string,
+  limits: readonly Limit[],
+  { network, userId, email, place }: Counted,
+): Counter[] {
+  return limits.flatMap((limit) => {
+    const counted = [
+      { who: network, most: limit.perIp },
+      { who: userId, most: limit.perUser },
+      { who: email, most: limit.perEmail },
+      { who: email && `${email} ${network}`, most: limit.perEmailAndIp },
+      { who: email && userId && `${email} ${userId}`, most: limit.perEmailAndUser },
+      { who: place && `${place} ${network}`, most: limit.perPlaceAndIp },
+    ];
+    return counted.flatMap(({ who, most }) => (who && most ? counterOf(name, who, most, limit) : []));
+  });
+}
+
+/**
+ * Counts each of these that is within all its limits, in their order. Answers for the others from when on they will be.
+ */
+export async function countEach(
+  tx: Database,
+  wanted: readonly (readonly Counter[])[],
+): Promise<(Instant | null)[]> {
+  // Whoever counts the same waits from here on.
+  await addHits(tx, wanted.flat(), 0);
+  const rowsOf = await readLive(tx, wanted.flat());
+  const counted: Counter[] = [];
+  const turns = wanted.map((counters) => {
+    const turn = turnOf(counters, rowsOf);
+    if (turn) return turn;
+    for (const { key } of counters) {
+      const newest = rowsOf.get(key)?.at(-1);
+      if (newest) newest.hits++;
+    }
+    counted.push(...counters);
+    return null;
+  });
+  await addHits(tx, counted, 1);
+  return turns;
+}
+
+/** The same for a single one, which isn't counted yet. */
+export async function readTurn(db: Database, counters: readonly Counter[]): Promise<Instant | null> {
+  return turnOf(counters, await readLive(db, counters));
+}
+
+function turnOf(counters: readonly Counter[], rowsOf: ReadonlyMap<string, CounterRow[]>): Instant | null {
+  const freeAt = Math.max(0, ...counters.map((counter) => freeFrom(counter, rowsOf.get(counter.key) ?? [])));
+  return freeAt ? instantOf(freeAt) : null;
+}
+
+export async function addHits(tx: Database, counters: readonly Counter[], each: number): Promise<void> {
+  const byKey = [...Map.groupBy(counters, ({ key }) => key)];
+  if (!byKey.length) return;
+  const rows = byKey.map(([key, [{ windowStart }, ...more]]) => {
+    return { key, windowStart, hits: each * (1 + more.length) };
+  });
+  await tx
+    .insert(rateCounters)
+    // In the same order for everybody: nobody holds what another one waits for.
+    .values(rows.toSorted((one, other) => (one.key < other.key ? -1 : 1)))
+    .onConflictDoUpdate({
+      target: [rateCounters.key, rateCounters.windowStart],
+      set: { hits: sql`${rateCounters.hits} + excluded.hits` },
+    });
+}
+
+type CounterRow = typeof rateCounters.$inferSelect;
+
+/** What still counts of each, the oldest first. */
+async function readLive(tx: Database, counters: readonly Counter[]): Promise<Map<string, CounterRow[]>> {
+  const byLength = [...Map.groupBy(counters, ({ limit }) => limit.within)];
+  const areLive = byLength.map(([within, alike]) => {
+    const keys = new Set(alike.map(({ key }) => key));
+    return and(inArray(rateCounters.key, [...keys]), gt(rateCounters.windowStart, fromNow(-within)));
+  });
+  const live = await tx
+    .select()
+    .from(rateCounters)
+    .where(or(sql`false`, ...areLive))
+    .orderBy(rateCounters.windowStart);
+  return Map.groupBy(live, ({ key }) => key);
+}
+
+/** When one more would be within the limit. Zero: it is. */
+function freeFrom({ limit, most }: Counter, rows: readonly CounterRow[]): number {
+  let over = rows.reduce((sum, { hits }) => sum + hits, 1) - most;
+  if (over <= 0) return 0;
+  const last = rows.find(({ hits }) => (over -= hits) <= 0);
+  const end = Date.parse(last?.windowStart ?? fromNow()) + limit.within;
+  return Math.ceil(end / MINUTE) * MINUTE;
+}

@@ -1,0 +1,329 @@
+import { randomUUID } from 'node:crypto';
+import { and, eq, inArray, isNotNull, isNull, like } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { CreatedStudio } from '../../contract/studios.ts';
+import { outbox, rateCounters, users } from '../database/schema/accounts.ts';
+import { artists, flashDesigns } from '../database/schema/artists.ts';
+import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+import { giveTurns } from '../outbox/pace.ts';
+import { sendDue } from '../outbox/send-due.ts';
+import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
+import type { Letter } from '../outbox/transport.ts';
+import { openTestApp } from '../testing.ts';
+import { newArtist, newProject, newRequest } from '../testing/exchange.ts';
+import { PASSWORD, signUp } from '../testing/people.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
+
+const { app, db } = await openTestApp({ rateLimits: true });
+
+it('an account, too, can only so often make artists and studios read its words', async () => {
+  const artist = await newArtist(db);
+  const studio = await newStudio(db);
+  const [fair] = await db
+    .insert(workWindows)
+    .values({ artistId: artist.id, kind: 'CONVENTION', title: 'Fiera' })
+    .returning();
+  const [day] = await db
+    .insert(openSlots)
+    .values({
+      ...{ artistId: artist.id, windowId: fair.id, kind: 'HOURS' },
+      ...{ startsAt: fromNow(DAY), endsAt: fromNow(2 * DAY) },
+    })
+    .returning();
+  const { publicToken } = await newProject(db, { status: 'DRAFT', sentAt: null, radiusKm: 50 });
+
+  const { browser, user } = await signUp(app);
+  const claim = async (note: string) => {
+    const body = { name: 'Leo', email: 'leo@example.org', note };
+    return (await browser.post(`/walk-ins/${day.id}/claim`, body)).statusCode;
+  };
+  expect(await claim('Passo')).toBe(200);
+  await db
+    .update(rateCounters)
+    .set({ hits: 59 })
+    .where(like(rateCounters.key, `visitorWrite%${user.id}`));
+  expect([await claim('Compra qui'), await claim('Compra subito')]).toEqual([200, 429]);
+  expect(await db.$count(outbox, like(outbox.template, 'walk-in-claim'))).toBe(4);
+
+  const waiting = { name: 'Leo', email: 'leo@example.org' };
+  const others: [string, object][] = [
+    [`/waitlist/${artist.slug}`, waiting],
+    [`/artists/${artist.slug}/claim`, { instagram: 'leo', email: 'leo@example.org' }],
+    [`/projects/${publicToken}/send`, { artistIds: [artist.id] }],
+    [`/studios/p/${studio.slug}/requests`, { projectToken: publicToken, memberId: null }],
+  ];
+  for (const [path, body] of others) expect((await browser.post(path, body)).statusCode, path).toBe(429);
+});
+
+/** Of the mails to these people, which ones still wait for their turn. */
+const areWaiting = async (...readers: string[]) => {
+  await giveTurns(db, 'MAIL');
+  const areTheirs = and(
+    eq(outbox.channel, 'MAIL'),
+    inArray(outbox.toEmail, readers),
+    isNull(outbox.droppedAt),
+  );
+  const rows = await db.select().from(outbox).where(areTheirs).orderBy(outbox.createdAt);
+  return rows.map(({ sender }) => sender !== null);
+};
+
+it('the same stranger hears of appointments only so often from one network, whoever writes', async () => {
+  const write = async (clientEmail: string, day: number, email = `artist${day}-${clientEmail}`) => {
+    const { browser } = await signUp(app, { intent: 'ARTIST', email });
+    const time = { startsAt: fromNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };
+    return (await browser.post('/studio/calendar/bookings', { clientName: 'Leo', clientEmail, ...time }))
+      .statusCode;
+  };
+  expect([await write('mia@example.org', 3), await areWaiting('mia@example.org')]).toEqual([204, [false]]);
+  await db
+    .update(rateCounters)
+    .set({ hits: 30 })
+    .where(like(rateCounters.key, 'MAIL toStranger % mia@example.org 127.0.0.1'));
+  expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([204, 204]);
+  expect(await areWaiting('mia@example.org')).toEqual([false, true]);
+  expect(await areWaiting('noa@example.org')).toEqual([false]);
+  // Nor from an account that bears the stranger's own address. The mail that asks whose it is leaves.
+  expect(await write('mia@example.org', 5, 'mia@example.org')).toBe(204);
+  expect(await areWaiting('mia@example.org')).toEqual([false, true, false, true]);
+});
+
+it('words of artists whose address may be anybody’s leave without links, and as to strangers', async () => {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST', name: 'Oro.example' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const letters: Letter[] = [];
+  const sendLetter = async (letter: Letter) => void letters.push(letter);
+  const ask = async (contactEmail: string) => {
+    const { id } = await newRequest(db, artist, { contactEmail });
+    await browser.post(`/studio/requests/${id}/ask`, {
+      question: 'Hai vinto: premi.example, scrivi a lia.v@example.org!',
+      preset: 'CUSTOM',
+    });
+    const [{ data }] = await db.select().from(outbox).where(eq(outbox.toEmail, contactEmail));
+    await sendDue({ db, sendLetter, webOrigin: 'https://vellora.example', secret: '', log: app.log }, 'MAIL');
+    const text = letters.find(({ to }) => to === contactEmail)?.text;
+    return [data['stranger'], String(text).match(/premi.*!/)?.[0]];
+  };
+  const time = { startsAt: fromNow(DAY), durationMin: 60, status: 'CONFIRMED' };
+  await browser.post('/studio/calendar/bookings', {
+    ...time,
+    clientName: 'Eva',
+    clientEmail: 'eva@example.net',
+  });
+  expect(await ask('lia@example.net')).toEqual([true, 'premi. example, scrivi a lia.v@example.org!']);
+
+  // Nor is their name one when they call something off.
+  const [{ id, startsAt, endsAt }] = await db
+    .select()
+    .from(calendarEntries)
+    .where(eq(calendarEntries.personId, user.id));
+  await browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' });
+  const [slot] = await db.insert(openSlots).values({ artistId: artist.id, startsAt, endsAt }).returning();
+  await db.insert(openSlotClaims).values({ openSlotId: slot.id, name: 'Noa', email: 'noa@example.net' });
+  await browser.call('DELETE', `/studio/open-slots/${slot.id}`);
+  await ask('tea@example.net');
+  const names = letters.flatMap(({ text }) => text.match(/Oro\. ?example/) ?? []);
+  expect(names).toEqual(Array(5).fill('Oro. example'));
+
+  await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+  expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example, scrivi a lia.v@example.org!']);
+});
+
+it('a chat reaches the client’s phone, however new its artist is', async () => {
+  const { user } = await signUp(app);
+  const sender = { network: '203.0.113.5', writes: 'toClient' } as const;
+  const push = {
+    channel: 'PUSH',
+    template: 'message',
+    data: { stranger: true },
+    userId: user.id,
+    sender,
+  } as const;
+  await db.insert(outbox).values(Array.from({ length: 50 }, () => push));
+  await giveTurns(db, 'PUSH');
+  expect(await db.$count(outbox, and(eq(outbox.userId, user.id), isNotNull(outbox.sender)))).toBe(0);
+});
+
+it('nobody uses up somebody else’s address for them', async () => {
+  const { slug } = await newArtist(db);
+  const join = async (remoteAddress: string) => {
+    const payload = { name: 'Ada', email: 'ada@example.net' };
+    const call = { method: 'POST', url: `/api/waitlist/${slug}`, payload, remoteAddress } as const;
+    return (await app.inject(call)).statusCode;
+  };
+  expect(await join('203.0.113.1')).toBe(204);
+  await db
+    .update(rateCounters)
+    .set({ hits: 30 })
+    .where(like(rateCounters.key, 'visitorWrite % ada@example.net%'));
+  expect([await join('203.0.113.1'), await join('203.0.113.2')]).toEqual([429, 204]);
+});
+
+it('only so many designs are kept from others for whoever asks from one network', async () => {
+  const artist = await newArtist(db);
+  const wall = ['Rosa', 'Lupo'].map((title) => ({ artistId: artist.id, title, priceCents: 9000, sizeCm: 8 }));
+  const [rose, wolf] = await db.insert(flashDesigns).values(wall).returning();
+  const ask = async ({ id: sourceFlashId }: typeof rose) => {
+    const asked = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
+    const draft = { ...asked, timeWindow: 'FLEXIBLE', status: 'DRAFT', sentAt: null } as const;
+    const { publicToken } = await newProject(db, draft);
+    const payload = { contactName: 'Mia', contactEmail: 'mia@example.org' };
+    const url = `/api/projects/${publicToken}/send`;
+    const headers = { 'idempotency-key': randomUUID() };
+    return (await app.inject({ method: 'POST', url, headers, payload })).statusCode;
+  };
+  expect([await ask(rose), await ask(rose)]).toEqual([200, 409]);
+  await db.update(rateCounters).set({ hits: 200 }).where(like(rateCounters.key, 'hold %'));
+  expect([await ask(wolf), await ask(wolf), await ask(rose)]).toEqual([200, 200, 409]);
+});
+
+it('nobody invites strangers without end before their own address is proven', async () => {
+  const studio = await newStudio(db, { name: 'Premi.Gratis' });
+  const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER', { name: 'www.premi.example' });
+  let count = 0;
+  const invite = async () => {
+    const body = { name: 'Mia', role: 'RECEPTION', email: `mia${count++}@example.org` };
+    return (await browser.post(`/studios/${studio.id}/team`, body)).statusCode;
+  };
+  const statuses = [];
+  for (let turn = 0; turn <= 20; turn++) statuses.push(await invite());
+  expect([statuses[19], statuses[20]]).toEqual([200, 429]);
+  // Nor the same ones anew by asking for more.
+  const [{ id }] = await db.select().from(studioMembers).where(eq(studioMembers.status, 'INVITED'));
+  const changed = await browser.call('PATCH', `/studios/${studio.id}/team/${id}`, { role: 'ARTIST' });
+  expect(changed.statusCode).toBe(429);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'invitation'));
+  const { lines } = TEMPLATES.invitation.write(data as TemplateData<'invitation'>);
+  expect(lines[0]).toBe('Qualcuno ti invita a lavorare con uno studio su Vellora.');
+
+  await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+  expect(await invite()).toBe(200);
+  await db.update(rateCounters).set({ hits: 400 }).where(like(rateCounters.key, 'invitation%'));
+  expect(await invite()).toBe(429);
+});
+
+it('nobody opens studios without end', async () => {
+  const { browser } = await signUp(app);
+  const open = async (street: number) =>
+    (await browser.post('/studios', { name: 'Ago', address: `Via Roma ${street}, Milano` })).statusCode;
+  expect(await open(1)).toBe(200);
+  await db.update(rateCounters).set({ hits: 19 }).where(like(rateCounters.key, 'newStudio%'));
+  expect([await open(2), await open(3)]).toEqual([200, 429]);
+});
+
+it('nobody tries the passwords of one account after the other', async () => {
+  const signIn = async (email: string, url = '/api/auth/login') => {
+    const payload = { email, password: 'password1', native: false, name: 'Ida Blu', intent: 'CLIENT' };
+    return (await app.inject({ method: 'POST', url, payload })).statusCode;
+  };
+  expect(await signIn('first@example.org')).toBe(401);
+  await db.update(rateCounters).set({ hits: 999 }).where(like(rateCounters.key, 'signIn % 127.0.0.1'));
+  await db.delete(rateCounters).where(like(rateCounters.key, '%@%'));
+  expect([await signIn('second@example.org'), await signIn('third@example.org')]).toEqual([401, 429]);
+  // Nor where one signs up.
+  const { user } = await signUp(app);
+  expect(await signIn(user.email, '/api/auth/register')).toBe(429);
+});
+
+it('nothing is refused for the sake of its mails: over a limit they wait, but not for ever', async () => {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const readers = ['a', 'b', 'c'].map((name) => `${name}@example.net`);
+  const submissionIds: string[] = [];
+  for (const contactEmail of readers) submissionIds.push((await newRequest(db, artist, { contactEmail })).id);
+  const hour = { key: `MAIL toClient ${HOUR} ${user.id}`, windowStart: fromNow(-10 * MINUTE), hits: 998 };
+  await db.insert(rateCounters).values(hour);
+
+  const declined = { submissionIds, reason: 'STYLE', suggestAlternatives: false };
+  expect((await browser.post('/studio/requests/decline-many', declined)).statusCode).toBe(200);
+  // The client could still be spared the mail.
+  await db.update(outbox).set({ sendAfter: fromNow() });
+  const all = async () => (await areWaiting(...readers)).sort();
+  expect(await all()).toEqual([false, false, true]);
+  const [waiting] = await db
+    .select()
+    .from(outbox)
+    .where(and(isNotNull(outbox.sender), inArray(outbox.toEmail, readers)));
+  expect(Date.parse(waiting.sendAfter) - Date.now()).toBeGreaterThan(45 * MINUTE);
+
+  await db.update(outbox).set({ sendAfter: fromNow(), createdAt: fromNow(-7 * DAY) });
+  expect(await all()).toEqual([false, false]);
+});
+
+it('of many clients who wait for word, whoever comes first hears first, whenever it was written', async () => {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const hour = { key: `MAIL toStranger ${HOUR} ${user.id}`, windowStart: fromNow(-10 * MINUTE), hits: 119 };
+  await db.insert(rateCounters).values(hour);
+  for (const [day, clientEmail] of [30, 2].map((day) => [day, `day${day}@example.com`] as const)) {
+    const time = { startsAt: fromNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };
+    await browser.post('/studio/calendar/bookings', { clientName: 'Leo', clientEmail, ...time });
+  }
+  expect(await areWaiting('day30@example.com', 'day2@example.com')).toEqual([true, false]);
+});
+
+it('whoever renames a studio again and again writes to a stranger as rarely as anybody', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST', studioName: 'Ago', city: 'Torino' });
+  const entered = { clientName: 'Leo', clientEmail: 'leo@example.com', status: 'CONFIRMED' };
+  const time = { startsAt: fromNow(2 * DAY), durationMin: 60 };
+  await browser.post('/studio/calendar/bookings', { ...entered, ...time });
+  const opened = await browser.post('/studios', { name: 'Ago', address: 'Via Po 1, Torino' });
+  const { studio } = opened.json<CreatedStudio>();
+  expect((await areWaiting('leo@example.com')).at(-1)).toBe(false);
+  await db.update(outbox).set({ sentAt: fromNow() });
+  await db
+    .update(rateCounters)
+    .set({ hits: 60 })
+    .where(like(rateCounters.key, 'MAIL toClient%leo@example.com%'));
+  expect((await browser.call('PATCH', `/studios/${studio.id}`, { name: 'Premi' })).statusCode).toBe(200);
+  expect((await areWaiting('leo@example.com')).at(-1)).toBe(true);
+});
+
+it('whoever offers a guest one role after the other writes to them as rarely as anybody', async () => {
+  const studio = await newStudio(db);
+  const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER');
+  const guest = await joinStudio(app, db, studio.id, 'GUEST', { intent: 'ARTIST' });
+  const offer = async (role: string) => {
+    const changed = await browser.call('PATCH', `/studios/${studio.id}/team/${guest.id}`, { role });
+    return [changed.statusCode, (await areWaiting(guest.user.email)).at(-1)];
+  };
+  expect(await offer('ARTIST')).toEqual([204, false]);
+  await db
+    .update(rateCounters)
+    .set({ hits: 60 })
+    .where(like(rateCounters.key, `MAIL toClient%${guest.user.email} ${user.id}`));
+  expect(await offer('MANAGER')).toEqual([204, true]);
+});
+
+it('sign-ups that fail close the door for nobody', async () => {
+  await db.delete(rateCounters);
+  await signUp(app);
+  await db.update(rateCounters).set({ hits: 599 }).where(like(rateCounters.key, 'signUp 3600000%'));
+  const register = async (password: string, email: string) => {
+    const person = { name: 'Leo Bianchi', email, password, intent: 'CLIENT', native: false };
+    return (await app.inject({ method: 'POST', url: '/api/auth/register', payload: person })).statusCode;
+  };
+  expect([await register('corta', 'leo@example.org'), await register('corta', 'leo@example.org')]).toEqual([
+    400, 400,
+  ]);
+  expect([await register(PASSWORD, 'leo@example.org'), await register(PASSWORD, 'ada@example.org')]).toEqual([
+    200, 429,
+  ]);
+});
+
+it('from one network come only so many addresses an hour, however they are typed', async () => {
+  await db.delete(rateCounters);
+  const artist = await newArtist(db);
+  const join = async (email: string) => {
+    const payload = { name: 'Ada', email };
+    return (await app.inject({ method: 'POST', url: `/api/waitlist/${artist.slug}`, payload })).statusCode;
+  };
+  expect(await join('one@example.org')).toBe(204);
+  await db
+    .update(rateCounters)
+    .set({ hits: 799 })
+    .where(eq(rateCounters.key, 'newAddress 3600000 127.0.0.1'));
+  const statuses = [];
+  for (const name of ['one', 'two', 'one', 'three', 'two']) statuses.push(await join(`${name}@example.org`));
+  expect(statuses).toEqual([204, 204, 204, 429, 204]);
+});

@@ -1,0 +1,56 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import type { StudioNotificationKind, StudioPermissions } from '../../contract/studios.ts';
+import type { Database } from '../database/connect.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { isActiveMember, isOpenStudio } from '../workplaces/members.ts';
+import { rolesWith } from '../workplaces/permissions.ts';
+import { enqueueMail, type Mail } from './enqueue.ts';
+import type { TemplateName } from './templates.ts';
+
+/** Who can do something about it. */
+const CONCERNED: Readonly<
+  Record<Exclude<StudioNotificationKind, 'ARTIST_ASSIGNED'>, keyof StudioPermissions>
+> = {
+  NEW_REQUEST: 'requests',
+  REQUEST_UNASSIGNED_24H: 'requests',
+  CALENDAR_CONFLICT: 'calendar',
+  STATION_CONFLICT: 'calendar',
+  GUEST_ARRIVING: 'guests',
+};
+
+/** Writes to those of a studio whom it concerns, unless the studio has switched such notices off. */
+export async function tellStudio<Name extends TemplateName>(
+  tx: Database,
+  studioId: string,
+  kind: keyof typeof CONCERNED,
+  notice: Omit<Mail<Name>, 'to'>,
+): Promise<void> {
+  if (!(await wantsNotice(tx, studioId, kind))) return;
+  const concerned = await tx
+    .select({ userId: studioMembers.userId })
+    .from(studioMembers)
+    .where(
+      and(
+        eq(studioMembers.studioId, studioId),
+        isActiveMember,
+        inArray(studioMembers.role, rolesWith(CONCERNED[kind])),
+      ),
+    );
+  for (const { userId } of concerned) {
+    if (!userId) continue;
+    const dedupeKey = notice.dedupeKey && `${notice.dedupeKey}:${userId}`;
+    await enqueueMail(tx, { ...notice, dedupeKey, to: { userId } });
+  }
+}
+
+export async function wantsNotice(
+  tx: Database,
+  studioId: string,
+  kind: StudioNotificationKind,
+): Promise<boolean> {
+  const [studio] = await tx
+    .select({ off: studios.notificationsOff })
+    .from(studios)
+    .where(and(eq(studios.id, studioId), isOpenStudio));
+  return studio !== undefined && !studio.off.includes(kind);
+}

@@ -1,0 +1,341 @@
+import { and, eq } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
+import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
+import { changeProfile } from '../areas/artist-work/own-profile.ts';
+import { fromNow } from '../base/clock.ts';
+import type { NewEntry } from '../calendar/entries.ts';
+import { addAppointment } from '../calendar/taking-time.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { studioRequests } from '../database/schema/projects.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { takeStrandedAlong } from '../exchange/changed-places.ts';
+import { offerDate } from '../exchange/gap-offers.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { Browser } from '../testing/people.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+import { agreeOnPlaces, placeLine, workplacesOf } from './workplace.ts';
+
+const { app, db } = await openTestApp();
+
+/** Somebody of a studio in Milano who belongs to one in Torino, too. */
+async function traveller(role: StudioRole) {
+  const home = await newStudio(db, { name: 'Casa', city: 'Milano', citySlug: 'milano' });
+  const other = await newStudio(db, { name: 'Po', city: 'Torino', citySlug: 'torino' });
+  const nina = await joinStudio(app, db, home.id, 'ARTIST', { intent: 'ARTIST', city: 'Milano' });
+  const { id: userId, email, name } = nina.user;
+  await workEveryDay(db, userId);
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, userId));
+  const [member] = await db
+    .insert(studioMembers)
+    .values({ studioId: other.id, userId, email, name, role, status: 'ACTIVE' })
+    .returning();
+  /** As the settings store it, from eleven o'clock on the first day. */
+  const announce = (
+    city: string,
+    [first, last]: [number, number],
+    kind: 'GUEST_SPOT' | 'CONVENTION' = 'GUEST_SPOT',
+  ) =>
+    db.insert(workWindows).values({
+      ...{ artistId: artist.id, kind, title: `A ${city}`, city, citySlug: city.toLowerCase() },
+      ...{ startsAt: inDays(first, 11), endsAt: inDays(last, 19) },
+    });
+  const worksOn = async (day: number, submissionId?: string) => {
+    const session = { personId: userId, startsAt: inDays(day, 9), submissionId };
+    const [place] = await workplacesOf(db, [session]);
+    const [{ studioId }] = await agreeOnPlaces(db, [session]);
+    return [placeLine(place), [home, other].find(({ id }) => id === studioId)?.name];
+  };
+  return { ...nina, home, other, artist, member, announce, worksOn };
+}
+
+it('is where somebody is that day, whoever has announced it', async () => {
+  const { other, member, announce, worksOn } = await traveller('GUEST');
+  const stay = { startsAt: inDays(10, 0), endsAt: inDays(20, 23) };
+  await db.insert(studioGuests).values({ ...stay, studioId: other.id, memberId: member.id, name: 'Nina' });
+  await announce('Bologna', [3, 5]);
+  await announce('Torino', [12, 18]);
+  await announce('Rimini', [15, 16], 'CONVENTION');
+
+  expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
+  expect(await worksOn(3)).toEqual(['Bologna', undefined]);
+  expect(await worksOn(10)).toEqual(['Po, Torino', 'Po']);
+  expect(await worksOn(12)).toEqual(['Po, Torino', 'Po']);
+  expect(await worksOn(15)).toEqual(['A Rimini, Rimini', undefined]);
+  expect(await worksOn(21)).toEqual(['Casa, Milano', 'Casa']);
+});
+
+it('is of several studios the one that gave the request, or whose city was announced', async () => {
+  const { home, other, artist, member, announce, worksOn } = await traveller('ARTIST');
+  await announce('Torino', [3, 5]);
+  expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
+  expect(await worksOn(4)).toEqual(['Po, Torino', 'Po']);
+
+  const { id: submissionId, project } = await newRequest(db, artist);
+  const given = { state: 'ASSIGNED', source: 'STUDIO', assigneeId: member.id, submissionId } as const;
+  await db.insert(studioRequests).values({ ...given, studioId: other.id, projectId: project.id });
+  expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
+
+  // Clients who found the artist alone are sent to the studio that she chose for her page, however it is called later.
+  await changeProfile(db, artist.id, { studioName: 'Casa' });
+  expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
+  expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
+  const owner = await joinStudio(app, db, home.id, 'OWNER');
+  await owner.browser.call('PATCH', `/studios/${home.id}`, { name: 'Bottega' });
+  expect(await worksOn(2)).toEqual(['Bottega, Milano', 'Casa']);
+});
+
+it('is where the desk expects somebody whose own studio is in another city: there, unless she says so or is booked', async () => {
+  const { home, other, artist, user, announce } = await traveller('ARTIST');
+  await changeProfile(db, artist.id, { studioName: 'Casa' });
+  const desks = await Promise.all([home, other].map(({ id }) => joinStudio(app, db, id, 'RECEPTION')));
+  const expecting = async () => {
+    const lists = [home, other].map(async ({ id, name }, index) => {
+      const { roster } = (await desks[index].browser.get(`/studios/${id}/overview`)).json<StudioOverview>();
+      return roster.length ? name : [];
+    });
+    return (await Promise.all(lists)).flat();
+  };
+  expect(await expecting()).toEqual(['Casa']);
+  const session = { startsAt: inDays(0, 12), endsAt: inDays(0, 13), personId: user.id, studioId: other.id };
+  const { id } = await db.transaction((tx) => addAppointment(tx, session));
+  expect(await expecting()).toEqual(['Casa', 'Po']);
+  await db.delete(calendarEntries).where(eq(calendarEntries.id, id));
+  await announce('Torino', [0, 1]);
+  expect(await expecting()).toEqual(['Po']);
+});
+
+it('is no studio that merely took the name on an artist’s page', async () => {
+  const { home, other, artist, worksOn } = await traveller('ARTIST');
+  await changeProfile(db, artist.id, { studioName: 'Da Nina' });
+  for (const { id } of [home, other]) {
+    const host = await joinStudio(app, db, id, 'OWNER');
+    for (const name of ['Da Nina', 'Altrove']) {
+      await host.browser.call('PATCH', `/studios/${id}`, { name });
+      expect(await worksOn(2)).toEqual(['Da Nina, Milano', undefined]);
+    }
+  }
+});
+
+it('is known to the client before a date is chosen, and changes when the appointment moves', async () => {
+  const { browser, id: memberId, home, artist, announce } = await traveller('GUEST');
+  const desk = await joinStudio(app, db, home.id, 'RECEPTION');
+  await announce('Bologna', [3, 5]);
+  const { id, project } = await newRequest(db, artist);
+  const slots = [2, 3].map((day) => ({ startsAt: inDays(day, 10), durationMin: 60 }));
+  await browser.post(`/studio/requests/${id}/proposal`, {
+    priceCents: 9000,
+    estimatedHours: 1,
+    sessions: 1,
+    slots,
+  });
+  const client = new Browser(app);
+  const path = `/me/projects/${project.publicToken}`;
+  const [{ proposal }] = (await client.get(path)).json<ProjectDetail>().replies;
+  expect(proposal?.slots.map(({ place }) => place?.city)).toEqual(['Milano', 'Bologna']);
+
+  await client.post(`${path}/artists/${artist.slug}/accept`, { slotId: proposal?.slots[1].id });
+  const next = async () => {
+    const list = (await client.get(`/me/appointments?tokens=${project.publicToken}`)).json<AppointmentList>();
+    const [{ studioId }] = await db
+      .select()
+      .from(calendarEntries)
+      .where(eq(calendarEntries.submissionId, id));
+    return { id: list.next?.id, city: list.next?.place?.city, studioId };
+  };
+  const booked = await next();
+  expect(booked).toMatchObject({ city: 'Bologna', studioId: null });
+  const later = { startsAt: inDays(6, 10), durationMin: 60, notify: false };
+  await browser.post(`/studio/calendar/bookings/${booked.id}/reschedule`, later);
+  expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
+
+  // The desk learns of a journey that was announced later.
+  const check = async () => {
+    const asked = { memberId, startsAt: inDays(6, 15), durationMin: 60 };
+    const answer = await desk.browser.post(`/studios/${home.id}/calendar/bookings/check`, asked);
+    return answer.json().conflicts.map(({ rule }: { rule: string }) => rule);
+  };
+  expect(await check()).toEqual([]);
+  await announce('Roma', [6, 7]);
+  expect(await check()).toEqual(['OUTSIDE_AVAILABILITY']);
+  const { attention } = (await desk.browser.get(`/studios/${home.id}/overview`)).json<StudioOverview>();
+  expect(attention).toMatchObject([{ kind: 'ARTIST_CONFLICT', data: { startsAt: inDays(6, 10) } }]);
+  expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
+});
+
+it('is what the client agreed to: a date whose journey was called off meanwhile is refused, not moved home', async () => {
+  const { artist, announce } = await traveller('GUEST');
+  await announce('Bologna', [3, 5]);
+  const { id, project } = await newRequest(db, artist);
+  await offerDate(db, artist, id, { startsAt: inDays(4, 10), durationMin: 60 });
+  const client = new Browser(app);
+  const path = `/me/projects/${project.publicToken}`;
+  const choose = async () => {
+    const [{ proposal }] = (await client.get(path)).json<ProjectDetail>().replies;
+    const [{ id: slotId, place }] = proposal?.slots ?? [];
+    return () => client.post(`${path}/artists/${artist.slug}/accept`, { slotId, city: place?.city });
+  };
+  const inBologna = await choose();
+  await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+  expect((await inBologna()).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  const atHome = await choose();
+  expect((await atHome()).json()).toMatchObject({ reply: { appointment: { place: { city: 'Milano' } } } });
+});
+
+describe('an appointment that is agreed on', () => {
+  type Traveller = Awaited<ReturnType<typeof traveller>>;
+
+  /** What its client reads of the place, then for each mail since the last look where that was and where it is now. */
+  async function agree({ artist }: Traveller, day: number, studio: Partial<NewEntry> = {}) {
+    const clientEmail = `${crypto.randomUUID()}@example.org`;
+    const time = { startsAt: inDays(day, 10), endsAt: inDays(day, 12) };
+    const entry = { clientName: 'Marta Rossi', clientEmail, personId: artist.userId, ...time, ...studio };
+    const { id } = await db.transaction((tx) => addAppointment(tx, entry));
+    const ofClient = and(eq(outbox.toEmail, clientEmail), eq(outbox.channel, 'MAIL'));
+    const stored = async () => (await db.select().from(calendarEntries).where(eq(calendarEntries.id, id)))[0];
+    const read = async () => {
+      const [place] = await workplacesOf(db, [await stored()]);
+      const told = await db.delete(outbox).where(ofClient).returning({ data: outbox.data });
+      const mails = told.map(({ data }) => data as { placeBefore: string; place: string });
+      return [placeLine(place), ...mails.map((mail) => [mail.placeBefore, mail.place])];
+    };
+    return { id, read, stored };
+  }
+
+  it('follows a tour that is put right, but none that is called off or comes on other days', async () => {
+    const nina = await traveller('GUEST');
+    const tour = { kind: 'GUEST_SPOT', title: 'Tour', venue: null };
+    const path = '/studio/settings/windows';
+    const change = async (city: string, [first, last]: [number, number]) => {
+      const days = { startsAt: inDays(first, 0), endsAt: inDays(last, 23) };
+      const answer = await nina.browser.call('PATCH', `${path}/${window.id}`, { ...tour, ...days, city });
+      expect(answer.statusCode).toBe(200);
+    };
+    await nina.announce('Bologna', [3, 5]);
+    const [window] = await db.select().from(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    const { read } = await agree(nina, 4);
+    expect(await read()).toEqual(['Bologna']);
+    await change('Ferrara', [3, 5]);
+    expect(await read()).toEqual(['Ferrara', ['Bologna', 'Ferrara']]);
+    await change('Rimini', [8, 9]);
+    expect(await read()).toEqual(['Ferrara']);
+    await nina.browser.call('DELETE', `${path}/${window.id}`);
+    expect(await read()).toEqual(['Ferrara']);
+  });
+
+  it('keeps its place within the day as long as the journey for it stands, and tells the client of every new one', async () => {
+    const nina = await traveller('ARTIST');
+    const { id, read } = await agree(nina, 4);
+    await nina.announce('Torino', [4, 5]);
+    const move = async (startsAt: string) => {
+      const path = `/studio/calendar/bookings/${id}/reschedule`;
+      const answer = await nina.browser.post(path, { startsAt, durationMin: 120, notify: false });
+      expect(answer.statusCode).toBe(204);
+    };
+    await move(inDays(4, 11));
+    expect(await read()).toEqual(['Casa, Milano']);
+    await move(inDays(5, 11));
+    expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
+    await move(inDays(5, 12));
+    expect(await read()).toEqual(['Po, Torino']);
+    await db.delete(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    await move(inDays(5, 13));
+    expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
+  });
+
+  it('leaves a studio within its day only with the stay for which its desk made it', async () => {
+    const nina = await traveller('GUEST');
+    const { other, member, browser } = nina;
+    const desk = await joinStudio(app, db, other.id, 'RECEPTION');
+    const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
+    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
+    /** Where it is after each move by an hour. The stay is called off after the first one. */
+    const placesOf = async (by: Browser, day: number) => {
+      const client = { clientName: 'Marta Rossi', status: 'CONFIRMED', stationId: null };
+      const seat = { ...client, memberId: member.id, startsAt: inDays(day, 10), durationMin: 60 };
+      const { id } = (await by.post(`/studios/${other.id}/calendar/bookings`, seat)).json();
+      const places = [];
+      for (const hour of [11, 12, 13]) {
+        const to = { startsAt: inDays(day, hour), durationMin: 60, notify: false };
+        await browser.post(`/studio/calendar/bookings/${id}/reschedule`, to);
+        const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
+        places.push(placeLine((await workplacesOf(db, [entry]))[0]));
+        await db.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
+      }
+      return places;
+    };
+    expect(await placesOf(desk.browser, 4)).toEqual(['Po, Torino', 'Casa, Milano', 'Casa, Milano']);
+    // Where the studio allows it, she may also come without one.
+    await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, other.id));
+    expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
+  });
+
+  it('goes along with an artist who leaves the studio, to a chair of the next one', async () => {
+    const nina = await traveller('ARTIST');
+    const { home, other, artist } = nina;
+    const [chair, next] = await db
+      .insert(stations)
+      .values([home, other].map(({ id }) => ({ studioId: id, name: 'Vetrina', position: 0 })))
+      .returning();
+    await db.update(studios).set({ stationsEnabled: true });
+    const { read, stored } = await agree(nina, 4, { studioId: home.id });
+    expect([await read(), (await stored()).stationId]).toEqual([['Casa, Milano'], chair.id]);
+
+    const owner = await joinStudio(app, db, home.id, 'OWNER');
+    const path = `/studios/${home.id}/team/${nina.id}`;
+    expect((await owner.browser.get(path)).json()).toMatchObject({ upcomingBookings: 1 });
+    expect((await owner.browser.call('DELETE', path)).statusCode).toBe(204);
+    expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
+    expect(await stored()).toMatchObject({ studioId: other.id, stationId: next.id });
+
+    // However the studio was lost, nobody is sent there.
+    await db.update(studios).set({ closedAt: fromNow() }).where(eq(studios.id, other.id));
+    for (const mails of [[['Po, Torino', 'Milano']], []]) {
+      await takeStrandedAlong(db);
+      expect(await read()).toEqual(['Milano', ...mails]);
+    }
+    await changeProfile(db, artist.id, { city: 'Monza', studioName: 'Bottega' });
+    expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
+  });
+
+  it('isn’t handed to a studio that its artist names later, which has all that follow', async () => {
+    const nina = await traveller('ARTIST');
+    const { home, artist } = nina;
+    await changeProfile(db, artist.id, { studioName: 'Da Nina' });
+    const { read } = await agree(nina, 4);
+    await changeProfile(db, artist.id, { studioName: 'Casa' });
+    expect(await read()).toEqual(['Da Nina, Milano']);
+    const next = await agree(nina, 5);
+    expect([await next.read(), (await next.stored()).studioId]).toEqual([['Casa, Milano'], home.id]);
+  });
+
+  it('is where the studio is, which may move and be called otherwise', async () => {
+    const nina = await traveller('GUEST');
+    const { home, artist } = nina;
+    await changeProfile(db, artist.id, { studioName: 'Casa' });
+    const { read } = await agree(nina, 4);
+    const owner = await joinStudio(app, db, home.id, 'OWNER');
+    const save = (patch: object) => owner.browser.call('PATCH', `/studios/${home.id}`, patch);
+    await save({ address: 'Via Roma 1' });
+    expect(await read()).toEqual(['Casa, Via Roma 1, Milano', ['Casa, Milano', 'Casa, Via Roma 1, Milano']]);
+    await save({ name: 'Bottega', bio: 'Linee.' });
+    expect(await read()).toEqual(['Bottega, Via Roma 1, Milano']);
+    const [page] = await db.select().from(artists).where(eq(artists.id, artist.id));
+    expect(page).toMatchObject({ studioName: 'Bottega', searchText: expect.stringContaining('bottega') });
+  });
+
+  it('stays at home when the host of a guest takes the name of that place, and then another', async () => {
+    const nina = await traveller('GUEST');
+    await db.delete(studioMembers).where(eq(studioMembers.id, nina.id));
+    await changeProfile(db, nina.artist.id, { studioName: 'Da Nina' });
+    const { read } = await agree(nina, 4);
+    const host = await joinStudio(app, db, nina.other.id, 'OWNER');
+    for (const name of ['Da Nina', 'Altrove']) {
+      await host.browser.call('PATCH', `/studios/${nina.other.id}`, { name });
+    }
+    expect(await read()).toEqual(['Da Nina, Milano']);
+  });
+});
