@@ -6,7 +6,7 @@ import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newArtist, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { inDays, workEveryDay } from '../testing/exchange.ts';
 import { signUp } from '../testing/people.ts';
 import { closeAllFullBooks } from './closing-books.ts';
 
@@ -49,13 +49,6 @@ it('closes books with no free hour ahead only for artists who want that, and tel
   expect(await books({ status: 'OPEN', autoCloseWhenFull: false })).toBe('OPEN');
   // It hadn't left yet, and was taken back.
   expect(await mails()).toEqual([{ data: {} }]);
-});
-
-it('tells artists who keep their books open that their limit is reached', async () => {
-  const artist = await newArtist(db, { requestLimit: 2 });
-  for (let request = 0; request < 3; request++) await newRequest(db, artist);
-  const mail = and(eq(outbox.userId, artist.userId), eq(outbox.template, 'books-limit'));
-  expect(await db.$count(outbox, and(mail, eq(outbox.channel, 'MAIL')))).toBe(1);
 });
 
 it('closes books whose last free hours go by, but none that have one within their days', async () => {

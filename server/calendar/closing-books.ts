@@ -1,9 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { submissions } from '../database/schema/projects.ts';
-import type { Owner } from '../exchange/exchange.ts';
-import { isOpenRequest } from '../exchange/stages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { isCalendarFull } from './availability.ts';
 
@@ -11,7 +8,7 @@ import { isCalendarFull } from './availability.ts';
 export const booksCause = (artistId: string) => `books ${artistId}`;
 
 /** Closes open books for the artist, who is told why. */
-async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
+export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
   const { booksClosedAt, booksOpenedAt } = artistSettings;
   // Of an opening that nobody was told of yet followers still have to hear.
   const closedAt = sql`CASE WHEN coalesce(${booksOpenedAt}, '-infinity') < ${booksClosedAt}
@@ -30,37 +27,6 @@ async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FUL
     .returning({ userId: artists.userId });
   const cause = booksCause(artistId);
   if (closed) await enqueueMail(tx, { template: 'books-closed', to: closed, cause, data: { reason } });
-}
-
-/** Closes the books that have as many open requests as the artist wants. */
-export async function closeBooksAtLimit(tx: Database, artistId: string): Promise<void> {
-  const books = await countAgainstLimit(tx, artistId);
-  if (books?.closes && books.open >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
-}
-
-/** One request more may fill the books. Where they stay open all the same, the artist hears of it. */
-export async function countNewRequest(tx: Database, artist: Owner): Promise<void> {
-  const books = await countAgainstLimit(tx, artist.id);
-  if (!books) return;
-  const { open, limit, closes } = books;
-  if (closes && open >= limit) await closeBooks(tx, artist.id, 'LIMIT');
-  else if (open === limit) {
-    const [to, cause] = [{ userId: artist.userId }, booksCause(artist.id)];
-    await enqueueMail(tx, { template: 'books-limit', to, cause, data: { limit } });
-  }
-}
-
-/** Null without a limit, or when the books are closed already. */
-async function countAgainstLimit(tx: Database, artistId: string) {
-  const [books] = await tx
-    .select({ limit: artistSettings.requestLimit, closes: artistSettings.closeAtLimit })
-    .from(artistSettings)
-    .where(and(eq(artistSettings.artistId, artistId), eq(artistSettings.booksOpen, true)))
-    // Two requests that arrive at once are counted one after the other.
-    .for('update');
-  if (!books?.limit) return null;
-  const open = and(eq(submissions.artistId, artistId), isOpenRequest);
-  return { limit: books.limit, closes: books.closes, open: await tx.$count(submissions, open) };
 }
 
 const closesWhenFull = and(artistSettings.booksOpen, artistSettings.autoCloseWhenFull);

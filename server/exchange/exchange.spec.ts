@@ -1296,3 +1296,10 @@ it('tells both sides in words that their languages have', async () => {
     { content: expect.stringContaining('SUMMARY:Tattoo bei Nina Ferri') },
   ]);
 });
+
+it('tells artists who keep their books open that their limit is reached', async () => {
+  const artist = await newArtist(db, { requestLimit: 2 });
+  for (let request = 0; request < 3; request++) await newRequest(db, artist);
+  const mail = and(eq(outbox.userId, artist.userId), eq(outbox.template, 'books-limit'));
+  expect(await db.$count(outbox, and(mail, eq(outbox.channel, 'MAIL')))).toBe(1);
+});

@@ -2,7 +2,6 @@ import { and, eq } from 'drizzle-orm';
 import { fromNow } from '../base/clock.ts';
 import { Refusal } from '../base/errors.ts';
 import { shortClient } from '../calendar/client-name.ts';
-import { countNewRequest } from '../calendar/closing-books.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
@@ -10,6 +9,7 @@ import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { isStillHere } from './exchange.ts';
 import { holdDesign } from './flash-holds.ts';
 import type { ProjectRow } from './project-access.ts';
+import { countNewRequest } from './request-limit.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, type Undoable } from './undo.ts';
 

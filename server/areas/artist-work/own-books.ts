@@ -4,10 +4,11 @@ import { booksStatus } from '../../artists/books.ts';
 import { fromNow, isPast, MINUTE } from '../../base/clock.ts';
 import { Refusal } from '../../base/errors.ts';
 import { isCalendarFull } from '../../calendar/availability.ts';
-import { booksCause, closeBooksAtLimit, closeBooksWhenFull } from '../../calendar/closing-books.ts';
+import { booksCause, closeBooksWhenFull } from '../../calendar/closing-books.ts';
 import type { Database } from '../../database/connect.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
 import type { Owner } from '../../exchange/exchange.ts';
+import { closeBooksAtLimit } from '../../exchange/request-limit.ts';
 import { dropWaiting } from '../../outbox/enqueue.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
