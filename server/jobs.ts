@@ -13,13 +13,8 @@ import type { Settings } from './base/settings.ts';
 import { closeAllFullBooks } from './calendar/closing-books.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
 import { takeStrandedAlong } from './exchange/changed-places.ts';
-import {
-  extendMissedDeadlines,
-  releaseUnpaidDates,
-  remindOfAppointments,
-  remindOfProposals,
-  warnOfUnpaidDates,
-} from './exchange/reminders.ts';
+import { extendMissedDeadlines, releaseUnpaidDates, warnOfUnpaidDates } from './exchange/deadlines.ts';
+import { remindOfAppointments, remindOfProposals } from './exchange/reminders.ts';
 import { ABANDONED, EXPIRED } from './forgetting.ts';
 import { groundStoredDrawings } from './media/grounds.ts';
 import { deleteUnusedPictures } from './media/unused-pictures.ts';

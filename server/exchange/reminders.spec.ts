@@ -10,14 +10,9 @@ import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchan
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate } from './choices.ts';
+import { extendMissedDeadlines, releaseUnpaidDates, warnOfUnpaidDates } from './deadlines.ts';
 import { propose } from './proposals.ts';
-import {
-  extendMissedDeadlines,
-  releaseUnpaidDates,
-  remindOfAppointments,
-  remindOfProposals,
-  warnOfUnpaidDates,
-} from './reminders.ts';
+import { remindOfAppointments, remindOfProposals } from './reminders.ts';
 
 const { db } = await openTestDatabase();
 beforeEach(async () => void (await db.delete(outbox)));

@@ -1,113 +1,18 @@
-/** What happens to offers and appointments with time alone. */
-import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
+/** What clients are reminded of. */
+import { and, eq, gte, isNotNull, isNull, lte, max, notExists, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../auth/person.ts';
 import { DAY, fromNow, HOUR, isPast } from '../base/clock.ts';
 import { isToCome } from '../calendar/entries.ts';
-import { lockPerson } from '../calendar/taking-time.ts';
 import type { Database } from '../database/connect.ts';
-import { outbox, users } from '../database/schema/accounts.ts';
+import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
-import { enqueueMail, forgetTold } from '../outbox/enqueue.ts';
-import { appointmentMail, countFitting, newsCause } from './appointment-mails.ts';
-import { cancelAppointment } from './appointments.ts';
-import { clientOf, isStillHere, lockExchanges } from './exchange.ts';
+import { enqueueMail, isUntold } from '../outbox/enqueue.ts';
+import { appointmentMail, newsCause } from './appointment-mails.ts';
+import { clientOf, isStillHere } from './exchange.ts';
 import { askingCause, readDates, reminderKey } from './offered-dates.ts';
-
-/** A date that can still be lost, as `deadlineOf` has it. */
-const isUnpaid = and(
-  eq(calendarEntries.depositState, 'DUE'),
-  eq(calendarEntries.status, 'PENDING'),
-  eq(calendarEntries.depositRelease, true),
-  gt(calendarEntries.startsAt, sql`now()`),
-  lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
-);
-
-/** What has passed before is found only when no server has run, or a backup has come back. */
-const START = fromNow();
-/** So late is it found only when the jobs have stood still. */
-const MISSED = HOUR;
-
-/** Gives artists a day more to say that a deposit has come, where they couldn't or where it was forgotten with a backup. */
-export async function extendMissedDeadlines(db: Database): Promise<void> {
-  const { id, depositDueAt } = calendarEntries;
-  const missed = await db
-    .update(calendarEntries)
-    .set({ depositDueAt: fromNow(DAY) })
-    .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, fromNow(-MISSED)))))
-    .returning({ id });
-  // Of the new deadline they are warned, too.
-  await forgetTold(
-    db,
-    missed.map(({ id }) => `deposit:${id}`),
-  );
-}
-
-/** Frees the dates whose deposit hasn't come in time. */
-export async function releaseUnpaidDates(db: Database): Promise<void> {
-  const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
-  const over = await db.select().from(calendarEntries).where(isOver);
-  for (const unpaid of over) {
-    const { id, submissionId, personId } = unpaid;
-    const couldCome = await countFitting(db, unpaid);
-    await db.transaction(async (tx) => {
-      // The request may just have gone.
-      const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
-      if (!(await lockPerson(tx, personId))) return;
-      // The artist may just have confirmed it.
-      const [entry] = await tx
-        .select()
-        .from(calendarEntries)
-        .where(and(eq(calendarEntries.id, id), isOver));
-      if (!entry) return;
-      await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED', couldCome);
-    });
-  }
-}
-
-/** Warnings go out by day: a night may lie between this and the deadline. */
-const WARNING = 18 * HOUR;
-
-/**
- * Rows of whom nobody has been told under this key. Who wants no such mail has no row and comes up each time, so
- * all are read: a limit would leave the others out for ever.
- */
-const isUntold = (db: Database, key: SQL) =>
-  notExists(
-    db
-      .select({ id: outbox.id })
-      .from(outbox)
-      .where(sql`${outbox.dedupeKey} = ${key}`),
-  );
-
-/** Warns artists of dates that they are about to lose. */
-export async function warnOfUnpaidDates(db: Database): Promise<void> {
-  const { id, depositDueAt } = calendarEntries;
-  const soon = await db
-    .select()
-    .from(calendarEntries)
-    .where(
-      and(
-        isUnpaid,
-        gt(depositDueAt, sql`now()`),
-        lte(depositDueAt, fromNow(WARNING)),
-        isUntold(db, sql`'deposit:' || ${id}`),
-      ),
-    );
-  for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
-    if (!depositDueAt) continue;
-    const data = { id, client: clientName ?? '', startsAt, dueAt: depositDueAt };
-    await enqueueMail(db, {
-      template: 'deposit-expiring',
-      to: { userId },
-      data,
-      cause: newsCause(id),
-      dedupeKey: `deposit:${id}`,
-    });
-  }
-}
 
 /** Nobody is reminded of what they have heard so recently. */
 const JUST_HEARD = 12 * HOUR;

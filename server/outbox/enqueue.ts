@@ -1,4 +1,4 @@
-import { and, count, eq, gt, gte, inArray, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, count, eq, gt, gte, inArray, isNull, ne, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { isOpenAccount } from '../auth/person.ts';
 import { DAY, fromNow } from '../base/clock.ts';
@@ -70,6 +70,18 @@ export async function forgetTold(tx: Database, keys: readonly string[]): Promise
     await tx.update(outbox).set({ dedupeKey: null }).where(inArray(outbox.dedupeKey, some));
   }
 }
+
+/**
+ * Rows of whom nobody has been told under this key. Who wants no such mail has no row and comes up each time, so
+ * all are read: a limit would leave the others out for ever.
+ */
+export const isUntold = (db: Database, key: SQL) =>
+  notExists(
+    db
+      .select({ id: outbox.id })
+      .from(outbox)
+      .where(sql`${outbox.dedupeKey} = ${key}`),
+  );
 
 const pushKeyOf = (dedupeKey: string) => `${dedupeKey}:push`;
 

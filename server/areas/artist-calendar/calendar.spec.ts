@@ -28,7 +28,7 @@ import {
 } from '../../database/schema/calendar.ts';
 import { threadItems } from '../../database/schema/projects.ts';
 import { enterAppointment, setAppointmentStatus } from '../../exchange/appointments.ts';
-import { releaseUnpaidDates } from '../../exchange/reminders.ts';
+import { releaseUnpaidDates } from '../../exchange/deadlines.ts';
 import { readReply } from '../../exchange/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/exchange.ts';
