@@ -1,7 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import { STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { Studio } from '../../../../../contract/studios.ts';
-import { cityHint } from '../../../domain/city-hint.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Card } from '../../../ui/card.ts';
 import { CharCounter } from '../../../ui/char-counter.ts';
@@ -50,6 +49,5 @@ export class StudioIdentitySheet {
   protected readonly problems = computed(
     () => new Map(this.draft.problems().map(({ field, message }) => [field, message])),
   );
-  protected readonly cityHint = computed(() => cityHint(this.draft.form().city));
   protected readonly limits = STUDIO_PROFILE_LIMITS;
 }
