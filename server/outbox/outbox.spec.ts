@@ -311,9 +311,9 @@ describe('a mail server', () => {
 
   it('that takes minutes over a mail gets it once, and the others meanwhile', async () => {
     const arrived: unknown[] = [];
-    let confirm = () => undefined as void;
+    const confirmed = Promise.withResolvers<void>();
     const sendLetter = async ({ to }: Letter) => {
-      if (to === 'slow@example.org') await new Promise<void>((resolve) => (confirm = resolve));
+      if (to === 'slow@example.org') await confirmed.promise;
       arrived.push(to);
     };
     await write('slow@example.org');
@@ -322,7 +322,7 @@ describe('a mail server', () => {
     await vi.waitFor(() => expect(arrived).toHaveLength(12));
     const [{ sendAfter }] = await db.select().from(outbox).where(isNull(outbox.sentAt));
     expect(Date.parse(sendAfter) - Date.now()).toBeGreaterThan(10 * MINUTE);
-    confirm();
+    confirmed.resolve();
     await sending;
     expect(arrived.at(-1)).toBe('slow@example.org');
   });
