@@ -22,7 +22,7 @@ const floors = [
 ];
 
 /** They need something from further up. */
-const upwards = ['server/media/routes.ts', 'server/database/connect.ts', 'server/database/schema/columns.ts'];
+const upwards = ['server/database/connect.ts', 'server/database/schema/columns.ts'];
 
 /** Which rooms a room may not import from: imports point one way. */
 const rooms = [

@@ -7,12 +7,12 @@ import { pipeline } from 'node:stream/promises';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
 import type { FastifyRequest } from 'fastify';
-import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shared.ts';
-import { allow } from '../auth/access.ts';
-import { describeError, Refusal } from '../base/errors.ts';
-import { EACH_TIME, type Family } from '../base/services.ts';
-import { PICTURE_FOLDERS } from './convert.ts';
-import { pictureUrl, storePicture } from './pictures.ts';
+import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../../contract/shared.ts';
+import { allow } from '../../auth/access.ts';
+import { describeError, Refusal } from '../../base/errors.ts';
+import { EACH_TIME, type Family } from '../../base/services.ts';
+import { PICTURE_FOLDERS } from '../../media/convert.ts';
+import { pictureUrl, storePicture } from '../../media/pictures.ts';
 
 /** People describe their idea before they have an account. */
 const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
