@@ -1,17 +1,15 @@
 import { eq } from 'drizzle-orm';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
-import { stations, studioHours, studioMembers, studios } from '../server/database/schema/studios.ts';
+import { stations, studioMembers, studios } from '../server/database/schema/studios.ts';
 import { newArtist } from '../server/testing/exchange.ts';
+import { openEveryDay } from '../server/testing/studios.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
 
 test('two clients want one chair', async ({ page, server: { db } }) => {
   const studio = { slug: 'agenda', name: 'Agenda', stationsEnabled: true };
   const [{ id: studioId }] = await db.insert(studios).values(studio).returning();
-  const week = [1, 2, 3, 4, 5, 6, 7];
-  await db
-    .insert(studioHours)
-    .values(week.map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 })));
+  await openEveryDay(db, studioId);
   const [chair] = await db
     .insert(stations)
     .values({ studioId, name: 'Postazione 1', position: 0 })

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import type { StudioRole } from '../../contract/studios.ts';
 import { joinNamedStudio } from '../areas/artist-work/own-profile.ts';
 import type { Database } from '../database/connect.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { signUp } from './people.ts';
 
 export async function newStudio(db: Database, values: Partial<typeof studios.$inferInsert> = {}) {
@@ -12,6 +12,14 @@ export async function newStudio(db: Database, values: Partial<typeof studios.$in
     .values({ slug: crypto.randomUUID(), name: 'Ago Nero', published: true, ...values })
     .returning();
   return studio;
+}
+
+/** From 10 to 20. */
+export async function openEveryDay(db: Database, studioId: string): Promise<void> {
+  const week = [1, 2, 3, 4, 5, 6, 7];
+  await db
+    .insert(studioHours)
+    .values(week.map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 })));
 }
 
 /** Somebody who signs up and works in the studio. */

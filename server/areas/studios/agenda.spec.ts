@@ -27,7 +27,7 @@ import {
 import { openTestApp } from '../../testing.ts';
 import { inDays, newProject } from '../../testing/exchange.ts';
 import { PASSWORD } from '../../testing/people.ts';
-import { joinStudio, newStudio } from '../../testing/studios.ts';
+import { joinStudio, newStudio, openEveryDay } from '../../testing/studios.ts';
 import { PERMISSIONS } from '../../workplaces/permissions.ts';
 import { bookAppointment } from './booking.ts';
 
@@ -36,10 +36,7 @@ const { app, db } = await openTestApp();
 /** A studio that is open every day from 10 to 20, with two chairs and two artists. */
 async function openStudio(preferences: Partial<typeof studios.$inferInsert> = {}) {
   const studio = await newStudio(db, { stationsEnabled: true, ...preferences });
-  const week = [1, 2, 3, 4, 5, 6, 7];
-  await db
-    .insert(studioHours)
-    .values(week.map((weekday) => ({ studioId: studio.id, weekday, startMin: 600, endMin: 1200 })));
+  await openEveryDay(db, studio.id);
   const [window, mirror] = await db
     .insert(stations)
     .values(['Vetrina', 'Specchio'].map((name, position) => ({ studioId: studio.id, name, position })))

@@ -8,7 +8,7 @@ import { stations, studioGuests, studioHours } from '../../database/schema/studi
 import { openTestApp } from '../../testing.ts';
 import { inDays, newProject } from '../../testing/exchange.ts';
 import { signUp } from '../../testing/people.ts';
-import { joinStudio, newStudio } from '../../testing/studios.ts';
+import { joinStudio, newStudio, openEveryDay } from '../../testing/studios.ts';
 import { PERMISSIONS } from '../../workplaces/permissions.ts';
 import { findStudioClients } from './clients.ts';
 import { readCounter } from './counter.ts';
@@ -22,7 +22,7 @@ const hours = (from: number, to: number) =>
 /** A studio that is open every day from 10 to 20, and its people by their first names. */
 async function openStudio(stationsEnabled = false) {
   const studio = await newStudio(db, { stationsEnabled });
-  await db.insert(studioHours).values(hours(10, 20).map((rule) => ({ ...rule, studioId: studio.id })));
+  await openEveryDay(db, studio.id);
   const member = (id: string, role: StudioRole = 'RECEPTION') => ({
     id,
     studioId: studio.id,

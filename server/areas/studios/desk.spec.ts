@@ -25,7 +25,7 @@ import { readReply, repliesOf } from '../../exchange/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { agreeOn, inDays, newProject, workEveryDay } from '../../testing/exchange.ts';
 import type { Browser } from '../../testing/people.ts';
-import { joinStudio, newStudio } from '../../testing/studios.ts';
+import { joinStudio, newStudio, openEveryDay } from '../../testing/studios.ts';
 import { PERMISSIONS } from '../../workplaces/permissions.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
 import { giveOutAgain, keepRequests } from './desk.ts';
@@ -38,11 +38,7 @@ const [, { id: guestChair }] = await db
   .insert(stations)
   .values(['Vetrina', 'Soppalco'].map((name, position) => ({ studioId: studio.id, name, position })))
   .returning();
-await db
-  .insert(studioHours)
-  .values(
-    [1, 2, 3, 4, 5, 6, 7].map((weekday) => ({ studioId: studio.id, weekday, startMin: 600, endMin: 1200 })),
-  );
+await openEveryDay(db, studio.id);
 
 async function artist(name: string, styleSlugs: string[]) {
   const member = await joinStudio(app, db, studio.id, 'ARTIST', { name, intent: 'ARTIST' });
