@@ -115,7 +115,7 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
   const place = await openStudio();
   const { nina, bruno, window, mirror, studio, join } = place;
   await book(place, session(nina, window));
-  await book(place, session(bruno, mirror, { clientName: 'Leo Bianchi' }));
+  const { id } = await book(place, session(bruno, mirror, { clientName: 'Leo Bianchi' }));
   const seen = async (by: typeof nina) => {
     const { columns, stationColumns } = await read(place, '', by);
     const inChairs = stationColumns.flatMap(({ entries }) => entries);
@@ -128,11 +128,20 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
     [null, 'Marta Rossi'],
     ['Nina Ferri', 'Bruno Sala'],
   ]);
+  // Whole entries: a field added for the desk must not reach colleagues.
+  const time = { startsAt: inDays(2, 14), endsAt: inDays(2, 17) };
+  const chair = { stationId: mirror.id, stationName: 'Specchio' };
+  const hidden = { id, ...time, ...chair, clientName: null, title: null, conflict: false };
+  const { columns } = await read(place, '', nina);
+  expect(columns[0].entries).toEqual([{ ...hidden, kind: 'BOOKING', artistName: 'Bruno Sala' }]);
+
   const check = { memberId: bruno.id, startsAt: inDays(2, 15), durationMin: 60 };
   const answer = await nina.browser.post(`${place.at}/bookings/check`, check);
   expect(answer.json<BookingCheck>().conflicts).toMatchObject([{ rule: 'ARTIST_DOUBLE', otherName: null }]);
 
   const guest = await join('Yuki Mori', 'GUEST');
+  const { stationColumns } = await read(place, '', guest);
+  expect(stationColumns[1].entries).toEqual([{ ...hidden, kind: 'BLOCK', artistName: '' }]);
   // The chairs are taken for everybody.
   expect(await seen(guest)).toEqual([[], ['', '']]);
   await db.update(studios).set({ sharedCalendar: false }).where(eq(studios.id, studio.id));

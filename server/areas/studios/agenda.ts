@@ -43,8 +43,7 @@ export async function readAgenda(
     const isOpen = !permissions.ownOnly || person?.memberId === member.id;
     const chair = chairOf(entry);
     return {
-      ...entry,
-      ...(!isOpen && { clientName: null, title: null }),
+      ...(isOpen ? entry : withoutClient(entry)),
       stationId: chair?.id ?? null,
       stationName: chair?.name ?? null,
       artistName: person?.name ?? entry.artistName ?? '',
@@ -54,7 +53,9 @@ export async function readAgenda(
   const stays = isGrouped ? await readStaying(db, studioId, span) : [];
   /** Chairs are taken for everybody, whoever may know by whom. */
   const otherwiseTaken: AgendaEntry[] = [
-    ...taken.filter((entry) => !isSeen(entry)).map((entry) => ({ ...entry, artistName: '' })),
+    ...taken
+      .filter((entry) => !isSeen(entry))
+      .map(({ id, stationId, startsAt, endsAt }) => ({ id, stationId, startsAt, endsAt, artistName: '' })),
     ...stays.map(({ stationId, personId, who, start, end }) => ({
       id: `${stationId}:${start}`,
       stationId,
@@ -79,6 +80,14 @@ export async function readAgenda(
       : [],
     noStation: stationsEnabled ? at(null) : [],
   };
+}
+
+/**
+ * Returns what artists may read of a colleague's entry. Each field is named, so that a field added to entries stays
+ * hidden from them.
+ */
+function withoutClient({ id, personId, kind, startsAt, endsAt, conflict }: StudioEntry) {
+  return { id, personId, kind, startsAt, endsAt, conflict, clientName: null, title: null };
 }
 
 type Person = Awaited<ReturnType<typeof readPeople>>[number];
