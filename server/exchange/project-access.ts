@@ -8,6 +8,15 @@ import { projects } from '../database/schema/projects.ts';
 
 export type ProjectRow = typeof projects.$inferSelect;
 
+type ContactColumn = Exclude<Extract<keyof ProjectRow, `contact${string}`>, 'contactLocale'>;
+
+/** Clears who sent a project. The type requires every contact column, also those added later. */
+export const NO_CONTACT: Readonly<Record<ContactColumn, null>> = {
+  contactName: null,
+  contactEmail: null,
+  contactPhone: null,
+};
+
 /** Takes the place of a project's key, for every row anew: whoever has the former one finds nothing. */
 export const ANOTHER_KEY = sql<string>`replace(gen_random_uuid() || '-' || gen_random_uuid(), '-', '')`;
 

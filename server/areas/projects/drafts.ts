@@ -11,7 +11,13 @@ import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { projectReferences, projects, submissions } from '../../database/schema/projects.ts';
 import { declinedByStudios } from '../../exchange/desk-requests.ts';
-import { isSender, lockProject, openProject, type ProjectRow } from '../../exchange/project-access.ts';
+import {
+  isSender,
+  lockProject,
+  NO_CONTACT,
+  openProject,
+  type ProjectRow,
+} from '../../exchange/project-access.ts';
 import { REFUSED_STATES } from '../../exchange/stages.ts';
 import { acceptPicture } from '../../media/pictures.ts';
 import { currentTarget, newTarget, NOWHERE } from './targets.ts';
@@ -142,7 +148,7 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     // Whoever else holds the link takes over the idea, not the person, and so does a copy that nobody owns.
     const newOwnerId = ownerOf(caller);
     const isOwn = caller && newOwnerId && newOwnerId === ownerId && isSender(caller, source);
-    const contact = isOwn ? {} : { contactName: null, contactEmail: null, contactPhone: null };
+    const contact = isOwn ? {} : NO_CONTACT;
     const copy = await insertProject(tx, {
       ...answers,
       ...target,

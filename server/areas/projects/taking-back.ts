@@ -8,7 +8,7 @@ import { heldDeposit, readDeposit } from '../../exchange/deposits.ts';
 import { endSearches } from '../../exchange/desk-requests.ts';
 import { lockExchanges } from '../../exchange/exchange.ts';
 import { giveUp } from '../../exchange/giving-up.ts';
-import { ANOTHER_KEY, lockProject, type ProjectRow } from '../../exchange/project-access.ts';
+import { ANOTHER_KEY, lockProject, NO_CONTACT, type ProjectRow } from '../../exchange/project-access.ts';
 import { READINGS } from '../../exchange/stages.ts';
 import { dropLinksTo } from '../../outbox/enqueue.ts';
 import { duplicateProject } from './drafts.ts';
@@ -52,7 +52,7 @@ export async function forgetSenders(tx: Database, which: SQL | undefined): Promi
   await dropLinksTo(tx, which);
   const sent = await tx
     .update(projects)
-    .set({ contactName: null, contactEmail: null, contactPhone: null, publicToken: ANOTHER_KEY })
+    .set({ ...NO_CONTACT, publicToken: ANOTHER_KEY })
     .where(which)
     .returning({ id: projects.id });
   const ids = sent.map(({ id }) => id);

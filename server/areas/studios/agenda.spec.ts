@@ -137,7 +137,10 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
 
   const check = { memberId: bruno.id, startsAt: inDays(2, 15), durationMin: 60 };
   const answer = await nina.browser.post(`${place.at}/bookings/check`, check);
-  expect(answer.json<BookingCheck>().conflicts).toMatchObject([{ rule: 'ARTIST_DOUBLE', otherName: null }]);
+  const nothingMore = { stationName: null, workFrom: null, workTo: null, guestFrom: null, guestTo: null };
+  expect(answer.json<BookingCheck>().conflicts).toEqual([
+    { rule: 'ARTIST_DOUBLE', ...time, otherName: null, ...nothingMore },
+  ]);
 
   const guest = await join('Yuki Mori', 'GUEST');
   const { stationColumns } = await read(place, '', guest);

@@ -145,8 +145,17 @@ async function conflictsOf(
     endsAt: endOf(startsAt, durationMin),
   });
   if (!permissions.ownOnly || person.memberId === id) return conflicts;
-  // Colleagues may know that somebody is busy, not with whom.
-  return conflicts.map((each) => (each.rule === 'ARTIST_DOUBLE' ? { ...each, otherName: null } : each));
+  return conflicts.map(withoutClient);
+}
+
+/**
+ * Returns what artists may read of a conflict in a colleague's day. They learn that the colleague is busy, but not with
+ * whom. Each field is named, so that a field added to conflicts stays hidden from them.
+ */
+function withoutClient(conflict: BookingConflict): BookingConflict {
+  const { rule, stationName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo } = conflict;
+  const otherName = rule === 'ARTIST_DOUBLE' ? null : conflict.otherName;
+  return { rule, stationName, otherName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo };
 }
 
 async function tellOfClash(
