@@ -7,7 +7,7 @@ import { stations, studioGuests, studioHours, studioMembers, studios } from '../
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
 import { clashes, firstFree, freeTime, isCalendarFull } from './availability.ts';
-import { studioClashes } from './studio-times.ts';
+import { readStudio, studioClashes } from './studio-times.ts';
 
 const { db } = await openTestDatabase();
 
@@ -157,7 +157,8 @@ describe('a studio', () => {
   it('has a guest only during the stay and while both are there', async () => {
     const { studioId, personId } = await newGuest();
     const span = { start: Date.parse(inDays(4, 0)), end: Date.parse(inDays(9, 0)) };
-    const free = await freeTime(db, [personId], span, { minutes: 60, studioId });
+    const studio = (await readStudio(db, studioId)) ?? undefined;
+    const free = await freeTime(db, [personId], span, { minutes: 60, studio });
     expect(free.get(personId)?.map(({ start, end }) => [instantOf(start), instantOf(end)])).toEqual([
       [inDays(5, 14), inDays(5, 16)],
       [inDays(5, 18), inDays(5, 20)],

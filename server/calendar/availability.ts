@@ -9,7 +9,7 @@ import { daysOf, openHours, type Day } from './days.ts';
 import { longestDay } from './needed-time.ts';
 import { freeStretches, obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { around, common, spanOf, widen, without, type Span } from './spans.ts';
-import { openingOf, readStudio } from './studio-times.ts';
+import { openingOf, type StudioTimes } from './studio-times.ts';
 
 export interface PlannedTime {
   /** The account of whoever tattoos. */
@@ -69,7 +69,7 @@ interface FreeTimeOptions {
   /** Only stretches that hold so much in one piece. */
   readonly minutes: number;
   /** Only while the people can work in this studio. */
-  readonly studioId?: string;
+  readonly studio?: StudioTimes;
 }
 
 /** The free stretches of people's working hours, from now on, in their order. */
@@ -94,10 +94,9 @@ export async function workTime(
   db: Database,
   personIds: readonly string[],
   span: Span,
-  { minutes, studioId }: FreeTimeOptions,
+  { minutes, studio }: FreeTimeOptions,
 ): Promise<Map<string, WorkTime>> {
   const calendars = await readCalendars(db, personIds, withNeighbours(span));
-  const studio = studioId ? await readStudio(db, studioId) : null;
   const times = new Map<string, WorkTime>();
   for (const [personId, calendar] of calendars) {
     const days = daysOf(calendar.zone, span);

@@ -6,7 +6,7 @@ import { nextStart } from './availability.ts';
 import { daysOf, openTimes } from './days.ts';
 import { readSitters } from './sitters.ts';
 import { without, type Span } from './spans.ts';
-import { readStudio } from './studio-times.ts';
+import type { StudioTimes } from './studio-times.ts';
 
 interface FreeChair extends Span {
   readonly station: string;
@@ -15,19 +15,17 @@ interface FreeChair extends Span {
 /** When a chair stands empty for so long while the studio is open, the earliest first. */
 export async function freeChairs(
   db: Database,
-  studioId: string,
+  studio: StudioTimes,
   span: Span,
   minutes: number,
 ): Promise<FreeChair[]> {
-  const studio = await readStudio(db, studioId);
-  if (!studio) return [];
   const days = daysOf(studio.zone, span);
   const opening = openTimes(studio.zone, days, studio.hours);
-  const sitters = await readSitters(db, studioId, span);
+  const sitters = await readSitters(db, studio.id, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })
     .from(stations)
-    .where(and(eq(stations.studioId, studioId), stations.active))
+    .where(and(eq(stations.studioId, studio.id), stations.active))
     .orderBy(stations.position);
   return chairs
     .flatMap(({ id, name }) => {

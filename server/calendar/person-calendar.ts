@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm';
+import { sql, type Column } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
 import { instantOf, MINUTE } from '../base/clock.ts';
@@ -25,17 +25,27 @@ export interface Taken extends Span {
   readonly studioId: string | null;
 }
 
-/** What a person's free time depends on. */
-export interface PersonCalendar {
+/** Working hours of a person, in their time zone. */
+export interface WorkingHours {
   readonly zone: string;
+  readonly hours: readonly HoursRule[];
+}
+
+/** What a person's free time depends on. */
+export interface PersonCalendar extends WorkingHours {
   readonly pause: number;
   readonly maxPerDay: number | null;
-  readonly hours: readonly HoursRule[];
   readonly taken: readonly Taken[];
 }
 
 /** Milliseconds since the epoch, which are quicker to read and to compare than texts. */
 const ms = (moment: unknown) => sql<number>`(extract(epoch FROM ${moment}) * 1000)::float8`;
+
+/** Selects the working hours of the person in this column. */
+export const hoursOf = (personId: Column) => sql<HoursRule[]>`(
+  SELECT coalesce(json_agg(json_build_object(
+    'weekday', ${workingHours.weekday}, 'startMin', ${workingHours.startMin}, 'endMin', ${workingHours.endMin})), '[]')
+  FROM ${workingHours} WHERE ${workingHours.personId} = ${personId})`;
 
 /** The calendars of these people as far as they touch the span. People who don't exist are left out. */
 export async function readCalendars(
@@ -49,10 +59,7 @@ export async function readCalendars(
       zone: artists.timezone,
       bufferMin: artistSettings.bufferMin,
       maxPerDay: artistSettings.maxPerDay,
-      hours: sql<HoursRule[]>`(
-        SELECT coalesce(json_agg(json_build_object(
-          'weekday', ${workingHours.weekday}, 'startMin', ${workingHours.startMin}, 'endMin', ${workingHours.endMin})), '[]')
-        FROM ${workingHours} WHERE ${workingHours.personId} = ${users.id})`,
+      hours: hoursOf(users.id),
     })
     .from(users)
     .leftJoin(artists, sql`${artists.userId} = ${users.id}`)

@@ -9,7 +9,13 @@ import { isBooking, meets, type EntryRow } from './entries.ts';
 import type { Taken } from './person-calendar.ts';
 import { spareChairs, type Sitter } from './sitters.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
-import { isAbsent, readStudioCalendar, studioConflicts, type StudioCalendar } from './studio-times.ts';
+import {
+  isAbsent,
+  readStudio,
+  readStudioCalendar,
+  studioConflicts,
+  type StudioCalendar,
+} from './studio-times.ts';
 
 export type Session = Pick<
   EntryRow,
@@ -35,8 +41,9 @@ export async function readStudioEntries(
   personIds: readonly string[],
   span: Span,
 ): Promise<StudioEntry[]> {
-  const calendar = await readStudioCalendar(db, studioId, personIds, span);
-  if (!calendar) return [];
+  const studio = await readStudio(db, studioId);
+  if (!studio) return [];
+  const calendar = await readStudioCalendar(db, studio, personIds, span);
   const sessions = await readSessions(db, studioId, span);
   const known = new Set<string | null>(sessions.map(({ id }) => id));
   const appointments = sessions.map(({ forced, ...session }): StudioEntry => {

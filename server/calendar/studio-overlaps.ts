@@ -80,14 +80,13 @@ function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): S
 
 async function overlapsAmong(
   db: Database,
-  { id: studioId }: StudioTimes,
+  studio: StudioTimes,
   sessions: readonly Session[],
 ): Promise<Overlap[]> {
+  if (!sessions.length) return [];
   const during = around(sessions.map(spanOf));
   const people = [...new Set(sessions.map(({ personId }) => personId))];
-  const calendar = people.length ? await readStudioCalendar(db, studioId, people, during) : null;
-  if (!calendar) return [];
-
+  const calendar = await readStudioCalendar(db, studio, people, during);
   const { chairs, stationNames } = calendar;
   const overlaps = new Map<string, Overlap>();
   const add = (session: Session, other: Span & { entryId: string | null }, what: OverlapTexts) => {
@@ -106,7 +105,7 @@ async function overlapsAmong(
       add(session, other, { what: 'STATION', station, names: [session.artistName, other.who] });
     }
     for (const other of taken) {
-      const client = other.studioId === studioId ? other.who : null;
+      const client = other.studioId === studio.id ? other.who : null;
       add(session, other, { what: 'ARTIST', station: null, names: [session.clientName, client] });
     }
   }

@@ -11,7 +11,7 @@ import { stations, studioGuests, studioHours, studioMembers, studios } from '../
 import { isActiveMember } from '../workplaces/members.ts';
 import { isAtHomeElsewhere, isWorkHere, journeys } from '../workplaces/workplace.ts';
 import { daysOf, openTimes, type Day } from './days.ts';
-import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
+import { obstaclesOf, readCalendars, type PersonCalendar, type WorkingHours } from './person-calendar.ts';
 import { keepsOut, readSitters, spareChairs, type Sitter } from './sitters.ts';
 import { common, holds, overlap, spanOf, type Span } from './spans.ts';
 
@@ -89,7 +89,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
 export function openingOf(
   { zone, hours, stays, away }: StudioTimes,
   personId: string,
-  person: PersonCalendar,
+  person: WorkingHours,
   days: readonly Day[],
 ): Span[] {
   const own = stays[personId];
@@ -106,7 +106,7 @@ export function openingOf(
 export function usualTimes(
   studio: StudioTimes,
   personId: string,
-  person: PersonCalendar,
+  person: WorkingHours,
   days: readonly Day[],
 ): Span[] {
   const visits = studio.visits[personId];
@@ -129,20 +129,18 @@ export interface StudioCalendar {
 /** The same few queries for one appointment as for the whole team's week. */
 export async function readStudioCalendar(
   db: Database,
-  studioId: string,
+  studio: StudioTimes,
   personIds: readonly string[],
   span: Span,
-): Promise<StudioCalendar | null> {
-  const studio = await readStudio(db, studioId);
-  if (!studio) return null;
+): Promise<StudioCalendar> {
   const places = await db
     .select({ id: stations.id, name: stations.name, active: stations.active })
     .from(stations)
-    .where(eq(stations.studioId, studioId));
+    .where(eq(stations.studioId, studio.id));
   return {
     studio,
     people: await readCalendars(db, personIds, span),
-    sitters: studio.hasStations ? await readSitters(db, studioId, span) : [],
+    sitters: studio.hasStations ? await readSitters(db, studio.id, span) : [],
     chairs: studio.hasStations ? places.filter(({ active }) => active).map(({ id }) => id) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
@@ -226,8 +224,9 @@ export async function studioClashes(
   studioId: string,
   planned: StudioSession,
 ): Promise<BookingConflict[]> {
-  const calendar = await readStudioCalendar(tx, studioId, [planned.personId], spanOf(planned));
-  return calendar ? studioConflicts(calendar, planned) : [];
+  const studio = await readStudio(tx, studioId);
+  if (!studio) return [];
+  return studioConflicts(await readStudioCalendar(tx, studio, [planned.personId], spanOf(planned)), planned);
 }
 
 /** Whether somebody isn't there at that time: a guest outside the stay, or whoever works elsewhere or has days off. */

@@ -18,6 +18,7 @@ import { DAY, fromNow, instantOf, MINUTE } from '../../base/clock.ts';
 import { workTime } from '../../calendar/availability.ts';
 import { neededMinutes } from '../../calendar/needed-time.ts';
 import type { Span } from '../../calendar/spans.ts';
+import { readStudio, type StudioTimes } from '../../calendar/studio-times.ts';
 import { zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
@@ -57,15 +58,11 @@ interface Colleague {
 /** Those who can take requests of a studio. Read once, any number of requests can be held against them. */
 export interface Bench {
   readonly zone: string;
-  readonly bestFirst: boolean;
   readonly people: readonly Colleague[];
 }
 
-export async function readBench(db: Database, studioId: string): Promise<Bench> {
-  const [studio] = await db
-    .select({ zone: studios.timezone, bestFirst: studios.autoSuggestArtist })
-    .from(studios)
-    .where(eq(studios.id, studioId));
+export async function readBench(db: Database, studio: StudioTimes): Promise<Bench> {
+  const { id: studioId, zone } = studio;
   const stays = db
     .select({
       memberId: studioGuests.memberId,
@@ -107,10 +104,10 @@ export async function readBench(db: Database, studioId: string): Promise<Bench> 
     db,
     here.flatMap(({ userId }) => userId ?? []),
     { start: now, end: now + AHEAD },
-    { minutes: SHORTEST, studioId },
+    { minutes: SHORTEST, studio },
   );
   return {
-    ...studio,
+    zone,
     people: here.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) => {
       const time = userId && times.get(userId);
       if (!time) return [];
@@ -133,10 +130,22 @@ const GRADES: Readonly<Record<ArtistRequestDetail['fitLabel'], AssignCandidate['
   BASSO: 'LOW',
 };
 
-export function candidatesFor(project: ProjectRow, { zone, bestFirst, people }: Bench): AssignCandidate[] {
+/** Rates everybody who could take the request. The best come first if the studio wants suggestions. */
+export async function readCandidates(
+  db: Database,
+  studioId: string,
+  project: ProjectRow,
+): Promise<AssignCandidate[]> {
+  const [found] = await db
+    .select({ bestFirst: studios.autoSuggestArtist })
+    .from(studios)
+    .where(eq(studios.id, studioId));
+  const studio = await readStudio(db, studioId);
+  if (!found || !studio) return [];
+  const { zone, people } = await readBench(db, studio);
   const wish = readWish(project);
   const rated = people.map((person) => rate(project, wish, person, zone));
-  if (bestFirst) rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
+  if (found.bestFirst) rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
   return rated.map(({ score, ...candidate }) => candidate);
 }
 

@@ -26,7 +26,7 @@ import { needsDates, readExchanges, type ExchangeReading } from '../../exchange/
 import { memberName } from '../../workplaces/members.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
-import { candidatesFor, readBench } from './candidates.ts';
+import { readCandidates } from './candidates.ts';
 import { seenBy, type DeskRow } from './desk.ts';
 
 /** A request as it lies at the desk, with what its artist made of it. */
@@ -133,9 +133,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
     assignedByName: row.assignedByName,
     sessionPlace: await placeElsewhere(db, reading),
     submissionId: row.submissionId,
-    candidates: member.permissions.ownOnly
-      ? []
-      : candidatesFor(project, await readBench(db, member.studioId)),
+    candidates: member.permissions.ownOnly ? [] : await readCandidates(db, member.studioId, project),
   };
 }
 

@@ -6,7 +6,7 @@ import type {
   StudioAttentionCard,
   StudioOverview,
 } from '../../../contract/studios.ts';
-import { DAY_MIN, minutesOfDay } from '../../../src/app/domain/day-keys.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, minutesOfDay } from '../../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../src/app/domain/days-ago.ts';
 import { firstWord, formatShortName } from '../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../auth/access.ts';
@@ -16,7 +16,7 @@ import { shortClient } from '../../calendar/client-name.ts';
 import { daysOf, type Day } from '../../calendar/days.ts';
 import { freeChairs } from '../../calendar/free-chairs.ts';
 import { neededMinutes } from '../../calendar/needed-time.ts';
-import { readCalendars } from '../../calendar/person-calendar.ts';
+import { hoursOf } from '../../calendar/person-calendar.ts';
 import { common, spanOf, type Span } from '../../calendar/spans.ts';
 import { comingConflicts } from '../../calendar/studio-overlaps.ts';
 import { isAway, readStudio, usualTimes, type StudioTimes } from '../../calendar/studio-times.ts';
@@ -60,7 +60,7 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
       ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
     ],
-    space: studio.stationsEnabled ? await spaceIn(db, studio.id, queue) : null,
+    space: studio.stationsEnabled ? await spaceIn(db, times, queue) : null,
   };
 }
 
@@ -74,6 +74,8 @@ async function readPeople(db: Database, studioId: string) {
       memberId: studioMembers.id,
       userId: studioMembers.userId,
       name: memberName,
+      zone: sql<string>`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`,
+      hours: hoursOf(studioMembers.userId),
       styleSlugs: memberStyles,
       photoUrl: artists.logoUrl,
       /** Where a guest sits now. */
@@ -96,22 +98,18 @@ async function rosterOf(
   people: readonly Person[],
   today: Day,
 ): Promise<RosterEntry[]> {
-  const userIds = people.map(({ userId }) => userId);
-  const calendars = await readCalendars(db, userIds, today);
   const sessions = await appointmentsIn(db, studio.id, today);
   // By the clock on the wall, which jumps twice a year.
   const minuteOf = (time: number) =>
     time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
 
-  const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
-    const person = calendars.get(userId);
-    if (!person) return [];
+  const entries = people.flatMap(({ userId, photoUrl, station, zone, hours, ...known }): RosterEntry[] => {
     const appointments = sessions
       .filter(({ personId }) => personId === userId)
       .filter((appointment) => !isAway(studio, userId, appointment));
-    const there: Span[] = [...usualTimes(studio, userId, person, [today]), ...appointments];
+    const there: Span[] = [...usualTimes(studio, userId, { zone, hours }, [today]), ...appointments];
     if (!there.length) return [];
-    const keepsHours = person.hours.length > 0 || studio.hours.length > 0;
+    const keepsHours = hours.length > 0 || studio.hours.length > 0;
     const place = appointments.find((session) => session.station)?.station ?? station;
     return [
       {
@@ -223,11 +221,15 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
 const SHORTEST_GAP = 120;
 
 /** The first free chair of the week that somebody could fill, or else the first one. */
-async function spaceIn(db: Database, studioId: string, queue: readonly Waiting[]): Promise<FreeChair | null> {
+async function spaceIn(
+  db: Database,
+  studio: StudioTimes,
+  queue: readonly Waiting[],
+): Promise<FreeChair | null> {
   const now = Date.now();
-  const chairs = await freeChairs(db, studioId, { start: now, end: now + 7 * DAY }, SHORTEST_GAP);
+  const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, SHORTEST_GAP);
   if (!chairs.length) return null;
-  const bench = await readBench(db, studioId);
+  const bench = await readBench(db, studio);
   const sessions = await openSessions(db, bench);
   const asked = bench.people.filter(({ userId }) => sessions.has(userId));
   const fillersOf = (chair: Span) =>
