@@ -69,6 +69,26 @@ export default defineConfig(
     },
   },
   {
+    files: ['server/**/*.ts'],
+    languageOptions: { parserOptions: { project: 'tsconfig.node.json' } },
+    rules: {
+      '@typescript-eslint/await-thenable': 'error',
+      '@typescript-eslint/no-floating-promises': [
+        'error',
+        {
+          // Queries are thenables, and run only once they are awaited.
+          checkThenables: true,
+          allowForKnownSafePromises: [{ from: 'package', package: 'fastify', name: 'FastifyReply' }],
+        },
+      ],
+      '@typescript-eslint/no-misused-promises': [
+        'error',
+        // The database pool awaits `onConnect`, although its types say otherwise.
+        { checksVoidReturn: { properties: false } },
+      ],
+    },
+  },
+  {
     files: ['src/app/**/*.ts', 'src/*.ts'],
     extends: [angular.configs.tsRecommended],
     processor: angular.processInlineTemplates,

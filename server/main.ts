@@ -21,7 +21,7 @@ try {
     closing = true;
     // Half an upload or a silent mail server would keep the next start waiting.
     setTimeout(() => process.exit(), 10 * SECOND);
-    server.close().finally(() => process.exit());
+    void server.close().finally(() => process.exit());
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);
