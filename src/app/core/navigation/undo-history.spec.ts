@@ -1,3 +1,5 @@
+import { readFileSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { Location } from '@angular/common';
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
@@ -70,4 +72,42 @@ it('counts the entries of a page that notes filters in its address', async () =>
     await router.navigateByUrl(`/page?style=${style}`, { replaceUrl: true });
   }
   expect(stepCount(TestBed.inject(Location))).toBe(2);
+});
+
+/**
+ * Pages that back leaves while a sheet is open. The sheets of the first two only filter, and these pages write their own
+ * URL. The third opens only in the phone app, which closes sheets itself.
+ */
+const LEFT_BY_BACK = [
+  'client-discovery/search/cerca-artista.ts',
+  'directory/directory.ts',
+  'website/app-home.ts',
+];
+
+it('is created by every other page with sheets', () => {
+  const app = join('src', 'app');
+  const texts = new Map<string, string>();
+  const textOf = (file: string) => {
+    const text = texts.get(file) ?? readFileSync(file, 'utf8');
+    texts.set(file, text);
+    return text;
+  };
+  /** The file with everything that it imports, directly or through other files. */
+  const filesOf = (file: string) => {
+    const files = new Set([file]);
+    for (const each of files) {
+      const imports = textOf(each).matchAll(/^(?:import (?!type )|} from )[^;]*?'(\.[^']+)';/gm);
+      for (const [, path] of imports) files.add(join(each, '..', path));
+    }
+    return files;
+  };
+  const withoutHistory = readdirSync(join(app, 'pages'), { recursive: true, encoding: 'utf8' }).filter(
+    (name) => {
+      const file = join(app, 'pages', name);
+      if (!name.endsWith('.ts') || !textOf(file).includes("selector: 'vl-page-")) return false;
+      const files = filesOf(file);
+      return files.has(join(app, 'ui/sheet.ts')) && !files.has(join(app, 'core/navigation/undo-history.ts'));
+    },
+  );
+  expect(withoutHistory.toSorted()).toEqual(LEFT_BY_BACK);
 });

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
+import { UndoHistory } from '../../core/navigation/undo-history.ts';
 import { Reading } from '../../core/reading.ts';
 import { SeoService, faqJsonLd, webApplicationJsonLd } from '../../core/seo.ts';
 import { artistRowFromDirectory } from '../../domain/artist-rows.ts';
@@ -59,6 +60,7 @@ export class HomePage {
   );
 
   constructor() {
+    new UndoHistory();
     inject(SeoService).apply({
       title: `Vellora · ${translate('Dimmi cosa vuoi tatuarti')}`,
       description: translate(
