@@ -142,9 +142,9 @@ export function directoryQuery(filters: DirectoryFilters, page = 1): DirectoryQu
   };
 }
 
-export function directoryCacheKey({ style, city, availability }: DirectoryFilters): string {
-  return [style ?? '', city?.name.toLowerCase() ?? '', availability].join('|');
-}
+/** The same for filters that list the same artists. */
+export const directoryCacheKey = (filters: DirectoryFilters): string =>
+  JSON.stringify(directoryQuery(filters));
 
 // Cities
 
@@ -239,8 +239,8 @@ function bookableText(n: number): string {
     : translate('{n} prenotabili, ordinati per prossima data', { n });
 }
 
-export const isFiltered = ({ style, city, availability }: DirectoryFilters): boolean =>
-  style !== null || city !== null || availability !== 'all';
+export const isFiltered = (filters: DirectoryFilters): boolean =>
+  directoryCacheKey(filters) !== directoryCacheKey(DEFAULT_DIRECTORY_FILTERS);
 
 export function directoryEmptyText(filters: DirectoryFilters): string {
   if (!isFiltered(filters)) return translate('Nessun tatuatore su Vellora, per ora.');

@@ -65,6 +65,16 @@ it('saves one part without touching what is typed in another', async () => {
   expect(document.querySelector<HTMLInputElement>('[placeholder="nome.cognome"]')?.value).toBe('@nina.ferri');
 });
 
+it('says that the contacts are saved', async () => {
+  const { page } = await open(
+    fakeProfile({ socials: { instagram: 'nina.ferri', publicEmail: null, website: null } }),
+  );
+  await page.fill('nome.cognome', '@nina.ferri');
+  page.all('vl-profile-contacts-block button').at(-1)?.click();
+  await page.settle();
+  expect(page.textsOf('vl-profile-contacts-block button').at(-1)).toBe('Salvato ✓');
+});
+
 it('takes over what was changed on another device, but where somebody is typing', async () => {
   const newer = fakeProfile({ city: 'Torino', bio: 'Nuova.', languages: ['Italiano', 'Deutsch'] });
   const { page, sent } = await open(newer);

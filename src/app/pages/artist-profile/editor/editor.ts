@@ -30,26 +30,19 @@ import {
   urlWithoutScheme,
 } from '../profile-texts.ts';
 import { ProfileContactsBlock } from './contacts-block.ts';
+import { contactsForm, whoForm } from './profile-forms.ts';
 import { ProfileWhoBlock } from './who-block.ts';
 
-/** What each part of the page sends, and so takes from the answer: another part's may be older. */
+/**
+ * Names of the fields that each part of the page takes from the response to its own request. The other fields can be
+ * outdated there, because another part may have sent a newer value.
+ */
 const PARTS = {
-  published: ['published'],
-  who: [
-    'logoUrl',
-    'coverUrl',
-    'displayName',
-    'city',
-    'studioName',
-    'bio',
-    'lookingForText',
-    'languages',
-    'slug',
-    'publicUrl',
-  ],
-  contacts: ['socials', 'showPublicEmail'],
-  styles: ['stylesMain', 'stylesSecondary'],
-} as const satisfies Record<string, readonly (keyof ArtistProfile)[]>;
+  published: () => ['published'],
+  who: (answer) => [...Object.keys(whoForm(answer)), 'slug', 'publicUrl'],
+  contacts: (answer) => [...Object.keys(contactsForm(answer)), 'socials'],
+  styles: () => ['stylesMain', 'stylesSecondary'],
+} satisfies Record<string, (answer: ArtistProfile) => string[]>;
 
 const PUBLISHED = 'published';
 const STYLES = 'styles';
@@ -130,7 +123,8 @@ export class ArtistEditPage {
   }
 
   protected adopt(part: keyof typeof PARTS, answer: ArtistProfile): void {
-    const fields = Object.fromEntries(PARTS[part].map((key) => [key, answer[key]]));
+    const names = PARTS[part](answer);
+    const fields = Object.fromEntries(Object.entries(answer).filter(([name]) => names.includes(name)));
     this.profile.update((profile) => ({ ...profile, ...fields, missing: answer.missing }));
   }
 }

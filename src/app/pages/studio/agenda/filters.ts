@@ -51,8 +51,8 @@ export function agendaFilters(
   };
 }
 
-export const isFiltered = ({ memberId, stationId }: AgendaFilters): boolean =>
-  memberId !== null || stationId !== null;
+export const isFiltered = (filters: AgendaFilters): boolean =>
+  Object.values(filters).some((id) => id !== null);
 
 export function filterLabel(
   { memberId, stationId }: AgendaFilters,
