@@ -251,7 +251,7 @@ describe('signing up', () => {
     ['NAME_INVALID', { name: ' U ' }],
     ['EMAIL_INVALID', { email: 'ugo@example' }],
     ['EMAIL_INVALID', { email: 'ugo@ex@ample.org' }],
-    ['EMAIL_INVALID', { email: 'ugo?cc=x@example.org' }],
+    ['EMAIL_INVALID', { email: 'ugo@example.org?cc=x' }],
     ['EMAIL_INVALID', { email: 'group:ugo@example.org' }],
     ['EMAIL_INVALID', { email: `${'u'.repeat(150)}@example.org` }],
     ['PASSWORD_WEAK', { password: '7 chars' }],

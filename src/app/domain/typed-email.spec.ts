@@ -14,7 +14,10 @@ it.each([
   ['@b.it', false],
   ['a@b@c.it', false],
   ['a b@c.it', false],
-  ['a&b@c.it', false],
+  ['r&d@b.it', true],
+  ['100%?@b.it', true],
+  ['a,b@c.it', false],
+  ['a@b&c.it', false],
   ['a@b.it?bcc=x@y.it', false],
   ['a@b.it\r\nBcc: x@y.it', false],
 ])('%j is an address: %s', (text, isValid) => {

@@ -1,7 +1,10 @@
 import { MAX_EMAIL_LENGTH } from '../../../contract/limits.ts';
 
-/** One at sign, a dot after it, and nothing that could mean something else in a link or a mail's header. */
-const PLAIN = /^[^\s@\p{C}?&%,:;<>"()]+@(?:[^\s@\p{C}?&%,:;<>"().]+\.)+[^\s@\p{C}?&%,:;<>"().]{2,}$/u;
+/**
+ * One at sign and a domain with a dot. Before the at sign, only characters that need quotes in a mail header are refused.
+ * `?`, `&` and `%` are allowed there, so links have to escape the address.
+ */
+const PLAIN = /^[^\s@\p{C},:;<>"()]+@(?:[^\s@\p{C}?&%,:;<>"().]+\.)+[^\s@\p{C}?&%,:;<>"().]{2,}$/u;
 
 /** An address as it is stored. */
 export function normalizeEmail(typed: string): string {
