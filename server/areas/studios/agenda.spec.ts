@@ -111,6 +111,15 @@ it('shows one appointment in the studio’s agenda and in its artist’s calenda
   expect((await read(place, `&memberId=${bruno.id}`)).columns).toMatchObject([{ memberId: bruno.id }]);
 });
 
+it('lists appointments at an inactive station among those without a station', async () => {
+  const place = await openStudio();
+  const { id } = await book(place, session(place.nina, place.window));
+  await db.update(stations).set({ active: false }).where(eq(stations.id, place.window.id));
+  const { stationColumns, noStation } = await read(place);
+  expect(stationColumns.map(({ station }) => station.name)).toEqual(['Specchio']);
+  expect(noStation).toMatchObject([{ id }]);
+});
+
 it('lets colleagues see when somebody works, and only if the studio shares that', async () => {
   const place = await openStudio();
   const { nina, bruno, window, mirror, studio, join } = place;

@@ -64,21 +64,22 @@ export async function readAgenda(
       artistName: (!permissions.ownOnly || personIds.includes(personId ?? '') ? who : null) ?? '',
     })),
   ].map((entry) => ({ ...entry, ...UNNAMED, stationName: chairOf(entry)?.name ?? null }));
-  const at = (station: string | null): AgendaEntry[] =>
-    entries.filter(({ kind, stationId }) => kind === 'BOOKING' && stationId === station);
+  const bookings: AgendaEntry[] = entries.filter(({ kind }) => kind === 'BOOKING');
+  const activeChairs = chairs.filter(({ active }) => active);
   return {
     stationsEnabled,
     stations: chairs,
     columns: columnsOf(people, entries),
     stationColumns: isGrouped
-      ? chairs
-          .filter(({ active }) => active)
-          .map(({ id, name }) => ({
-            station: { id, name },
-            entries: [...at(id), ...otherwiseTaken.filter(({ stationId }) => stationId === id)],
-          }))
+      ? activeChairs.map(({ id, name }) => ({
+          station: { id, name },
+          entries: [...bookings, ...otherwiseTaken].filter(({ stationId }) => stationId === id),
+        }))
       : [],
-    noStation: stationsEnabled ? at(null) : [],
+    // An inactive station has no column, so its appointments are listed here.
+    noStation: stationsEnabled
+      ? bookings.filter(({ stationId }) => !activeChairs.some(({ id }) => id === stationId))
+      : [],
   };
 }
 

@@ -143,6 +143,18 @@ it('shows the week that the address asks for, and says when it can’t', async (
   expect(router.url).toBe(`/studio/s1/agenda?giorno=${addDaysToKey(day, 7)}`);
 });
 
+it('lists the day’s appointments while no station is active', async () => {
+  const desk = server().on('GET /studios/s1/calendar', {
+    ...agenda(session),
+    stations: [],
+    stationColumns: [],
+    noStation: [session],
+  });
+  const page = await openPage(StudioAgendaPage, desk, { inputs: { id: 's1', giorno: day } });
+  expect(page.text()).toContain('Nessuna postazione attiva: aggiungile da Studio › Postazioni.');
+  expect(page.text()).toContain('Senza postazione: Nina 14:00 – 17:00');
+});
+
 it('turns to the new day when it is left open overnight', async () => {
   const desk = server().on('GET /studios/s1/calendar', agenda());
   const page = await openPage(StudioAgendaPage, desk, { inputs: { id: 's1' } });

@@ -195,9 +195,7 @@ export class StudioAgendaPage {
   );
   protected readonly unplaced = computed(() => {
     const calendar = this.calendar();
-    return calendar?.stationColumns.length
-      ? unplacedTexts(calendar, this.filters(), this.day(), this.tz())
-      : [];
+    return calendar ? unplacedTexts(calendar, this.filters(), this.day(), this.tz()) : [];
   });
   /** More than a line holds are only counted until somebody asks who they are. */
   protected readonly countsUnplaced = computed(() => this.unplaced().length > 4);

@@ -65,7 +65,7 @@ export function agendaColumns(
   { memberId, stationId }: AgendaFilters,
 ): AgendaGridColumn[] {
   if (!calendar) return [];
-  if (!calendar.stationColumns.length)
+  if (!calendar.stationsEnabled)
     return artistColumns(calendar).filter(({ key }) => (memberId ?? key) === key);
   const own = memberId && bookingIdsOf(calendar, memberId);
   return calendar.stationColumns

@@ -108,8 +108,7 @@ describe('the table of a day', () => {
       ['NINA', 'Marta'],
       ['GUEST', 'Marta'],
     ]);
-    // Chairs are on, but there is none yet: whoever has an appointment is shown all the same.
-    expect(read({ ...calendar, stationColumns: [] })).toEqual(read(withoutStations));
+    expect(read({ ...calendar, stationColumns: [] })).toEqual([]);
     const [left, ...others] = calendar.columns;
     const columns = [...others, { ...left, bookable: false }];
     expect(read({ ...withoutStations, columns })).toEqual([
