@@ -74,7 +74,7 @@ export class SpostaSheet {
   protected readonly lateWarning = computed(() => {
     const appointment = this.appt();
     if (!isPastFreeCancellation(appointment, this.now())) return '';
-    return translate('Mancano meno di {window}: non puoi più disdire gratis, decide {name}.', {
+    return translate('Mancano meno di {window}: la disdetta gratuita è passata, decide {name}.', {
       window: formatHoursOrDays(appointment.cancellationHours ?? 0),
       name: appointment.artist.displayName,
     });

@@ -90,7 +90,7 @@ describe('sending', () => {
     page.store.pickQuickZone('sterno');
     await page.tap('Passo 6 di 6');
     await page.tap('Invia a Noa');
-    await page.see('Lascia nome ed email: Noa ti risponde lì');
+    await page.see('Lascia nome e email: Noa ti risponde lì');
 
     page.submit();
     await page.see('Scrivi il tuo nome: è quello che legge il tatuatore.');
@@ -142,7 +142,7 @@ describe('sending', () => {
     await page.type('email', 'a@example.org');
     page.submit();
     await page.see('Trova artisti compatibili');
-    expect(page.text()).not.toContain('Lascia nome ed email');
+    expect(page.text()).not.toContain('Lascia nome e email');
   });
 
   it('says that the wanted post has ended for which the brief was meant, and leads on to others', async () => {

@@ -33,10 +33,10 @@ export class ContactSheet {
   });
   protected readonly lead = computed(() =>
     this.targetName()
-      ? translate('Lascia nome ed email: {name} ti risponde lì, e ritrovi tutto nei tuoi progetti.', {
+      ? translate('Lascia nome e email: {name} ti risponde lì, e ritrovi tutto nei tuoi progetti.', {
           name: this.targetName(),
         })
-      : translate('Lascia nome ed email: le risposte arrivano lì, e ritrovi tutto nei tuoi progetti.'),
+      : translate('Lascia nome e email: le risposte arrivano lì, e ritrovi tutto nei tuoi progetti.'),
   );
 
   protected submit(event: Event): void {

@@ -109,7 +109,7 @@ describe('a guest spot', () => {
 
   it('lowers the style in a sentence, but not in German', () => {
     expect(guestStyleEmptyText('Blackwork', 'Roma')).toBe(
-      'Nessun tatuatore in stile blackwork in guest spot a Roma, per ora.',
+      'Nessun tatuatore blackwork in guest spot a Roma, per ora.',
     );
     expect(inLanguage('de', () => guestStyleEmptyText('Blackwork', null))).toContain(' Blackwork ');
   });

@@ -64,11 +64,7 @@ it('says of whom it shows where they are and what they do', () => {
 });
 
 it.each([
-  [
-    { style: 'blackwork', city: 'Roma' },
-    'Nessun tatuatore in stile blackwork a Roma con questi filtri.',
-    'filters',
-  ],
+  [{ style: 'blackwork', city: 'Roma' }, 'Nessun tatuatore blackwork a Roma con questi filtri.', 'filters'],
   [{ avail: 'books_open' as const }, 'Nessun tatuatore con questi filtri.', 'filters'],
   [{}, 'Nessun tatuatore, studio o città per «ago». Prova con meno lettere.', 'query'],
 ])('with %j nobody found reads "%s"', (filters, text, action) => {
