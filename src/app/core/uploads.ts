@@ -3,7 +3,7 @@ import { EMPTY, type Observable, Subject, catchError, map, mergeAll, of, switchM
 import type { MediaKind } from '../../../contract/shared.ts';
 import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
-import { httpStatus, isOutdatedError, wordedFailure } from './http.ts';
+import { isOutdatedError, wordedFailure } from './http.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { SameDeed } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
@@ -18,8 +18,6 @@ interface PendingUpload {
   readonly url?: string;
   /** Why it didn't arrive, in the language that is shown now. */
   readonly problem?: () => string;
-  /** The server won't have this picture. */
-  readonly isRefused?: boolean;
   /** Chosen by itself, and on its way for the first time. */
   readonly isAlone: boolean;
   /** Another try puts the same photo there, whatever becomes of the others. */
@@ -36,9 +34,6 @@ interface UploadOptions<T> {
   /** Whether it is among those that the page has read: only the answer may have been lost. */
   readonly isThere?: (url: string) => boolean;
 }
-
-/** Another try would end the same way: the server won't have this picture. */
-export const isRefusedPicture = (error: unknown) => [400, 413].includes(httpStatus(error) ?? 0);
 
 /** With more at once, nothing else would get through on a weak line: not even the renewal of a session. */
 const AT_ONCE = 4;
@@ -118,7 +113,7 @@ export class Uploads<T> {
         const { isRead = () => true } = this.options;
         const isMissed = !isRead() || this.missed.isLeft(this.life);
         if (isMissed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
-        this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
+        this.change(upload.key, { problem });
         return EMPTY;
       }),
     );

@@ -10,14 +10,10 @@ import { Tr } from './tr.ts';
   template: `
     <vl-photo fallback="none" [src]="preview()" />
     @if (failed()) {
-      @if (final()) {
-        <div class="over">{{ 'Non è partita' | tr }}</div>
-      } @else {
-        <button type="button" class="over" [attr.aria-label]="retryName()" (click)="retry.emit()">
-          <span>{{ 'Non è partita' | tr }}</span>
-          <strong>{{ 'Riprova' | tr }}</strong>
-        </button>
-      }
+      <button type="button" class="over" [attr.aria-label]="retryName()" (click)="retry.emit()">
+        <span>{{ 'Non è partita' | tr }}</span>
+        <strong>{{ 'Riprova' | tr }}</strong>
+      </button>
       <button
         type="button"
         class="vl-off"
@@ -89,8 +85,6 @@ export class UploadTile {
   /** The address of the local file. */
   readonly preview = input.required<string>();
   readonly failed = input(false, { transform: booleanAttribute });
-  /** Trying again won't help. */
-  readonly final = input(false, { transform: booleanAttribute });
   /** What the button says aloud that tries again. */
   readonly retryName = input<string | null>(null);
 

@@ -117,28 +117,25 @@ describe('an archived design', () => {
 });
 
 it.each([
-  [413, 'Questa immagine è troppo pesante: usane una più leggera.', false],
-  [500, 'La foto non è partita.', true],
-])(
-  'says why a photo that got %i isn’t there, and tries again where that can help',
-  async (status, why, again) => {
-    const refusal = { code: 'IMAGE_TOO_LARGE', statusCode: status, message: why };
-    server.on('POST /media/upload', refusal);
-    const page = await open('portfolio');
-    const chooser = page.all('input[type=file]')[0];
-    Object.defineProperty(chooser, 'files', { value: [new File(['x'], 'a.png')], configurable: true });
-    chooser.dispatchEvent(new Event('change'));
-    await page.settle();
-    expect(page.textsOf('[role=alert]')).toEqual([why]);
-    // Above it: below are all the others.
-    expect(page.all('[role=alert], vl-upload-tile').map(({ localName }) => localName)).toEqual([
-      ...['vl-callout', 'vl-upload-tile'],
-    ]);
-    expect(page.textsOf('vl-upload-tile')[0].includes('Riprova')).toBe(again);
-    await page.tap('Lascia perdere questa foto');
-    expect(page.textsOf('[role=alert]')).toEqual([]);
-  },
-);
+  [413, 'Questa immagine è troppo pesante: usane una più leggera.'],
+  [500, 'La foto non è partita.'],
+])('shows why an upload failed with %i, and offers a retry', async (status, why) => {
+  const refusal = { code: 'IMAGE_TOO_LARGE', statusCode: status, message: why };
+  server.on('POST /media/upload', refusal);
+  const page = await open('portfolio');
+  const chooser = page.all('input[type=file]')[0];
+  Object.defineProperty(chooser, 'files', { value: [new File(['x'], 'a.png')], configurable: true });
+  chooser.dispatchEvent(new Event('change'));
+  await page.settle();
+  expect(page.textsOf('[role=alert]')).toEqual([why]);
+  // Above it: below are all the others.
+  expect(page.all('[role=alert], vl-upload-tile').map(({ localName }) => localName)).toEqual([
+    ...['vl-callout', 'vl-upload-tile'],
+  ]);
+  expect(page.textsOf('vl-upload-tile')[0]).toContain('Riprova');
+  await page.tap('Lascia perdere questa foto');
+  expect(page.textsOf('[role=alert]')).toEqual([]);
+});
 
 it('keeps a half-written design for the next opening, without what went wrong', async () => {
   server.on('POST /media/upload', 500).on('POST /studio/work/flash', 500, design('f3', 'Serpe', 'AVAILABLE'));

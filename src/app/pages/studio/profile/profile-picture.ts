@@ -1,10 +1,9 @@
-import { inject, signal } from '@angular/core';
+import { inject } from '@angular/core';
 import { type Observable, map, of, switchMap } from 'rxjs';
 import type { StudioProfilePatch } from '../../../../../contract/studios.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Sending } from '../../../core/sending.ts';
-import { isRefusedPicture } from '../../../core/uploads.ts';
 import { msg } from '../../../domain/translate.ts';
 import { StudioStore } from '../studio-store.ts';
 
@@ -24,9 +23,6 @@ export class ProfilePicture {
   private again: () => void = () => undefined;
 
   readonly sending = new Sending(() => this.options.open());
-  private readonly refused = signal(false);
-  /** The last one can't be had by trying again. */
-  readonly isRefused = this.refused.asReadonly();
 
   constructor(options: PictureOptions) {
     this.options = options;
@@ -64,11 +60,6 @@ export class ProfilePicture {
         this.api.saveProfile(id, patch).pipe(map((studio) => this.store.take(studio, patch))),
       ),
     );
-    this.sending.send(saving, {
-      task,
-      fallback,
-      done: changed,
-      failed: (error) => this.refused.set(isRefusedPicture(error)),
-    });
+    this.sending.send(saving, { task, fallback, done: changed });
   }
 }

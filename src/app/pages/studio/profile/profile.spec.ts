@@ -106,15 +106,10 @@ it('adds as many photos as there is room for, and uploads none twice', async () 
 });
 
 it.each([
-  [
-    'cover that is too heavy',
-    0,
-    { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' },
-    false,
-  ],
-  ['logo that is no picture', 1, { code: 'IMAGE_TYPE', statusCode: 400, message: 'Non è una foto.' }, false],
-  ['cover that got lost', 0, 500, true],
-])('offers to try again with a %s only if that can help', async (_case, place, answer, again) => {
+  ['cover that is too heavy', 0, { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' }],
+  ['logo that is no picture', 1, { code: 'IMAGE_TYPE', statusCode: 400, message: 'Non è una foto.' }],
+  ['cover that got lost', 0, 500],
+])('offers a retry after a %s', async (_case, place, answer) => {
   server.on('GET /studios/s1/photos', []).on('POST /media/upload', answer);
   const page = await open();
   await page.tap('Foto');
@@ -123,7 +118,7 @@ it.each([
   chooser.dispatchEvent(new Event('change'));
   await page.settle();
   expect(page.textsOf('[role=alert]')).toHaveLength(1);
-  expect(page.find('Riprova') !== undefined).toBe(again);
+  expect(page.find('Riprova')).toBeDefined();
 });
 
 it('goes on with an upload whose sheet was closed, and says so when it fails', async () => {
