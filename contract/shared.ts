@@ -295,7 +295,7 @@ export const ERRORS = {
   IMAGE_HEIC: {
     status: 400,
     message:
-      'Le foto HEIC qui non si leggono. Da iPhone scegli la foto dalla libreria, non dai file: parte in JPEG. Altrimenti mandane uno screenshot.',
+      'Le foto HEIC qui non si leggono. Da iPhone scegli la foto dalla libreria, non dai file: viene convertita in JPEG. Altrimenti mandane uno screenshot.',
   },
   IMAGE_TOO_LARGE: { status: 413, message: 'Questa immagine è troppo pesante: usane una più leggera.' },
   IMAGE_UNKNOWN: { status: 400, message: 'Carica di nuovo l’immagine.' },

@@ -74,7 +74,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await button('Seleziona').click();
   await page.getByRole('checkbox', { name: 'Luna sul polso' }).click();
   await button('Elimina per sempre').click();
-  await expect(page.getByRole('alert')).toHaveText(/Il cliente continua a leggere com’è finita/);
+  await expect(page.getByRole('alert')).toHaveText(/Il cliente vede comunque com’è finita/);
   await expectNoBarriers(page);
   await page.waitForTimeout(600);
   await button('Sì, eliminala').click();

@@ -32,7 +32,7 @@ it('mails about appointments go to typed addresses without the writer’s words 
   expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
   expect(lines[0]).toContain('Vinci un premio');
   // Nor do they leave anybody wondering how we came by the address.
-  expect([lines.at(-1), endPath]).toEqual([expect.stringContaining('da te o da chi ha segnato'), '/privacy']);
+  expect([lines.at(-1), endPath]).toEqual([expect.stringContaining('data tu o chi ha segnato'), '/privacy']);
 });
 
 it('leads to the appointment in the account with the typed address, once that has shown to be its owner’s', async () => {

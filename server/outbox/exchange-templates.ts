@@ -15,7 +15,7 @@ import {
   unconfirmedDepositText,
 } from '../../src/app/domain/proposal-texts.ts';
 import { askedText, declineReasonSentence } from '../../src/app/domain/request-answers.ts';
-import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
+import { formatShortName, joinParts, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
@@ -142,15 +142,16 @@ const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apr
 
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
 const accountClosed = (client: ShortClient) =>
-  translate('{artist} ha chiuso il suo account.', { artist: nameOf(client) });
+  translate('{artist} ha chiuso il suo account', { artist: nameOf(client) });
 
 /** Where a link alone lets its reader in. */
-export const dontForward = () =>
-  translate('Non inoltrare questa email: chi apre il link entra al posto tuo.');
+export const dontForward = () => translate('Non inoltrare questa email: chi apre il link entra a nome tuo.');
 
 /** Many would simply answer the mail. */
 const answerThere = (name: string) =>
-  translate('Rispondi da qui sotto: le risposte a questa email non arrivano a {name}.', { name });
+  translate('Per scrivere a {name} usa il link qui sotto: le risposte a questa email non arrivano.', {
+    name,
+  });
 
 /** Whoever can't come would tell the operator. */
 const ifYouCannotCome = ({ artist, hasThread, byMail }: AppointmentData) =>
@@ -178,7 +179,7 @@ const askForDeposit = (amountCents: number, artist: string) =>
   );
 
 const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents?: number }) => [
-  translate('{artist} ha chiuso il suo account.', { artist }),
+  `${translate('{artist} ha chiuso il suo account', { artist })}.`,
   ...(depositCents ? [askForDeposit(depositCents, artist)] : []),
 ];
 
@@ -206,8 +207,8 @@ const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
 const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
   isMoved
     ? place
-      ? translate('Anche il posto è un altro: prima era {place}.', { place })
-      : translate('Anche il posto è un altro.')
+      ? translate('Cambia anche il luogo: prima era {place}.', { place })
+      : translate('Cambia anche il luogo.')
     : place
       ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place })
       : translate('Giorno e ora non cambiano.'),
@@ -250,11 +251,19 @@ function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
     : [translate('{name} deve ancora confermare la data.', { name: artist })];
 }
 
+/** Returns the reason in quotation marks: its text speaks in the artist's first person. */
+function declinedFor(reason: DeclineReason | null): string {
+  const words = declineReasonSentence(reason);
+  return words
+    ? translate('Il motivo: {reason}', { reason: quoted(words) })
+    : translate('Ha declinato il progetto.');
+}
+
 /** Who else could come when a date was lost. */
 const whoFits = (count: number) =>
   count === 1
-    ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
-    : translate('{n} richieste aperte ci stanno: puoi proporre questa data.', { n: count });
+    ? translate('Questa data può andar bene per una richiesta aperta: proponila.')
+    : translate('Questa data può andar bene per {n} richieste aperte: proponila.', { n: count });
 
 /** A stranger's mail has no subject with words that somebody else chose: they follow below it. */
 const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Parameters<typeof template<Data>>) =>
@@ -262,7 +271,7 @@ const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Paramet
     const content = write(data);
     if (!data.stranger) return content;
     const subject = translate('Il tuo appuntamento per un tatuaggio');
-    const source = translate('Abbiamo il tuo indirizzo da te o da chi ha segnato l’appuntamento.');
+    const source = translate('La tua email ce l’hai data tu o chi ha segnato l’appuntamento.');
     return {
       ...content,
       subject,
@@ -288,7 +297,7 @@ export const EXCHANGE_TEMPLATES = {
 
   'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
     subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
-    lines: [workLine(data), translate('Assegnala a chi può farla.')].filter(Boolean),
+    lines: [workLine(data), translate('Assegnala a chi può seguirla.')].filter(Boolean),
     isPersonal: true,
     action: openDesk(data),
   })),
@@ -298,8 +307,8 @@ export const EXCHANGE_TEMPLATES = {
     lines: [
       workLine(data),
       data.returned
-        ? translate('Ora non è di nessuno: assegnala a chi può farla.')
-        : translate('Nessuno l’ha ancora presa: assegnala a chi può farla.'),
+        ? translate('Ora non è di nessuno: assegnala a chi può seguirla.')
+        : translate('Nessuno l’ha ancora presa: assegnala a chi può seguirla.'),
     ].filter(Boolean),
     isPersonal: true,
     action: openDesk(data),
@@ -309,7 +318,7 @@ export const EXCHANGE_TEMPLATES = {
   'artist-assigned': template(
     (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
       subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
-      lines: [workLine(data), translate('Ora la risposta al cliente è tua.')].filter(Boolean),
+      lines: [workLine(data), translate('Ora tocca a te rispondere al cliente.')].filter(Boolean),
       isPersonal: true,
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
@@ -333,7 +342,7 @@ export const EXCHANGE_TEMPLATES = {
       }),
       lines: [
         workLine(data),
-        translate('Ora la risposta al cliente non è più tua.'),
+        translate('Ora al cliente risponde {colleague}.', { colleague: data.colleague }),
         data.heldCents ? settleThere(data.heldCents) : '',
       ].filter(Boolean),
       isPersonal: true,
@@ -413,9 +422,9 @@ export const EXCHANGE_TEMPLATES = {
     (data: ToClient & WithMoney & { reason: DeclineReason | null; note: string | null }) => ({
       subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
       lines: [
-        data.note ?? (declineReasonSentence(data.reason) || translate('Ha declinato il progetto.')),
+        data.note ?? declinedFor(data.reason),
         ...moneyLines(data),
-        translate('Con lo stesso brief puoi cercare altri artisti.'),
+        translate('Con lo stesso progetto puoi cercare altri artisti.'),
       ],
       isPersonal: true,
       action: openMoney(data),
@@ -424,7 +433,7 @@ export const EXCHANGE_TEMPLATES = {
 
   'artist-gone': template((data: ToClient & { depositCents: number }) => ({
     subject: translate('{artist} non è più su Vellora', { artist: data.artist }),
-    lines: [...accountDeleted(data), translate('Con lo stesso brief puoi cercare altri artisti.')],
+    lines: [...accountDeleted(data), translate('Con lo stesso progetto puoi cercare altri artisti.')],
     action: openProject(data),
   })),
 
@@ -476,11 +485,12 @@ export const EXCHANGE_TEMPLATES = {
   })),
 
   'deposit-due': appointmentTemplate((data: AppointmentData & DueDeposit & { methods: PaymentMethod[] }) => ({
-    subject: translate('La tua data con {artist}: caparra da versare', { artist: data.artist }),
+    subject: translate('Caparra da versare per l’appuntamento con {artist}', { artist: data.artist }),
     lines: [
       ...whenAndWhere(data),
       ...depositLines(data, data.artist),
       ...[depositHowTo({ ...data, note: null })].filter(Boolean),
+      translate('Per sapere dove versarla apri il progetto.'),
       ifYouCannotCome(data),
     ],
     action: { label: translate('Apri il progetto'), path: data.path },
@@ -572,7 +582,7 @@ export const EXCHANGE_TEMPLATES = {
     ) => ({
       subject:
         data.reason === 'DEPOSIT_EXPIRED'
-          ? translate('Il tuo appuntamento con {artist} è annullato', { artist: data.artist })
+          ? translate('Il tuo appuntamento con {artist} è stato annullato', { artist: data.artist })
           : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
       lines: [
         ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),
@@ -629,7 +639,9 @@ export const EXCHANGE_TEMPLATES = {
       lines: data.held
         ? [
             // The artist may have called off the date herself.
-            data.held.byMail ? accountClosed(data.client) : translate('Il cliente ha ritirato la richiesta.'),
+            data.held.byMail
+              ? `${accountClosed(data.client)}.`
+              : translate('Il cliente ha ritirato la richiesta.'),
             data.held.byMail ? answerAboutMoney(data.held.amountCents) : settleThere(data.held.amountCents),
           ]
         : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
@@ -653,7 +665,9 @@ export const EXCHANGE_TEMPLATES = {
       subject: translate('Caparra in scadenza: {client}', { client: data.client }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
-        translate('La data torna libera: {when}', { when: slotWhenText(data.dueAt) }),
+        translate('Da confermare entro: {when}, altrimenti la data torna libera', {
+          when: slotWhenText(data.dueAt),
+        }),
         translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
       ],
       action: openCalendar(data.startsAt, data.id),
@@ -688,7 +702,7 @@ export const EXCHANGE_TEMPLATES = {
 
   'slot-claim': template(
     (data: { slotId: string; name: string; startsAt: Instant; note: string | null }) => ({
-      subject: translate('{name} vuole il tuo posto libero', { name: data.name }),
+      subject: translate('{name} ha chiesto il tuo posto libero', { name: data.name }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         ...(data.note ? [data.note] : []),

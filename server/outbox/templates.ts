@@ -156,7 +156,7 @@ export const TEMPLATES = {
           )
         : translate('Google non ci fa più entrare nel tuo calendario.'),
       translate(
-        'Da allora quello che ci segni non blocca gli slot, e i nuovi appuntamenti non ci arrivano. Collegalo di nuovo dalle impostazioni.',
+        'Da allora gli impegni che segni lì non bloccano gli slot e i nuovi appuntamenti non compaiono su Google. Collegalo di nuovo dalle impostazioni.',
       ),
     ],
     action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni/disponibilita' },
@@ -189,7 +189,7 @@ export const TEMPLATES = {
     subject: translate('La pagina di {page} è tua', { page }),
     lines: [
       translate('Abbiamo controllato la tua richiesta: la pagina di {page} su Vellora ora è tua.', { page }),
-      translate('Scegli una password per entrare e completarla. Il link vale 7 giorni.'),
+      translate('Scegli una password per entrare e completare la pagina. Il link vale 7 giorni.'),
       dontForward(),
     ],
     action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
@@ -213,7 +213,7 @@ export const TEMPLATES = {
 
   invitation: template(({ token, studio, inviter, isArtist, mayTattoo, role, stay }: Invitation) => ({
     // Its reader may never have heard of us: no subject with words that somebody else chose.
-    subject: translate('Un invito nel team di uno studio'),
+    subject: translate('Invito a entrare nel team di uno studio'),
     lines: [
       translate('{inviter} ti invita a lavorare con {studio} su Vellora.', {
         inviter: readsAsLink(inviter) ? translate('Qualcuno') : inviter,
@@ -248,8 +248,8 @@ export const TEMPLATES = {
 
   'stay-changed': template(({ studio, before, now }: ChangedStay) => ({
     subject: now
-      ? translate('{studio}: il tuo guest spot è più corto', { studio })
-      : translate('{studio}: il tuo guest spot è annullato', { studio }),
+      ? translate('{studio}: il tuo guest spot è stato accorciato', { studio })
+      : translate('{studio}: il tuo guest spot è stato annullato', { studio }),
     lines: [
       translate('Prima: {dates}.', { dates: daysOf(before) }),
       ...(now ? [translate('Adesso: {dates}.', { dates: daysOf(now) })] : []),
@@ -276,7 +276,7 @@ export const TEMPLATES = {
   'project-sent': template(({ token, sentTo, atDesk }: SentProject) => ({
     subject: translate('Il tuo progetto è partito'),
     lines: [
-      ...(sentTo ? [sentTo] : []),
+      ...(sentTo ? [translate('Inviato a: {names}', { names: sentTo })] : []),
       translate(
         'Domande, proposte e date degli artisti le trovi nel progetto. Ti scriviamo quando arriva qualcosa.',
       ),

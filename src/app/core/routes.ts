@@ -109,7 +109,7 @@ const PUBLIC_ROUTES: Routes = [
   {
     path: 'accedi/altro-account',
     loadComponent: () => import('../pages/auth/wrong-account.ts').then((m) => m.WrongAccountPage),
-    data: publicRouteData('altro-account', 'Un altro account', { narrow: true }),
+    data: publicRouteData('altro-account', 'Cambia account', { narrow: true }),
   },
   { path: 'accedi/smista', canActivate: [signInDispatchGuard], children: [] },
   { path: 'accedi/artista', pathMatch: 'full', redirectTo: movedTo('/accedi') },

@@ -7,7 +7,7 @@ export const ACCEPTED_IMAGE_TYPES = ACCEPTED_IMAGE_LIST.join(',');
 
 const NOT_AN_IMAGE_TEXT = msg('Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.');
 const HEIC_TEXT = msg(
-  'Le foto HEIC qui non si leggono. Da iPhone scegli la foto dalla libreria, non dai file: parte in JPEG. Altrimenti mandane uno screenshot.',
+  'Le foto HEIC qui non si leggono. Da iPhone scegli la foto dalla libreria, non dai file: viene convertita in JPEG. Altrimenti mandane uno screenshot.',
 );
 export const UPLOAD_FAILED_TEXT = msg(
   'Immagine non caricata: controlla la connessione o scegline una più leggera, poi riprova.',

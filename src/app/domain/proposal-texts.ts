@@ -101,7 +101,7 @@ export function deadlineLine(dueAt: Instant): string {
 /** What the artist reads of a deposit that hasn't come, and until when there is time to confirm its date. */
 export function withLoss(text: string, lostAt: Instant | undefined): string {
   if (!lostAt) return text;
-  const loss = translate('Senza la tua conferma la data torna libera: {when}', {
+  const loss = translate('Da confermare entro: {when}, altrimenti la data torna libera', {
     when: slotWhenText(lostAt),
   });
   return `${text} ${sentence(loss)}`;

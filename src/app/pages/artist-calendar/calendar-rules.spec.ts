@@ -300,7 +300,9 @@ describe('the sheet of an appointment', () => {
     const text = 'Aspetti una caparra di 100 €. Confermando dici al cliente che è arrivata.';
     expect(view(due)).toEqual([text, 'Caparra ricevuta: conferma']);
     const [untilThen] = view({ ...due, lostAt: '2026-05-02T12:30:00.000Z' });
-    expect(untilThen).toBe(`${text} Senza la tua conferma la data torna libera: Sab 2 mag · 14:30.`);
+    expect(untilThen).toBe(
+      `${text} Da confermare entro: Sab 2 mag · 14:30, altrimenti la data torna libera.`,
+    );
   });
 
   it('tells when and what', () => {

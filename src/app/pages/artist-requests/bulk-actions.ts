@@ -126,8 +126,6 @@ export function deleteConfirmLabel(n: number): string {
 
 export function deleteWarningText(n: number): string {
   return n === 1
-    ? translate('Sparisce dal tuo elenco e non si recupera. Il cliente continua a leggere com’è finita.')
-    : translate(
-        'Spariscono dal tuo elenco e non si recuperano. I clienti continuano a leggere com’è finita.',
-      );
+    ? translate('Sparisce dal tuo elenco e non si recupera. Il cliente vede comunque com’è finita.')
+    : translate('Spariscono dal tuo elenco e non si recuperano. I clienti vedono comunque com’è finita.');
 }

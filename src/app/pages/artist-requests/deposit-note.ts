@@ -77,7 +77,7 @@ export class DepositNoteWidget {
 
   protected say(received: boolean): void {
     this.sending.send(this.api.noteDeposit(this.requestId(), received), {
-      task: msg('dire al cliente com’è andata la caparra'),
+      task: msg('aggiornare il cliente sulla caparra'),
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: () => this.store.invalidate(),
       done: (request) => {
@@ -90,7 +90,7 @@ export class DepositNoteWidget {
 
 const TEXTS = {
   true: msg(
-    'Hai la sua caparra di {amount}. Se non è mai arrivata, se l’hai restituita o se il cliente l’ha persa, segna che non vale più.',
+    'Risulta che hai la sua caparra di {amount}. Se non è mai arrivata, se l’hai restituita o se al cliente non spetta più, segna che non vale più.',
   ),
   null: msg('Non hai confermato la caparra di {amount}: il cliente può averla già versata.'),
   false: msg('La caparra di {amount} non vale più.'),

@@ -8,7 +8,7 @@ import { AUTH_MESSAGES, type AuthProblem, problemAt } from './sign-in-rules.ts';
 export const RESEND_DELAY_MS = 15_000;
 
 export const RECOVER_MESSAGES = {
-  resent: msg('Se c’è un account con questa email, te ne abbiamo mandata un’altra. Guarda anche nello spam.'),
+  resent: msg('Se l’account esiste, te ne abbiamo mandata un’altra. Guarda anche nello spam.'),
   tooMany: msg('Hai chiesto troppi link di fila. Aspetta qualche minuto e riprova.'),
 } as const;
 

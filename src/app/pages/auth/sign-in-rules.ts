@@ -18,7 +18,7 @@ export const AUTH_MESSAGES = {
   network: msg('Non riesco a raggiungere Vellora. Controlla la connessione e riprova.'),
   generic: msg('Qualcosa non ha funzionato. Riprova fra poco.'),
   cookies: msg(
-    'Il browser blocca i cookie, e senza non resti dentro. Permettili per questo sito e accedi di nuovo.',
+    'Il browser blocca i cookie, quindi non puoi restare nel tuo account. Consentili per questo sito e accedi di nuovo.',
   ),
   google: msg('Non siamo riusciti a farti entrare con Google. Riprova, o entra con email e password.'),
 } as const;
@@ -47,14 +47,14 @@ export function signInEntry(registrati?: string): SignInEntry {
   };
 }
 
-export const TO_PROJECTS = msg('Per vedere i tuoi progetti entra, o crea un account.');
-const TO_SEND = msg('Per inviare il progetto a tuo nome entra, o crea un account.');
+export const TO_PROJECTS = msg('Entra o crea un account per vedere i tuoi progetti.');
+const TO_SEND = msg('Entra o crea un account per inviare il progetto a tuo nome.');
 
 const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
   // From the mail in which a studio invites somebody, who often has no account yet.
   [
     '/studio?invito=',
-    msg('Uno studio ti ha invitato: entra, o crea un account, con l’indirizzo a cui è arrivata l’email.'),
+    msg('Uno studio ti ha invitato: entra o crea un account con l’indirizzo a cui è arrivata l’email.'),
   ],
   ['/accedi/conferma-email', msg('Per confermare l’indirizzo entra con il tuo account.')],
   ['/app/progetti/brief', TO_SEND],
@@ -63,10 +63,10 @@ const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
   // From the mail about an appointment that an artist has written down with the reader's address.
   [
     '/app/appuntamenti?verifica',
-    msg('Per vedere l’appuntamento entra, o crea un account, con l’indirizzo a cui è arrivata l’email.'),
+    msg('Per vedere l’appuntamento entra o crea un account con l’indirizzo a cui è arrivata l’email.'),
   ],
-  ['/app/appuntamenti', msg('Per vedere i tuoi appuntamenti entra, o crea un account.')],
-  ['/app/avvisi', msg('Per vedere i tuoi avvisi entra, o crea un account.')],
+  ['/app/appuntamenti', msg('Entra o crea un account per vedere i tuoi appuntamenti.')],
+  ['/app/avvisi', msg('Entra o crea un account per vedere i tuoi avvisi.')],
 ];
 
 export const SESSION_ENDED_TEXT = msg('La tua sessione è stata chiusa: entra di nuovo.');

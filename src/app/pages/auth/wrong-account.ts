@@ -43,7 +43,7 @@ export class WrongAccountPage {
     this.isForClients()
       ? {
           heading: translate('Gli account da artista non mandano progetti'),
-          text: translate('Per mandarne uno basta uscire: non serve un account.'),
+          text: translate('Per mandarne uno esci da questo account: i progetti si mandano anche senza.'),
         }
       : {
           heading: translate('Questo link è per un altro account'),
@@ -53,7 +53,7 @@ export class WrongAccountPage {
 
   constructor() {
     inject(SeoService).apply({
-      title: `${translate('Un altro account')} — Vellora`,
+      title: `${translate('Cambia account')} — Vellora`,
       description: translate('Questo link è per un altro account'),
       path: '/accedi/altro-account',
       noIndex: true,

@@ -11,7 +11,7 @@ import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
-export const OVER_TEXT = msg('Con lo stesso brief puoi cercare altri artisti.');
+export const OVER_TEXT = msg('Con lo stesso progetto puoi cercare altri artisti.');
 
 /** After a session nothing is booked any more. More were planned, but nobody knows whether another one follows. */
 export type ShownState = ReplyState | 'SESSION_DONE';
@@ -87,7 +87,7 @@ export function cancelledLine({ cancelled, state }: Reply): string {
 /** What the client should know once the artist's account is deleted. */
 export function goneLines({ artist, lost }: Reply): string[] {
   return [
-    translate('{artist} ha chiuso il suo account.', { artist: artist.displayName }),
+    `${translate('{artist} ha chiuso il suo account', { artist: artist.displayName })}.`,
     ...(lost?.startsAt ? [cancelledText(lost.startsAt)] : []),
     ...(lost?.dueCents
       ? [

@@ -15,7 +15,7 @@ const BLOCKS = [
     section: msg('Il progetto'),
     title: msg('Un brief che scrive la richiesta per te'),
     body: msg(
-      'Pochi passaggi brevi: dove, quanto grande, stile, budget, quando, reference. Ne esce una scheda che un artista legge in dieci secondi. È la stessa che riceve lui.',
+      'Pochi passaggi brevi: dove, quanto grande, stile, budget, quando, reference. Ne esce una scheda che un artista legge in dieci secondi: quella che vedi tu è la stessa che riceve lui.',
     ),
     points: [
       msg('Figura del corpo da toccare, fronte e retro'),
@@ -30,7 +30,7 @@ const BLOCKS = [
     section: msg('I risultati'),
     title: msg('Ordinati per quando puoi sederti, non per popolarità'),
     body: msg(
-      'In cima c’è la disponibilità reale: il primo slot libero nel periodo che hai scelto. Stile, misura, budget e distanza affinano. Ogni artista ti dice perché è in lista.',
+      'In cima c’è la disponibilità reale: il primo slot libero nel periodo che hai scelto. Poi contano stile, misura, budget e distanza. Ogni artista ti dice perché è in lista.',
     ),
     points: [
       msg('Il perché della compatibilità, riga per riga, senza punteggi'),
@@ -85,7 +85,7 @@ const BLOCKS = [
     section: msg('Lato artista'),
     title: msg('Smistare, non chattare'),
     body: msg(
-      'Le richieste arrivano complete. L’artista propone delle date, chiede una cosa o declina con un motivo, e al cliente arrivano altri artisti adatti invece del silenzio.',
+      'Le richieste arrivano complete. L’artista propone delle date, fa una domanda o declina con un motivo, e al cliente arrivano altri artisti adatti invece del silenzio.',
     ),
     points: [
       msg('Books aperti o chiusi con un interruttore, visibili subito ai clienti'),

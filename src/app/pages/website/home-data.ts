@@ -36,7 +36,7 @@ export function homeFaqs(): Question[] {
     {
       id: DEFAULT_OPEN_FAQ,
       q: translate('Serve un account per scrivere il brief?'),
-      a: translate('No. Il brief funziona per intero senza account: per inviarlo bastano nome ed email.'),
+      a: translate('No. Il brief lo compili tutto senza account: per inviarlo bastano nome ed email.'),
     },
     {
       id: 'costo',
@@ -63,7 +63,7 @@ export function homeFaqs(): Question[] {
       id: 'tatuatori',
       q: translate('Come fa un tatuatore a entrare?'),
       a: translate(
-        'Apre la sua area e imposta stili, studio e stato dei books. Ogni impostazione ha già un valore che funziona.',
+        'Apre la sua area e imposta stili, studio e stato dei books. Il resto è già pronto: cambia solo quello che vuole.',
       ),
     },
   ];

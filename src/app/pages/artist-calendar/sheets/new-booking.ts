@@ -35,7 +35,7 @@ import { OpenSheet } from '../open-sheet.ts';
 const SEARCH_DELAY_MS = 250;
 const TASKS = {
   booking: msg('prenotare l’appuntamento di {name}'),
-  block: msg('bloccare il tempo in calendario'),
+  block: msg('bloccare l’orario in calendario'),
   slot: msg('pubblicare il posto libero'),
 };
 

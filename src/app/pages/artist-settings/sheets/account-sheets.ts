@@ -178,7 +178,7 @@ export class OtherDevicesSheet {
 
   protected logoutOthers(): void {
     this.sending.send(this.api.revokeOtherSessions(), {
-      task: msg('far uscire gli altri dispositivi'),
+      task: msg('disconnettere gli altri dispositivi'),
       fallback: msg('Non sono riuscito a chiudere le altre sessioni. Riprova.'),
       stored: () => this.desk.markSaved(),
       done: () => this.desk.closeSheet(),

@@ -93,13 +93,13 @@ export class WindowSheet {
     const request = edited
       ? this.api.updateWindow(edited.id, changedFields(this.bodyOf(this.before()), body))
       : this.api.addWindow(body);
-    this.send(request, msg('salvare le date in viaggio'), msg('Non ho salvato le date. Riprova.'));
+    this.send(request, msg('salvare le date fuori dallo studio'), msg('Non ho salvato le date. Riprova.'));
   }
 
   protected removeWindow(id: string): void {
     this.send(
       this.api.removeWindow(id),
-      msg('togliere le date in viaggio'),
+      msg('togliere le date fuori dallo studio'),
       msg('Non ho tolto le date. Riprova.'),
     );
   }

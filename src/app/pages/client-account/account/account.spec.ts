@@ -109,7 +109,7 @@ it('signs other devices out, one or all', async () => {
   await page.tap('Dispositivi');
   expect(page.textsOf('.device span')[0]).toBe('Questo dispositivo');
   await page.tap('Fai uscire');
-  expect(page.textsOf('[role=alert]')[0]).toContain('Il dispositivo è ancora dentro.');
+  expect(page.textsOf('[role=alert]')[0]).toContain('Il dispositivo è ancora connesso.');
   await page.tap('Chiudi');
   await page.tap('Dispositivi');
   expect(page.textsOf('[role=alert]')).toEqual([]);

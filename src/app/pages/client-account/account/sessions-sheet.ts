@@ -99,8 +99,8 @@ export class AccountSessionsSheet {
   protected revoke(id: string): void {
     this.ending.send(this.api.revokeSession(id), {
       what: id,
-      task: msg('far uscire l’altro dispositivo'),
-      fallback: msg('Il dispositivo è ancora dentro. Controlla la connessione e riprova.'),
+      task: msg('disconnettere l’altro dispositivo'),
+      fallback: msg('Il dispositivo è ancora connesso. Controlla la connessione e riprova.'),
       stored: () => this.keep((session) => session.id !== id),
     });
   }
@@ -108,8 +108,8 @@ export class AccountSessionsSheet {
   protected revokeOthers(): void {
     this.ending.send(this.api.revokeOtherSessions(), {
       what: 'all',
-      task: msg('far uscire gli altri dispositivi'),
-      fallback: msg('Gli altri dispositivi sono ancora dentro. Controlla la connessione e riprova.'),
+      task: msg('disconnettere gli altri dispositivi'),
+      fallback: msg('Gli altri dispositivi sono ancora connessi. Controlla la connessione e riprova.'),
       stored: () => this.keep(({ current }) => current),
     });
   }

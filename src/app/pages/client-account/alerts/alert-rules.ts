@@ -74,7 +74,7 @@ export class AlertRules {
     this.deletion.hold({
       label:
         rule.kind === 'WAITLIST'
-          ? translate('Non sei più in lista: {name}', { name: rule.artist?.displayName ?? '' })
+          ? translate('Non sei più nella lista di {name}', { name: rule.artist?.displayName ?? '' })
           : translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
       request: () =>
         this.api.deleteAlert(id, link).pipe(

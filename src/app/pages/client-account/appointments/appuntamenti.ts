@@ -82,9 +82,7 @@ export class AppuntamentiPage {
   /** Such an appointment shows only once the address has shown to be the account's own. */
   protected readonly proof = new Reading(
     () => (this.verifica() ? this.account.proveAddress() : null),
-    msg(
-      'Non siamo riusciti a mandarti il link che fa comparire qui anche gli appuntamenti segnati dagli artisti.',
-    ),
+    msg('Non siamo riusciti a mandarti il link per vedere qui anche gli appuntamenti segnati dagli artisti.'),
   );
   protected readonly linkSentTo = computed(() =>
     this.proof.value()?.waits ? (this.auth.user()?.email ?? null) : null,

@@ -189,7 +189,7 @@ it.each(['BOOKED', 'TO_CONFIRM'] as const)('keeps the last session in sight: %s'
   server.on('GET /me/projects/t1', detail(fakeReply(state, { appointment })));
   const page = await open();
   expect(page.states()).toEqual(['SEDUTA FATTA']);
-  for (const text of ['19 gennaio', 'Casa', 'Un’altra seduta è possibile', '1 con una seduta fatta']) {
+  for (const text of ['19 gennaio', 'Casa', 'Se serve un’altra seduta', '1 con una seduta fatta']) {
     expect(page.text()).toContain(text);
   }
 });

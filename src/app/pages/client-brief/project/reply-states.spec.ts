@@ -10,7 +10,7 @@ it('shows first what is settled, then what asks for the client, as the server li
 });
 
 it.each<[Reply['state'][], string, string]>([
-  [[], 'Nessuno ha più questo progetto', ''],
+  [[], 'Nessun artista segue più questo progetto', ''],
   [['WAITING'], '1 artista contattato', '1 in attesa'],
   [['PROPOSAL', 'BOOKED', 'PROPOSAL'], '3 artisti contattati', '1 prenotato · 2 proposte'],
 ])('counts %o', (states, contacted, breakdown) =>

@@ -129,7 +129,7 @@ export function sortReplies(replies: readonly Reply[]): Reply[] {
 /** Until the studio has given a project to somebody, it is the studio that has it. */
 export function contactedText(count: number, ofStudio: string | null = null): string {
   if (ofStudio) return ofStudio;
-  if (!count) return translate('Nessuno ha più questo progetto');
+  if (!count) return translate('Nessun artista segue più questo progetto');
   return count === 1
     ? translate('{n} artista contattato', { n: count })
     : translate('{n} artisti contattati', { n: count });

@@ -3,7 +3,7 @@ import type { Project, Reply } from '../../../../../contract/projects.ts';
 import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { projectCards, replyRow, type SentCard } from './project-cards.ts';
 
-const OVER = 'Con lo stesso brief puoi cercare altri artisti.';
+const OVER = 'Con lo stesso progetto puoi cercare altri artisti.';
 const NOW = '2026-05-04T10:00:00.000Z';
 
 function sent(publicToken: string, ...replies: Reply[]): Project {

@@ -50,7 +50,7 @@ it.each([
     .on('DELETE /studios/s1/team/m9', answer);
   const page = await openPage(StudioHubPage, server, { inputs: { id: 's1' }, user: { artistSlug: 'nadia' } });
   await page.tap('Esci dal team');
-  expect(page.text()).toContain('2 tuoi appuntamenti in arrivo cambiano posto');
+  expect(page.text()).toContain('2 tuoi appuntamenti cambiano indirizzo');
   page.all('dialog button')[0].click();
   await page.settle();
   expect(server.calls).toContain('DELETE /studios/s1/team/m9');

@@ -114,7 +114,7 @@ export class AssignSheet {
     const assign = ({ assignee }: StudioRequest) =>
       this.api.assignRequest(...at, { memberId, from: assignee?.id ?? null });
     this.sending.send(open.pipe(switchMap(assign)), {
-      task: msg('dare a qualcuno la richiesta di {name}'),
+      task: msg('assegnare la richiesta di {name}'),
       values: { name: request.clientName },
       fallback: msg('Controlla la connessione e riprova: la scelta resta qui.'),
       failed: (error) =>

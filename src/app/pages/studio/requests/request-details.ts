@@ -147,7 +147,9 @@ export function eventWhenLabel(at: number, now: number, zone: string): string {
 /** Whom the desk has to ask, once somebody has left with an appointment. */
 export function formerAssigneeText({ formerAssignee: name, session }: StudioRequest): string | null {
   return name && isLiveStatus(session?.status)
-    ? translate('{name} non è più nello studio e tiene l’appuntamento: può annullarlo solo {name}.', { name })
+    ? translate('{name} non è più nello studio, ma l’appuntamento resta suo: può annullarlo solo {name}.', {
+        name,
+      })
     : null;
 }
 

@@ -16,7 +16,7 @@ import { Tr } from '../../../ui/tr.ts';
         <vl-sheet-title>{{ 'Uscire e chiudere lo studio?' | tr }}</vl-sheet-title>
         <p class="vl-p-help">
           {{
-            'Nel team non c’è nessun altro: se esci, lo studio chiude per sempre e la sua pagina sparisce. Chi aspetta ancora un artista lo viene a sapere.'
+            'Nel team non c’è nessun altro: se esci, lo studio chiude per sempre e la sua pagina sparisce. Avvisiamo noi chi aspetta ancora un artista.'
               | tr
           }}
         </p>
@@ -98,19 +98,17 @@ export class MemberRemoveSheet {
     if (this.self()) {
       return n === 1
         ? translate(
-            'Un tuo appuntamento in arrivo cambia posto, e lo scriviamo al cliente se ne abbiamo l’email: prima controlla che la tua pagina dica dove lavorerai.',
+            'Un tuo appuntamento cambia indirizzo: se abbiamo l’email del cliente, lo avvisiamo noi. Prima controlla che la tua pagina dica dove lavorerai.',
           )
         : translate(
-            '{n} tuoi appuntamenti in arrivo cambiano posto, e lo scriviamo ai clienti di cui abbiamo l’email: prima controlla che la tua pagina dica dove lavorerai.',
+            '{n} tuoi appuntamenti cambiano indirizzo: avvisiamo noi i clienti di cui abbiamo l’email. Prima controlla che la tua pagina dica dove lavorerai.',
             { n },
           );
     }
     return n === 1
-      ? translate(
-          'Un suo appuntamento in arrivo cambia posto: lo scriviamo noi al cliente, se ne abbiamo l’email.',
-        )
+      ? translate('Un suo appuntamento cambia indirizzo: se abbiamo l’email del cliente, lo avvisiamo noi.')
       : translate(
-          '{n} suoi appuntamenti in arrivo cambiano posto: lo scriviamo noi ai clienti di cui abbiamo l’email.',
+          '{n} suoi appuntamenti cambiano indirizzo: avvisiamo noi i clienti di cui abbiamo l’email.',
           { n },
         );
   });

@@ -188,15 +188,11 @@ it('offers managers nothing about themselves but to leave', async () => {
 it.each([
   [
     { isSelf: true, isAlone: true, upcomingBookings: 1 },
-    ['lo studio chiude per sempre', 'Un tuo appuntamento in arrivo cambia posto', 'Esci e chiudi lo studio'],
+    ['lo studio chiude per sempre', 'Un tuo appuntamento cambia indirizzo', 'Esci e chiudi lo studio'],
   ],
   [
     { upcomingBookings: 3 },
-    [
-      'Rimuovere Nina Ferri dal team?',
-      '3 suoi appuntamenti in arrivo cambiano posto',
-      'di cui abbiamo l’email',
-    ],
+    ['Rimuovere Nina Ferri dal team?', '3 suoi appuntamenti cambiano indirizzo', 'di cui abbiamo l’email'],
   ],
 ])('says what ends with a membership: %o', async (changes, texts) => {
   const member = detail({ role: 'OWNER', lastOwner: 'isAlone' in changes, ...changes });
