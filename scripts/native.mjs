@@ -4,7 +4,7 @@
 //   API_ORIGIN   where the API answers, when that isn't the site
 //   GOOGLE_CLIENT_ID, OPERATOR_…   as the server has them
 //   NATIVE_PUSH  "on" once the app is registered with the phones' push services: Android wants google-services.json,
-//                iOS the entitlement aps-environment (README.md, "Push messages")
+//                iOS the entitlement aps-environment (docs/phone-apps.md)
 //
 // The host of the site also stands in android/gradle.properties (webHost) and in the build settings of the
 // Xcode project (WEB_HOST): the phones read it before any page runs.
