@@ -1,7 +1,10 @@
 import { basename, dirname, resolve } from 'node:path';
 import type { FastifyInstance } from 'fastify';
 
-/** The Android test package, where the download page links to. Behind `servePages`, which knows how to send files. */
+/**
+ * Serves the Android test package that the download page links to. Register it after `servePages`, which
+ * provides `sendFile`.
+ */
 export function serveAndroidPackage(app: FastifyInstance, file: string | null): void {
   if (!file) return;
   const path = resolve(file);

@@ -48,8 +48,8 @@ const post: WantedBody = {
 
 const artist = await signUpArtist();
 
-describe('a call that comes again under its key', () => {
-  it('does no more, and is answered as the first time', async () => {
+describe('a retry with the same idempotency key', () => {
+  it('returns the stored response without repeating the change', async () => {
     for (const [url, body] of [
       ['/studio/calendar/bookings', appointment],
       ['/studio/wanted', post],
@@ -65,11 +65,11 @@ describe('a call that comes again under its key', () => {
       ]);
     }
     expect((await artist.get('/studio/wanted')).json()).toHaveLength(1);
-    // Another appointment at that time does clash.
+    // With a new key, the same appointment clashes.
     expect((await send('/studio/calendar/bookings', appointment)).statusCode).toBe(409);
   });
 
-  it('waits for the first one', async () => {
+  it('waits for the first request to finish', async () => {
     const browser = await signUpArtist();
     const key = randomUUID();
     const sent = await Promise.all([1, 2, 3].map(() => send('/studio/wanted', post, key, browser)));
@@ -77,7 +77,7 @@ describe('a call that comes again under its key', () => {
     expect((await browser.get('/studio/wanted')).json()).toHaveLength(1);
   });
 
-  it('may do better than one that was refused', async () => {
+  it('can succeed after a refused request', async () => {
     const key = randomUUID();
     const startsAt = inDays(9, 12);
     expect((await send('/studio/calendar/bookings', { ...appointment, startsAt }, key)).statusCode).toBe(409);
@@ -85,7 +85,7 @@ describe('a call that comes again under its key', () => {
     expect((await send('/studio/calendar/bookings', later, key)).statusCode).toBe(204);
   });
 
-  it('tells nobody what somebody else was answered, or the answer to something else', async () => {
+  it('returns no stored response to another user or for a different body', async () => {
     const key = randomUUID();
     const stranger = await signUpArtist();
     const mine = (await send('/studio/wanted', post, key)).json();
@@ -95,7 +95,7 @@ describe('a call that comes again under its key', () => {
   });
 });
 
-it('tells whoever is over a limit so, whatever else is wrong, and counts only what is done', async () => {
+it('doesn’t count failed requests towards a rate limit, and returns 429 before other errors once it is reached', async () => {
   const { slug } = await newArtist(db);
   const guest = { cookies: new Map() };
   const join = (to: string) =>
@@ -106,9 +106,9 @@ it('tells whoever is over a limit so, whatever else is wrong, and counts only wh
   expect((await join('nobody')).statusCode).toBe(429);
 });
 
-it('keeps no answer that speaks of somebody who has gone', async () => {
+it('deletes the stored responses to and about a deleted user', async () => {
   const { browser } = await signUp(app, { name: 'Irma Galli' });
-  // To herself, to somebody who names her, and to somebody else.
+  // Responses to Irma, to an artist who names her, and to an artist who doesn't.
   await send('/projects', {}, undefined, browser);
   await send('/studio/wanted', { ...post, title: 'Irma Galli' });
   await send('/studio/wanted', { ...post, title: 'Irma' });
@@ -118,7 +118,7 @@ it('keeps no answer that speaks of somebody who has gone', async () => {
   expect(await db.$count(answers)).toBe(count - 2);
 });
 
-it('lets no route write that doesn’t say whether it does so once', async () => {
+it('throws for a writing route that doesn’t declare whether it is idempotent', async () => {
   const forgetful: Family = async (api) => void api.post('/notes', async () => ({}));
   await expect(openTestApp({ families: [forgetful] })).rejects.toThrow('POST /api/notes writes');
 });

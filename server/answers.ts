@@ -1,7 +1,7 @@
 /**
- * Whoever hears nothing from the server sends the same call again, under the same key. It does no more, and is answered as
- * the first time: a call with a key is one transaction, in which its answer is written down, too. What is refused leaves
- * nothing behind, and may do better the next time.
+ * Idempotency keys. A request with an `Idempotency-Key` header runs in one transaction, which also stores its
+ * response. A retry with the same key returns the stored response and changes nothing. A refused request
+ * stores nothing, so that a retry can succeed.
  */
 import { eq, lt, or, sql } from 'drizzle-orm';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
@@ -15,12 +15,15 @@ import { answers } from './database/schema/accounts.ts';
 import { projects, submissions } from './database/schema/projects.ts';
 import { inOneTransaction } from './database/whole-calls.ts';
 
-/** Guests are known by nothing else, so nobody may guess it. */
+/** Stored responses to guests are protected by nothing but the key, so it must be hard to guess. */
 const KEY = /^[\w-]{16,64}$/;
 
 export const READING: ReadonlySet<string> = new Set(['GET', 'HEAD', 'OPTIONS']);
 
-/** Lets routes answer once that are declared so. One that writes has to say it, or that it doesn't. */
+/**
+ * Makes routes with `config: ONCE` idempotent. Throws for a writing route that declares neither `ONCE` nor
+ * `EACH_TIME`.
+ */
 export function answerOnce(app: FastifyInstance, db: Database): void {
   app.addHook('onRoute', (route) => {
     const { method, url, config, schema, handler } = route;
@@ -42,7 +45,10 @@ export function answerOnce(app: FastifyInstance, db: Database): void {
   });
 }
 
-/** Nobody gets what somebody else was answered, or the answer to something else. */
+/**
+ * Hashes the key with the caller and the request, so that nobody gets a response to another user or another
+ * request.
+ */
 function keyOf({ headers, caller, method, url, body }: FastifyRequest): string | null {
   const key = headers['idempotency-key'];
   if (typeof key !== 'string' || !KEY.test(key)) return null;
@@ -57,7 +63,7 @@ async function answerTo(
   handle: () => unknown,
   reply: FastifyReply,
 ): Promise<Answer> {
-  // A second call waits here until the first one is through.
+  // A concurrent request with the same key waits here until the first one has finished.
   const [known] = await tx
     .insert(answers)
     .values({ key })
@@ -65,7 +71,7 @@ async function answerTo(
     .returning();
   if (known.status !== null) return known;
   const result = await handle();
-  // What somebody was just doing when they closed the account would be left behind.
+  // The account may have been closed during the request: refuse, so that no data is left behind.
   if (userId && !(await holdOpen(tx, userId))) throw new Refusal('SIGN_IN_REQUIRED');
   const status = reply.statusCode;
   const body = result === undefined ? null : String(reply.serialize(result));
@@ -73,12 +79,15 @@ async function answerTo(
   return { status, body };
 }
 
-/** Nobody sends the same for longer than that. */
+/** Deletes stored responses after an hour. Clients don't retry for longer. */
 export async function deleteOldAnswers(db: Database): Promise<void> {
   await db.delete(answers).where(lt(answers.givenAt, fromNow(-HOUR)));
 }
 
-/** By what an answer to others tells that it speaks of this person. What the person was answered goes with the account. */
+/**
+ * Texts that identify a person in responses stored for other users. Responses to the person are deleted with
+ * the account.
+ */
 export async function marksOf(db: Database, person: Person): Promise<string[]> {
   const requests = await db
     .select({ id: submissions.id, name: projects.contactName })

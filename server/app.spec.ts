@@ -46,22 +46,22 @@ const error = (code: keyof typeof ERRORS, more = {}) => ({
   ...more,
 });
 
-describe('a call', () => {
-  it('hands a route clean texts and nothing that its schema does not name', async () => {
+describe('a request', () => {
+  it('reaches its route with cleaned text and without undeclared fields', async () => {
     const payload = { text: ' a\0b\ud800 ', size: 3, password: ' p ', admin: true };
     const answer = await app.inject({ method: 'POST', url: '/api/notes', payload });
     expect(answer.json()).toEqual({ text: 'ab', size: 3, password: ' p ' });
     expect(answer.headers['cache-control']).toBe('no-store');
   });
 
-  it('reads numbers from an address but not from texts in a body', async () => {
+  it('has its query parameters converted to numbers, but not the strings in its body', async () => {
     expect((await app.inject('/api/notes?page=2')).json()).toEqual({ page: 2 });
     const payload = { text: 'abc', size: '3' };
     const answer = await app.inject({ method: 'POST', url: '/api/notes', payload });
     expect(answer.json()).toEqual(error('INVALID'));
   });
 
-  it('is answered packed when there is much to say, and its caller is far away', async () => {
+  it('gets a compressed response only if the response is large and the caller remote', async () => {
     const ask = (length: number, remoteAddress: string) =>
       app.inject({
         url: `/api/texts/${length}`,
@@ -76,13 +76,13 @@ describe('a call', () => {
     }
   });
 
-  it('answers 204 where there is nothing to say', async () => {
+  it('gets a 204 if its route returns nothing', async () => {
     const answer = await app.inject({ method: 'DELETE', url: '/api/notes/1' });
     expect([answer.statusCode, answer.body]).toEqual([204, '']);
   });
 });
 
-describe('a refusal', () => {
+describe('an error response', () => {
   const json = { 'content-type': 'application/json' };
   const BOTTOMLESS = '['.repeat(100_000) + ']'.repeat(100_000);
   it.each([
@@ -114,21 +114,21 @@ describe('a refusal', () => {
     ['an unknown call', { method: 'GET', url: '/api/nothing' }, 'NOT_FOUND'],
     ['an unknown method', { method: 'PUT', url: '/api/notes' }, 'NOT_FOUND'],
     ['a fault of ours', { method: 'GET', url: '/api/broken' }, 'INTERNAL'],
-  ] as const)('names no framework or database: %s', async (_name, request, code) => {
+  ] as const)('reveals no framework or database: %s', async (_name, request, code) => {
     const answer = await app.inject(request);
     expect(answer.statusCode).toBe(ERRORS[code].status);
     expect(answer.json()).toEqual(error(code));
   });
 
-  it('carries its details and is never cached', async () => {
+  it('includes its details and is never cached', async () => {
     const answer = await app.inject('/api/public');
     expect(answer.json()).toEqual(error('BRIEF_INCOMPLETE', { missing: ['ZONE'] }));
     expect(answer.headers['cache-control']).toBe('no-store');
   });
 });
 
-describe('a log', () => {
-  it('says what failed, but not whose data it was', async () => {
+describe('the error log', () => {
+  it('says what failed without including personal data', async () => {
     const error = await db
       .insert(users)
       .values({ email: 'Ada@Example.org', name: 'Ada' })
@@ -138,11 +138,11 @@ describe('a log', () => {
   });
 });
 
-describe('origins', () => {
+describe('cross-origin requests', () => {
   const write = (origin: string) =>
     app.inject({ method: 'DELETE', url: '/api/notes/1', headers: { origin } });
 
-  it('may write only when they are ours', async () => {
+  it('can write only from our own origins', async () => {
     expect((await write(settings.webOrigin)).statusCode).toBe(204);
     expect((await write('capacitor://localhost')).statusCode).toBe(204);
     for (const origin of ['https://example.org', 'null']) {
@@ -150,7 +150,7 @@ describe('origins', () => {
     }
   });
 
-  it('are let in for the native shell alone', async () => {
+  it('are allowed by CORS only for the native app', async () => {
     const ask = (origin: string) =>
       app.inject({
         method: 'OPTIONS',
@@ -168,15 +168,15 @@ describe('origins', () => {
   });
 });
 
-describe('limits', () => {
-  // All calls fall into one window of time.
+describe('rate limits', () => {
+  // Stop the clock, so that all requests fall into one rate-limit window.
   beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
   afterAll(() => void vi.useRealTimers());
 
   const signIn = (caller: string) =>
     app.inject({ method: 'POST', url: '/api/sign-in', headers: { 'x-forwarded-for': caller } });
 
-  it('stop a caller at one account, whatever address the caller claims, and nobody else', async () => {
+  it('apply per IP address, ignoring forged X-Forwarded-For entries', async () => {
     for (let count = 0; count < 10; count++) {
       expect((await signIn(`10.0.0.${count}, 203.0.113.7`)).statusCode).toBe(200);
     }
@@ -191,7 +191,7 @@ describe('limits', () => {
     expect((await signIn('203.0.113.7')).statusCode).toBe(200);
   });
 
-  it('stop a flood of calls, but not those of this machine, nor the pictures and neighbours of who sends it', async () => {
+  it('stop a flood from one network, but not its images, its signed-in users or requests from localhost', async () => {
     const call = (headers = {}, url = '/api/notes?page=1') => app.inject({ url, headers });
     const flood = async (length: number, headers = {}) => {
       const answers = await Promise.all(Array.from({ length }, () => call(headers)));
@@ -211,7 +211,7 @@ describe('limits', () => {
   });
 });
 
-it('stops at once when a call has ended, although its caller keeps the connection', async () => {
+it('shuts down as soon as the last request has finished, despite keep-alive connections', async () => {
   const address = await app.listen({ host: '127.0.0.1', port: 0 });
   const agent = new Agent({ keepAlive: true });
   const answered = new Promise((resolve) => get(`${address}/api/slow`, { agent }, resolve));

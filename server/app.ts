@@ -51,7 +51,10 @@ import { packLargeAnswers } from './packing.ts';
 import { readableUrl } from './pages.ts';
 import { validatorCompiler } from './validation.ts';
 
-/** Every family of calls. A new one is a folder in `areas/` with a `routes.ts`, and a line here. */
+/**
+ * All API routes, grouped by area. To add a group, create a folder in `areas/` with a `routes.ts` and list it
+ * here.
+ */
 export const FAMILIES: readonly Family[] = [
   authRoutes,
   accountRoutes,
@@ -92,21 +95,24 @@ interface AppOptions {
   readonly families?: readonly Family[];
 }
 
-/** The whole API under `/api`, ready to listen or to be called by a test. */
+/** Builds the whole API under `/api`, ready to listen or to be called by a test. */
 export async function buildApp({ settings, db, families = FAMILIES }: AppOptions): Promise<FastifyInstance> {
   const app = fastify({
     logger: {
       level: settings.logLevel,
       serializers: { req: (request: FastifyRequest) => ({ call: callName(request) }) },
     },
-    // One line per call below. A logger for each of them would cost more than many answers.
+    // `logCall` replaces Fastify's request log: a child logger per request would cost more than many
+    // responses.
     logController: new LogController({ disableRequestLogging: true }),
     childLoggerFactory: (logger) => logger,
-    // The proxy in front appends the caller's address; what a caller wrote before it proves nothing.
+    // Trust only the last address in X-Forwarded-For, which our proxy has added. Clients can forge the ones
+    // before it.
     trustProxy: settings.trustProxy && ((_address, hop) => hop === 0),
-    // Without a limit, callers who never finish would hold their connections and files for ever.
+    // Without a timeout, clients that never finish a request would keep their connections and files open
+    // forever.
     requestTimeout: 5 * MINUTE,
-    // Push tokens stand in addresses.
+    // Some URLs contain push tokens.
     routerOptions: { maxParamLength: 1000 },
     rewriteUrl: readableUrl,
     frameworkErrors: answerError,
@@ -131,14 +137,17 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
   return app;
 }
 
-/** One that is busy while the server closes would stay open for its next call, which never comes. */
+/**
+ * Closes idle keep-alive connections until the server has closed. A connection that was busy when closing
+ * began would otherwise stay open, waiting for another request.
+ */
 function endIdleConnections(server: FastifyInstance['server']): void {
   if (!server.listening) return;
   const ending = setInterval(() => server.closeIdleConnections(), 50);
   server.once('close', () => clearInterval(ending));
 }
 
-/** What holds for every call. */
+/** Sets up what all API routes share, such as validation, CORS, cookies, burst limits and headers. */
 async function prepare(app: FastifyInstance, settings: Settings): Promise<void> {
   app.setValidatorCompiler(validatorCompiler);
   app.setNotFoundHandler(() => {
@@ -154,7 +163,6 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
     maxAge: 7200,
     strictPreflight: false,
   });
-  // Out of reach of scripts and of other sites.
   const secure = settings.webOrigin.startsWith('https:');
   await app.register(cookies, { parseOptions: { httpOnly: true, sameSite: 'lax', secure } });
 
@@ -164,7 +172,7 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
   app.addHook('onRequest', (request, reply, done) => {
     reply.header('cache-control', 'no-store').header('referrer-policy', 'no-referrer');
     const isReading = READING.has(request.method);
-    // A page shows dozens of pictures.
+    // Images don't count towards the burst limit: a page loads dozens of them.
     if (!isReading || !request.url.startsWith('/api/media/')) countBurst(request.ip, sessionOf(request));
     const { origin } = request.headers;
     if (origin && !isReading && !ownOrigins.has(origin)) throw new Refusal('FORBIDDEN');
@@ -174,7 +182,10 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
   app.addHook('onRoute', answerWithoutBody);
 }
 
-/** Says so once: behind a proxy that nobody has told us of, all visitors are one, and reach every limit together. */
+/**
+ * Logs one warning if requests come through a proxy but `TRUST_PROXY` isn't set: all visitors would then
+ * share one IP address and its rate limits.
+ */
 function noticeProxy(app: FastifyInstance): void {
   let isKnown = false;
   app.addHook('onRequest', ({ headers, log }, _reply, done) => {
@@ -188,7 +199,7 @@ function noticeProxy(app: FastifyInstance): void {
   });
 }
 
-/** A route whose schema knows no other success than 204 answers it without saying so again. */
+/** Sets the status to 204 on routes whose schema declares no other response. */
 function answerWithoutBody(route: RouteOptions): void {
   const answers = Object.keys(route.schema?.response ?? {});
   if (answers.join() !== '204') return;

@@ -1,4 +1,4 @@
-// Runs in threads of its own, so that the one that answers calls never waits for a page.
+// Worker thread that renders pages, so that rendering never delays API requests.
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { workerData } from 'piscina';
@@ -6,18 +6,18 @@ import { pageMaker, type Page, type PageSource } from './page.ts';
 
 export interface PageRequest {
   readonly path: string;
-  /** Where the page finds the API, whatever host a visitor's request names. */
+  /** Where the page reaches the API, whatever host the visitor's request names. */
   readonly apiOrigin: string;
 }
 
-/** What the build makes of `src/server.ts`. */
+/** The server bundle, built from `src/server.ts`. */
 interface PageServer {
-  /** Draws one page of the app; null where no route matches. */
+  /** Renders one page of the app. Returns null if no route matches. */
   reqHandler(request: Request, context: { apiOrigin: string }): Promise<Response | null>;
 }
 
 const source = workerData as PageSource;
-// The app reads it while it is being loaded, as it does in a browser.
+// The app reads this global while it loads, as it does in a browser.
 Object.assign(globalThis, { VELLORA_SITE: source.site });
 const server: PageServer = await import(pathToFileURL(join(source.buildFolder, 'server', 'server.mjs')).href);
 const makePage = pageMaker(source);

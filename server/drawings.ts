@@ -10,28 +10,34 @@ import { sharedFor } from './base/shared-work.ts';
 import type { PageRequest } from './draw-page.ts';
 import { pageMaker, type Page, type PageSource } from './page.ts';
 
-/** Pages that the browser fills. What is drawn of them reads nothing that could change, unless the query names something. */
+/**
+ * Signed-in areas, whose content the browser renders. Without a query, the part rendered by the server never
+ * changes.
+ */
 const AREA = /^\/(app|artista|studio)(\/[^?]*)?$/;
 
-/** How long somebody waits for a drawing before their browser gets to do it. */
+/** Timeout for rendering a page on the server. After it, the browser renders the page itself. */
 const PATIENCE = 10 * SECOND;
 
-/** A page is the same for everybody, so whoever asks for it within this time gets the same drawing. */
+/** How long a rendered page is reused. It is the same for every visitor. */
 const FRESH = 5 * SECOND;
 
-/** Draws the page at an address for whoever asks from this IP, in threads that end with the server. */
+/**
+ * Starts the worker threads that render pages, and ends them with the server. Returns a function that renders
+ * the page at a URL for a client's IP address.
+ */
 export function startDrawing(
   app: FastifyInstance,
   source: PageSource,
 ): (ip: string, address: string) => Promise<Page> {
   const makePage = pageMaker(source);
   const emptyPage = readFileSync(join(source.buildFolder, 'browser', 'index.csr.html'), 'utf8');
-  // What the browser draws alone. It stands in for a page that could not be drawn here: people see no difference, and
-  // search engines come back instead of keeping an empty page.
+  // Empty page that the browser renders itself, sent when rendering on the server fails. Visitors see no
+  // difference. The status 503 makes search engines come back instead of indexing an empty page.
   const frame = makePage(emptyPage, new Response(null, { status: 503 }));
   const nothing = makePage(emptyPage, new Response(null, { status: 404 }));
-  // A drawn page outlives the quick clearing up, and in so small a heap the thorough one follows every few pages. With
-  // room for twice what is in use before it, a page costs a tenth less.
+  // Rendered pages survive minor garbage collection, and in such a small heap they cause a major one every
+  // few pages. Letting the heap double before each major collection makes rendering 10% cheaper.
   setFlagsFromString('--heap-growing-percent=100');
   const drawing = new Piscina<PageRequest, Page | null>({
     filename: join(import.meta.dirname, 'draw-page.ts'),
@@ -39,10 +45,10 @@ export function startDrawing(
     minThreads: 1,
     maxThreads: 4,
     idleTimeout: MINUTE,
-    // While one page waits for its data, another is drawn.
+    // Render another page while one waits for its data.
     concurrentTasksPerWorker: 2,
     maxQueue: 200,
-    // Every page leaves much behind at once: with room for it, a twentieth less time goes into clearing up.
+    // Rendering creates a lot of short-lived garbage: a larger young generation saves 5% of the time.
     resourceLimits: { maxOldGenerationSizeMb: 256, maxYoungGenerationSizeMb: 96 },
   });
   let closing = false;
@@ -59,7 +65,7 @@ export function startDrawing(
     try {
       return await (AREA.test(path) ? drawArea(path) : drawAnew(path));
     } catch (error) {
-      // What is being drawn when the server closes ends unfinished: that is no fault.
+      // Closing the server aborts pages that are being rendered: that isn't an error.
       if (!closing) app.log.error({ error: describeError(error) }, 'A page could not be drawn');
       return frame;
     }
@@ -67,10 +73,13 @@ export function startDrawing(
   return fairly(drawOnce, frame);
 }
 
-/** For how many pages one household waits at the same time. */
+/** Maximum number of pages rendered at the same time for one client network. */
 const MOST_AT_ONCE = 4;
 
-/** Whoever asks for more at once gets the rest as `otherwise`: nobody else waits behind one caller's thousand pages. */
+/**
+ * Limits concurrent calls per client network. Calls above the limit return `otherwise` at once, so that one
+ * client's thousand requests don't delay everybody else's.
+ */
 function fairly<Result>(work: (key: string) => Promise<Result>, otherwise: Result) {
   const waiting = new Map<string, number>();
   return async (ip: string, key: string): Promise<Result> => {

@@ -1,6 +1,7 @@
 /**
- * What is deleted with time alone. The privacy page names the times of whatever speaks of people. Each kind is a job of its
- * own, so that one that fails stops no other, and goes in pieces: the tables grow with the years.
+ * Data retention: jobs that delete old data. The privacy page states how long personal data is kept. Each
+ * kind of data has its own job, so that a failure doesn't stop the others. Jobs delete in batches, because
+ * the tables grow over the years.
  */
 import {
   and,
@@ -47,31 +48,35 @@ const MONTH = 30 * DAY;
 const YEAR = 365 * DAY;
 const ago = (time: number) => fromNow(-time);
 
-/** What nobody can use any more. */
+/** Data that has expired and is of no use to anybody. */
 export const EXPIRED: readonly Forgetting[] = [
   hourly('old counters', (db) => db.delete(rateCounters).where(lt(rateCounters.windowStart, ago(DAY)))),
   hourly('ended sessions', (db) => deleteInPieces(db, sessions, lt(sessions.expiresAt, fromNow()))),
   hourly('old keys', (db) => db.delete(addressKeys).where(lt(addressKeys.expiresAt, fromNow()))),
-  // For a month a dead link can still say why it is dead.
+  // Keep expired links for a month, so that opening one can still explain why it no longer works.
   hourly('old links', (db) => db.delete(mailLinks).where(lt(mailLinks.expiresAt, ago(MONTH)))),
-  // What could not be delivered can be read for a month.
+  // Keep the content of undelivered messages for a month.
   hourly('words of undelivered mails', (db) =>
     db
       .update(outbox)
       .set(EMPTIED)
       .where(and(lt(outbox.droppedAt, ago(MONTH)), ne(outbox.data, {}))),
   ),
-  // Until then their keys keep the same news from going out twice. What couldn't be sent is no news any more.
+  // Keep messages for three months: their deduplication keys stop the same news from being sent twice.
+  // Messages still unsent by then are outdated.
   hourly('old mails', (db) => deleteInPieces(db, outbox, lt(outbox.createdAt, ago(3 * MONTH)))),
-  // Their owners look back on them, and a day of them keeps anybody from hearing the same twice.
+  // Keep alerts for a year, so that users can look back at them. Deduplication needs only the last day.
   hourly('old news of alerts', (db) =>
     deleteInPieces(db, alertEvents, lt(alertEvents.occurredAt, ago(YEAR))),
   ),
 ];
 
-/** What people leave without an account, and invitations that were never accepted: nobody comes back to delete it. */
+/**
+ * Data left behind by people without an account, and invitations that were never accepted. Nobody will come
+ * back to delete it.
+ */
 export const ABANDONED: readonly Forgetting[] = [
-  // With the requests that their desks had.
+  // Also deletes the requests at the studio's desk.
   daily('studios closed for long', (db) => deleteInPieces(db, studios, lt(studios.closedAt, ago(2 * YEAR)))),
   daily('guests’ drafts', (db) => {
     const isDraft = and(isNull(projects.ownerId), eq(projects.status, 'DRAFT'));
@@ -103,7 +108,7 @@ export const ABANDONED: readonly Forgetting[] = [
     return deleteInPieces(db, alertRules, and(isNull(userId), lt(activeSince, ago(2 * YEAR))));
   }),
   daily('claims of pages', (db) => {
-    // Only decided claims have been reviewed.
+    // `reviewedAt` is set only on decided claims.
     const { reviewedAt, changedAt } = profileClaims;
     const isUndecided = and(isNull(reviewedAt), lt(changedAt, ago(2 * YEAR)));
     return deleteInPieces(db, profileClaims, or(lt(reviewedAt, ago(YEAR)), isUndecided));
@@ -131,10 +136,10 @@ function daily(name: string, forget: (db: Database) => Promise<unknown>): Forget
   return { name, every: DAY, run: ({ db }) => forget(db) };
 }
 
-/** Some hold thousands of appointments. */
+/** Batch size for calendars. Some hold thousands of appointments. */
 const CALENDARS_AT_ONCE = 50;
 
-/** Runs the work for some of them at a time, and lets others in between. */
+/** Runs `work` on one batch of ids at a time, and lets other queries run in between. */
 async function inPieces<Id>(
   ids: readonly Id[],
   work: (some: Id[]) => Promise<unknown>,
@@ -146,7 +151,10 @@ async function inPieces<Id>(
   }
 }
 
-/** `among` finds by an index all that `which` may hold for, where that itself takes long to tell. */
+/**
+ * Deletes the rows that match `which`, in batches. If `which` is slow, pass a wider condition that can use an
+ * index as `among`.
+ */
 async function deleteInPieces(
   db: Database,
   table: PgTable & { id: PgColumn },
@@ -157,12 +165,15 @@ async function deleteInPieces(
   const found = await db.select({ id }).from(table).where(among);
   await inPieces(
     found.map((row) => row.id),
-    // Somebody may have come back to one of them meanwhile.
+    // Repeat the condition: a row may have come back into use since it was found.
     (some) => db.delete(table).where(and(inArray(id, some), which)),
   );
 }
 
-/** Everybody who had the project is gone, and so is its client's account. Guests keep for a while what they were told. */
+/**
+ * Matches projects that no artist or studio has any more. Guests who left an email address can still read the
+ * replies they got, for two years.
+ */
 function isWithNobody(db: Database): SQL | undefined {
   const { id, contactEmail } = projects;
   const requests = db.select().from(submissions).where(eq(submissions.projectId, id));
@@ -177,12 +188,15 @@ function isWithNobody(db: Database): SQL | undefined {
 }
 
 /**
- * The contacts that artists and studios have typed, once those people haven't come since the given moment. Whoever has an
- * account finds the appointment in it by the address.
+ * Deletes the contact details that artists and studios have entered for clients who haven't come since the
+ * given time. Clients with an account keep theirs: the email address links the appointment to the account.
  */
 async function forgetTypedContacts(db: Database, since: string): Promise<void> {
   const { personId, clientEmail, clientPhone, submissionId, clientUserId, endsAt } = calendarEntries;
-  /** One list of all who came, looked up for each appointment: compared with one another they would take minutes. */
+  /**
+   * Matches appointments whose client hasn't come since. A single subquery lists all clients who came:
+   * comparing appointments with one another would take minutes.
+   */
   const cameNever = (mark: PgColumn, some: string[]) => {
     const came = db
       .select({ personId, mark })

@@ -28,7 +28,7 @@ const settings = testSettings();
 const { log } = fastify();
 
 describe('the jobs', () => {
-  it('run when their time has come, also beside one that fails', async () => {
+  it('run when due, even if another job fails', async () => {
     const runs: string[] = [];
     const jobs: Job[] = [
       { name: 'broken', run: () => Promise.reject(new Error('no')) },
@@ -41,7 +41,7 @@ describe('the jobs', () => {
     expect(runs).toEqual(['always', 'daily', 'always']);
   });
 
-  it('are tried again soon when they fail, and called an incident once an hour', async () => {
+  it('are retried within 15 minutes of a failure, and log an incident once an hour', async () => {
     const fatal = vi.spyOn(log, 'fatal').mockReturnValue();
     let tries = 0;
     const daily = {
@@ -65,7 +65,7 @@ describe('the jobs', () => {
     );
   });
 
-  it('go on when the clock is put back', async () => {
+  it('keep running when the clock is set back', async () => {
     const often = { name: 'often', run: vi.fn() };
     const run = jobRunner(connection, settings, log, [often]);
     vi.useFakeTimers({ toFake: ['Date'] });
@@ -76,7 +76,7 @@ describe('the jobs', () => {
     expect(often.run).toHaveBeenCalledTimes(2);
   });
 
-  it('write to nobody at night', async () => {
+  it('don’t notify anybody at night', async () => {
     const runs: string[] = [];
     const run = jobRunner(connection, settings, log, [
       { name: 'reminder', byDay: true, run: async () => runs.push(new Date().toISOString()) },
@@ -90,7 +90,7 @@ describe('the jobs', () => {
     expect(runs).toEqual(['2027-07-01T07:00:00.000Z', '2027-07-01T18:59:00.000Z']);
   });
 
-  it('delete what nobody needs any more, and nothing else', async () => {
+  it('delete expired data and unused images, and nothing else', async () => {
     const [user] = await db.insert(users).values({ email: 'a@example.org', name: 'Ada' }).returning();
     await db.insert(pageSlugs).values({ slug: 'ada' });
     const [artist] = await db
@@ -161,7 +161,7 @@ describe('the jobs', () => {
     ]);
   });
 
-  it('write what has changed, not whatever they look at', async () => {
+  it('write only rows that have changed', async () => {
     const picture = { path: '/media/logo.webp', kind: 'logo', contentType: 'image/webp' } as const;
     await db.insert(mediaFiles).values({ ...picture, bytes: 0, width: 1, height: 1, shownAs: picture.path });
     const { id } = await newArtist(db);
@@ -177,7 +177,7 @@ describe('the jobs', () => {
     vi.useRealTimers();
   });
 
-  it('delete what people left without an account and never came back for', async () => {
+  it('delete data abandoned by people without an account', async () => {
     const artist = await newArtist(db);
     const ofArtist = { artistId: artist.id };
     const days = (count: number) => fromNow(count * DAY);

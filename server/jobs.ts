@@ -25,14 +25,14 @@ interface JobContext {
 }
 
 /**
- * What happens with time alone. A job works on due rows in small transactions and may run twice on the same
- * ones: its writes carry keys that make the second run change nothing.
+ * A background job. It processes due rows in small transactions and may run twice on the same rows, so its
+ * writes must be idempotent.
  */
 export interface Job {
   readonly name: string;
-  /** The least time from one run to the next. Without it the job runs each time the runner wakes. */
+  /** Minimum time between two runs. If absent, the job runs every time that the runner does. */
   readonly every?: number;
-  /** It writes to people, and waits for the morning. */
+  /** Runs only by day, because it notifies people. */
   readonly byDay?: boolean;
   run(context: JobContext): Promise<unknown>;
 }
@@ -73,8 +73,8 @@ export const JOBS: readonly Job[] = [
 ];
 
 /**
- * They mend what versions before the named migration have stored. Each may go once no database is left that was last
- * opened by one of those.
+ * Jobs that repair data stored by versions older than the migration in `olderThan`. Delete a job once every
+ * database in use has been opened by a newer version.
  */
 const MENDS: readonly (Job & { readonly olderThan: string })[] = [
   {
@@ -97,7 +97,7 @@ const MENDS: readonly (Job & { readonly olderThan: string })[] = [
   },
 ];
 
-/** They go through everything there is, and nobody's alert waits for them. */
+/** Slow jobs that go through whole tables. They run separately, so that they don't delay alerts. */
 export const THOROUGH_JOBS: readonly Job[] = [
   { name: 'closed accounts', run: ({ db }) => endClosedAccounts(db) },
   ...ABANDONED,
@@ -110,7 +110,7 @@ export const THOROUGH_JOBS: readonly Job[] = [
   ...MENDS,
 ];
 
-/** They wait for somebody else's servers, and nobody's reminder waits for them. */
+/** Jobs that wait for external servers. They run separately, so that they don't delay reminders. */
 export const CALENDAR_JOBS: readonly Job[] = [
   {
     name: 'linked calendars',
@@ -119,15 +119,18 @@ export const CALENDAR_JOBS: readonly Job[] = [
   },
 ];
 
-/** Between nine and nine in Italy. */
+/** Whether it is between 9:00 and 21:00 in Italy. */
 function isDay(): boolean {
   const minute = minutesOfDay(DEFAULT_TIME_ZONE, Date.now());
   return minute >= 9 * 60 && minute < 21 * 60;
 }
 
-/** However seldom a job runs, one that has failed is tried again soon. */
+/** Maximum delay before a failed job is retried, however rarely it runs. */
 const NEXT_TRY = 15 * MINUTE;
-/** Fewer failures, or all within a minute, may be a restart of the database. */
+/**
+ * Number of failures that make an incident. Fewer, or all within a minute, may just be a restart of the
+ * database.
+ */
 const INCIDENT = 3;
 
 interface Failures {
@@ -136,7 +139,9 @@ interface Failures {
   toldAt: number;
 }
 
-/** Answers a function that runs the jobs whose time has come, unless another server is at this kind. */
+/**
+ * Returns a function that runs the jobs that are due, unless another server is running jobs of the same kind.
+ */
 export function jobRunner(
   { db, alone }: Pick<Connection, 'db' | 'alone'>,
   settings: Settings,
@@ -147,11 +152,15 @@ export function jobRunner(
   const lastRuns = new Map<Job, number>();
   const failing = new Map<Job, Failures>();
   const pauseOf = (job: Job) => Math.min(job.every ?? 0, failing.has(job) ? NEXT_TRY : Infinity);
-  // Also when the clock has been put back: until it had caught up, nobody would get a reminder.
+  // Compare the absolute difference: after the clock has been set back, jobs would otherwise stop until it
+  // catches up.
   const isDue = (job: Job) =>
     Math.abs(Date.now() - (lastRuns.get(job) ?? -Infinity)) >= pauseOf(job) && (!job.byDay || isDay());
 
-  /** Once is an error. Again and again it is an incident, of which the log speaks once an hour until it is over. */
+  /**
+   * Logs a single failure as an error. Repeated failures are an incident, logged once an hour until the job
+   * succeeds.
+   */
   function tell(job: Job, thrown: unknown): void {
     const failures = failing.get(job) ?? { since: fromNow(), times: 0, toldAt: -Infinity };
     failing.set(job, failures);

@@ -16,10 +16,10 @@ try {
 
   let closing = false;
   const stop = () => {
-    // One Ctrl+C comes twice: from the terminal, and through the command that started this server.
+    // Ctrl+C arrives twice: from the terminal, and from the command that started this server.
     if (closing) return;
     closing = true;
-    // Half an upload or a silent mail server would keep the next start waiting.
+    // An unfinished upload or an unresponsive mail server must not delay the next start.
     setTimeout(() => process.exit(), 10 * SECOND);
     void server.close().finally(() => process.exit());
   };

@@ -1,4 +1,7 @@
-/** npm run admin -- anna@example.org: opens the staff's pages to that account. With "off" after it they close again. */
+/**
+ * `npm run admin -- anna@example.org` gives that account access to the staff pages. Append `off` to revoke
+ * it.
+ */
 import { setAdmin } from './areas/admin/rights.ts';
 import { readSettings } from './base/settings.ts';
 import { connect, placeOf } from './database/connect.ts';

@@ -2,13 +2,15 @@ import { brotliCompress, constants } from 'node:zlib';
 import type { FastifyRequest, onSendHookHandler } from 'fastify';
 import { isThisMachine } from './base/limits.ts';
 
-/** Packing a smaller answer takes longer than sending what it saves. */
+/** Minimum length of a response worth compressing. Below it, compression takes longer than it saves. */
 const WORTH_IT = 4000;
 
 export const takesPacked = ({ headers }: FastifyRequest): boolean =>
   /\bbr\b/.test(headers['accept-encoding'] ?? '');
 
-/** The boards of a busy marketplace are hundreds of kilobytes, which say nearly the same again and again. */
+/**
+ * Compresses large responses. The boards of a busy marketplace are hundreds of kilobytes of repetitive JSON.
+ */
 export const packLargeAnswers: onSendHookHandler<unknown> = (request, reply, payload, done) => {
   const isLarge = typeof payload === 'string' && payload.length >= WORTH_IT;
   if (!isLarge || !takesPacked(request) || isThisMachine(request.ip)) return done(null, payload);

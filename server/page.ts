@@ -5,38 +5,39 @@ import { brotliCompressSync, constants } from 'node:zlib';
 import type { Site } from '../contract/site.ts';
 import { policyHash } from './base/html.ts';
 
-/** A page of the app as it goes out. */
+/** A rendered page, ready to send. */
 export interface Page {
   readonly status: number;
   readonly location: string | null;
   readonly tag: string;
-  /** What a browser may run in it. */
+  /** The Content Security Policy. */
   readonly policy: string;
   readonly html: Uint8Array;
-  /** The same through Brotli. */
+  /** `html`, compressed with Brotli. */
   readonly packed: Uint8Array;
 }
 
-/** Which build of the app, for which site. */
+/** The build of the app, and the site that it is served for. */
 export interface PageSource {
   readonly buildFolder: string;
-  /** No build knows it, so every page brings it along. */
+  /** Included in every page, because the build doesn't know it. */
   readonly site: Site;
 }
 
 const IMPORTED = /(?:from|import)\s*"\.\/([\w-]+\.js)"/g;
 const NAMED = /(?:<link rel="modulepreload" href|<script src)="([\w-]+\.js)"/g;
-/** Without those that only carry data. */
+/** Inline scripts, except those that only hold data. */
 const INLINE_SCRIPTS = /<script(?: type="text\/javascript")?(?: id="[\w-]+")?>([^]*?)<\/script>/g;
 const LINKS = /<link rel="modulepreload" [^>]*>\n?/g;
 const FONTS = /<link rel="preload" [^>]*as="font"[^>]*>/g;
 
-/** Stands in every signed-in area, around a page that nothing can be seen of before its scripts have come. */
+/** Element found in every signed-in area. The pages in it show nothing until their scripts have loaded. */
 const NAVIGATION = 'vl-area-navigation';
 
 /**
- * Completes what the app has drawn. A page names every script that its first ones will ask for: a browser finds
- * them out one by one otherwise, and each round costs a phone far from the server a good part of a second.
+ * Returns a function that completes a rendered page. It preloads every script that the page's first scripts
+ * import. Otherwise the browser finds them one after another, and each round trip can cost a phone most of a
+ * second.
  */
 export function pageMaker({ buildFolder, site }: PageSource) {
   const folder = join(buildFolder, 'browser');
@@ -49,11 +50,11 @@ export function pageMaker({ buildFolder, site }: PageSource) {
 
   return (drawn: string, { status, headers } = new Response()): Page => {
     const isArea = drawn.includes(`<${NAVIGATION}`);
-    // A set goes on to what is added while it is walked.
+    // Iterating over a Set includes items that are added during the loop.
     const needed = new Set([...namesIn(drawn, NAMED), ...(isArea ? navigation : [])]);
     for (const script of needed) for (const other of imports.get(script) ?? []) needed.add(other);
     const links = [...needed].map((script) => `<link rel="modulepreload" href="${script}">`).join('');
-    // Elsewhere pictures and fonts go first.
+    // Public pages load images and fonts before scripts.
     const place = isArea ? '<link rel="icon"' : '</body>';
     const page = isArea ? drawn.replace(FONTS, '') : drawn;
     const text = page
@@ -74,7 +75,7 @@ export function pageMaker({ buildFolder, site }: PageSource) {
 
 const namesIn = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name]) => name);
 
-/** The site's own scripts and those that the page came with, whatever somebody brings into it later. */
+/** Allows only the site's own scripts and the inline ones that the page was rendered with. */
 const policyOf = (page: string) =>
   [
     ['script-src', `'self'`, ...namesIn(page, INLINE_SCRIPTS).map(policyHash)].join(' '),

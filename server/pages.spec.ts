@@ -9,7 +9,7 @@ import { readableUrl, servePages } from './pages.ts';
 
 const FRAME = 'the frame';
 
-/** Stands for the built app: draws the address it is asked for. */
+/** Fake server bundle of the app. It renders the requested URL as text. */
 const DRAWING = `let drawn = 0;
 export async function reqHandler({ url }, { apiOrigin }) {
   const { host, pathname, search } = new URL(url);
@@ -66,18 +66,18 @@ it.each([
   ['/broken', 503, FRAME],
   ['/api-of', 200, address],
   ['/api/nothing', 404, expect.stringContaining('"NOT_FOUND"')],
-])('%s is answered with %i', async (url, status, body) => {
+])('%s returns %i', async (url, status, body) => {
   const answer = await app.inject({ url, headers: { host: 'evil.example' } });
   expect([answer.statusCode, answer.body]).toEqual([status, body]);
   expect(answer.headers.location).toBe(status === 301 ? '/new?lang=en' : undefined);
 });
 
-it('draws a page once for all who come through different links', async () => {
+it('renders a page once for URLs that differ only in tracking parameters', async () => {
   const visits = ['/count', '/count?fbclid=1', '/count?utm_source=a&fbclid=2'].map((url) => app.inject(url));
   expect((await Promise.all(visits)).map(({ body }) => body)).toEqual(['1', '1', '1']);
 });
 
-it('draws for everybody, however many pages one of them asks for', async () => {
+it('renders pages for others while one client requests many', async () => {
   const visit = (url: string, remoteAddress: string) => app.inject({ url, remoteAddress });
   const flood = Array.from({ length: 50 }, (_, page) => visit(`/flood/${page}`, '203.0.113.7'));
   expect((await visit('/calm', '203.0.113.8')).body).toBe('localhost/calm');
@@ -86,30 +86,30 @@ it('draws for everybody, however many pages one of them asks for', async () => {
   expect((await visit('/flood/49', '203.0.113.7')).body).toBe('localhost/flood/49');
 });
 
-it('goes on when a page eats all memory', async () => {
+it('keeps rendering after a page has run out of memory', async () => {
   expect((await app.inject('/hungry')).body).toBe(FRAME);
   expect((await app.inject('/after')).body).toBe('localhost/after');
 });
 
-it('serves the file for links that open in the app, which has no ending to go by', async () => {
+it('serves apple-app-site-association as JSON', async () => {
   const { statusCode, headers, body } = await app.inject('/.well-known/apple-app-site-association');
   expect([statusCode, headers['content-type'], body]).toEqual([200, 'application/json', '{"applinks":{}}']);
 });
 
-it('tells a page what its site is', async () => {
+it('includes the site’s settings in a page', async () => {
   const { body } = await app.inject('/site');
   const [, facts, drawn] =
     body.match(/^<head><script>const VELLORA_SITE = (.*);<\/script><\/head>(.*)$/) ?? [];
   expect([JSON.parse(facts), drawn]).toEqual([site, 'https://vellora.example']);
 });
 
-it('runs the scripts that a page came with and the site’s own, and no others', async () => {
+it('allows only the site’s own scripts and the inline ones that a page was rendered with', async () => {
   const policy = (await app.inject('/inline')).headers['content-security-policy'];
   const hash = createHash('sha256').update('a()').digest('base64');
   expect(policy).toContain(`script-src 'self' 'sha256-${hash}';`);
 });
 
-it('names every script that a page will ask for, once', async () => {
+it('preloads every script that a page needs, once', async () => {
   const { body } = await app.inject('/scripts');
   const scripts = [...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script);
   expect(scripts).toEqual(['a.js', 'b.js', 'c.js']);

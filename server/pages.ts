@@ -9,15 +9,15 @@ import { startDrawing } from './drawings.ts';
 import { takesPacked } from './packing.ts';
 import type { PageSource } from './page.ts';
 
-/** Files whose name changes with their content. */
+/** Files with a content hash in their name. */
 const HASHED = /-[\w-]{8}\.(js|css)$/;
 
-/** Addresses that hold a key: no other site may learn them from a link. */
+/** URLs that contain a secret token, which must not reach other sites in the `Referer` header. */
 const KEYED = /^\/(accedi|app\/progetti|consenso)\//;
 
 /**
- * What pages read of an address's query. The rest, such as the mark that a social network adds to its links, would
- * only keep people from sharing a drawing.
+ * Query parameters that pages read while the server renders them. Others, such as tracking parameters, are
+ * dropped, so that visitors can share a rendered page.
  */
 const QUERY_KEYS = [
   ...['da', 'ritorno', 'returnTo', 'registrati', 'errore', 'token'],
@@ -25,7 +25,7 @@ const QUERY_KEYS = [
   ...['artista', 'wanted', 'flash', 'studio'],
 ];
 
-/** A server keeps to the build it began with, whatever is built beside it. */
+/** Returns the folder of the latest build. A running server keeps the build that it started with. */
 export function newestBuild(): string {
   const builds = join(import.meta.dirname, '..', 'dist');
   const newest = join(builds, 'newest');
@@ -34,21 +34,21 @@ export function newestBuild(): string {
 }
 
 /**
- * The app itself, from the folder of its build: its files, and every other address as a page. Pages that need
- * no session come finished from here, the others as a frame that the browser fills.
+ * Serves the app from its build folder: static files, and a page for every other URL. Pages that need no
+ * session are rendered completely; the others are a frame that the browser fills.
  */
 export async function servePages(app: FastifyInstance, source: PageSource): Promise<void> {
   await app.register(staticFiles, {
     root: join(source.buildFolder, 'browser'),
     wildcard: false,
-    // An operator's files for links that open in the apps stand in `.well-known/`.
+    // `.well-known/` holds the operator's files for links that open in the native apps.
     serveDotFiles: true,
     dotfiles: 'allow',
     index: false,
     globIgnore: ['index.csr.html', '**/*.br', '**/*.gz'],
     preCompressed: true,
     cacheControl: false,
-    // The tag says as much in fewer words.
+    // The `ETag` header makes `Last-Modified` redundant.
     lastModified: false,
     acceptRanges: false,
     setHeaders: (reply, path) => {
@@ -70,7 +70,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
   const draw = startDrawing(app, source);
   app.get('/*', async (request, reply) => {
     if (request.url.startsWith('/api/')) throw new Refusal('NOT_FOUND');
-    // The same machine under another name: a browser would take it for another site and refuse to save anything.
+    // Redirect 127.0.0.1 to localhost: it is another origin, and the API refuses to write for other origins.
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
     }
@@ -91,8 +91,9 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
 }
 
 /**
- * An address as it can be read. One that was cut inside a "%" code leads nowhere, which is for a page to say: the API
- * refuses it.
+ * Returns a URL that can be decoded. If the URL of a page was cut off inside a percent-encoded character,
+ * escapes every "%", so that the app can show its "not found" page. URLs of the API stay as they are, and are
+ * refused.
  */
 export function readableUrl({ url = '/' }: IncomingMessage): string {
   const [path] = url.split('?', 1);
@@ -107,14 +108,17 @@ export function readableUrl({ url = '/' }: IncomingMessage): string {
 
 const parseAddress = (url: string) => new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost');
 
-/** Where a page has moved to, with all that was asked of it: the drawing knows only a part of that. */
+/**
+ * The URL that a page has moved to, with the whole query of the request. The renderer sees only the
+ * parameters in `QUERY_KEYS`.
+ */
 function withQueryOf(url: string, location: string): string {
   const { pathname, searchParams } = parseAddress(location);
   for (const [key, value] of parseAddress(url).searchParams) searchParams.set(key, value);
   return searchParams.size ? `${pathname}?${searchParams}` : pathname;
 }
 
-/** The part of an address that decides what its page looks like. */
+/** The part of a URL that affects how its page is rendered. */
 function drawnAddress(url: string): string {
   const { pathname, searchParams } = parseAddress(url);
   const query = new URLSearchParams([...searchParams].filter(([key]) => QUERY_KEYS.includes(key)));

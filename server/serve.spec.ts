@@ -6,7 +6,7 @@ import { expect, it } from 'vitest';
 import { serve } from './serve.ts';
 import { testSettings } from './testing.ts';
 
-it('leaves the database alone when its port is taken', async () => {
+it('doesn’t open the database when the port is taken', async () => {
   const other = createServer().listen(0);
   await once(other, 'listening');
   const { port } = other.address() as AddressInfo;

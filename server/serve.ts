@@ -14,14 +14,14 @@ import { startWorkers } from './workers.ts';
 
 export interface RunningServer {
   readonly url: string;
-  /** How to sign in as one of the invented people, when this start has just made them. */
+  /** Sign-in details of the sample users. Null unless this start has created them. */
   readonly samples: SampleAccess | null;
   readonly db: Database;
-  /** Answers what is under way, then stops. */
+  /** Finishes the requests in flight, then stops. */
   close(): Promise<void>;
 }
 
-/** The whole product on one port: the API, the pages and the work behind them. */
+/** Starts the whole product on one port: the API, the pages and the background jobs. */
 export async function serve(
   settings: Settings,
   { moreFamilies = [] }: { moreFamilies?: Family[] } = {},
@@ -35,8 +35,8 @@ export async function serve(
         : `This machine has no address ${host}: set another HOST, or none. (${error})`,
     );
   };
-  // Opening the database brings it up to date, and the version before refuses it from then on: what else is missing
-  // shows first.
+  // Opening the database migrates it, after which the previous version can no longer use it. So check
+  // everything else first.
   await tryPort(settings).catch(tellPort);
   const buildFolder = newestBuild();
   const connection = await connect(settings);
@@ -59,7 +59,7 @@ export async function serve(
   await app.listen({ port: settings.port, host: settings.host }).catch(tellPort);
   const address = app.server.address();
   const port = typeof address === 'object' && address ? address.port : settings.port;
-  // Only once the port is ours: their password is told a single time, by a server that runs.
+  // Only once the server is listening: the samples' password is shown a single time.
   const samples = await fillWithSamples(connection, settings);
   const workers = startWorkers(connection, settings, app.log);
 
@@ -75,7 +75,7 @@ export async function serve(
   };
 }
 
-/** Takes the port and gives it back at once, without a word to whoever calls meanwhile. */
+/** Checks that the port is free by opening and closing it. Connections made in between are dropped. */
 async function tryPort({ port, host }: Settings): Promise<void> {
   const trial = createServer((caller) => caller.destroy()).listen({ port, host });
   await once(trial, 'listening');

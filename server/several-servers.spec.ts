@@ -29,7 +29,7 @@ async function start(settings: Settings) {
   };
 }
 
-describe.skipIf(!server)('two servers with one database, one folder and one secret', () => {
+describe.skipIf(!server)('two servers that share a database, a data folder and a secret', () => {
   let one: Awaited<ReturnType<typeof start>>;
   let other: typeof one;
   let shared: Settings;
@@ -40,7 +40,7 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
   });
   afterAll(() => Promise.all([one.close(), other.close()]));
 
-  it('send each mail once', async () => {
+  it('send each email once', async () => {
     const mails = 50;
     for (let count = 1; count <= mails; count++) {
       const to = { email: `guest${count}@example.org`, locale: 'it' } as const;
@@ -57,7 +57,7 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
     expect(await db.selectDistinct({ attempts: outbox.attempts }).from(outbox)).toEqual([{ attempts: 1 }]);
   });
 
-  it('leave the jobs to the one that is at them', async () => {
+  it('don’t run jobs of the same kind at the same time', async () => {
     const runs: string[] = [];
     const job = (name: string) => async () => {
       runs.push(name);
@@ -73,7 +73,7 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
     expect(runs).toContain('calendars');
   });
 
-  it('answer before an update’s indexes are built, which outlives the one that has begun', async () => {
+  it('respond before an update’s indexes are built, and finish an index that a stopped server has begun', async () => {
     const file = '0111_news_by_their_cause.sql';
     await db.execute(sql`DROP INDEX outbox_news`);
     await db.execute(sql`DELETE FROM migrations WHERE name = ${file}`);
@@ -97,7 +97,7 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
     });
   });
 
-  it('know the same sessions', async () => {
+  it('share sessions', async () => {
     const { browser } = await signUp(one.app);
     const elsewhere = new Browser(other.app);
     for (const [name, value] of browser.cookies) elsewhere.cookies.set(name, value);
@@ -106,7 +106,7 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
     expect((await elsewhere.get('/me/account')).statusCode).toBe(401);
   });
 
-  it('show the same pictures', async () => {
+  it('serve the same images', async () => {
     const red = { width: 40, height: 30, channels: 3, background: 'red' } as const;
     const photo = await sharp({ create: red }).png().toBuffer();
     const form = new FormData();

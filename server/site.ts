@@ -1,7 +1,7 @@
 import type { Site } from '../contract/site.ts';
 import type { Settings } from './base/settings.ts';
 
-/** What the settings and the database make of this installation, as its pages tell it. */
+/** The facts about this installation that its pages need. */
 export function describeSite(
   { webOrigin, apiOrigin, google, firebase, apple, apkFile, operator }: Settings,
   demoMode: boolean,

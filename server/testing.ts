@@ -13,8 +13,9 @@ import { EmbeddedDatabase } from './database/embedded.ts';
 import { migrations } from './database/migrate.ts';
 
 /**
- * A fresh database at the current schema for one test file, closed after its last test. It is an embedded one
- * or, with `TEST_DATABASE_URL`, one on that PostgreSQL server. Both are copies of a template made once.
+ * Opens a fresh database at the current schema for one test file, and closes it after the last test. The
+ * database is embedded or, with `TEST_DATABASE_URL`, on that PostgreSQL server. Both are copies of a template
+ * created once.
  */
 export async function openTestDatabase(): Promise<Connection> {
   const server = process.env['TEST_DATABASE_URL'];
@@ -23,7 +24,7 @@ export async function openTestDatabase(): Promise<Connection> {
   return connection;
 }
 
-/** The settings of a test server: no limits, no log, a data folder of its own. */
+/** Settings of a test server: no rate limits, no log, and a data folder of its own. */
 export function testSettings(changes: Partial<Settings> = {}): Settings {
   const dataDir = mkdtempSync(join(tmpdir(), 'vellora-'));
   afterAll(() => rmSync(dataDir, { recursive: true, force: true }));
@@ -43,7 +44,7 @@ export async function openTestApp({
   return { app, db, settings };
 }
 
-/** Changes with everything that shapes a template. */
+/** Hash of the migrations and `parts`. A new hash means a new template. */
 function fingerprint(...parts: string[]): string {
   const hash = createHash('sha256');
   for (const part of [...parts, ...migrations().map(({ statements }) => statements)]) hash.update(part);
@@ -60,7 +61,8 @@ async function copyInMemory(): Promise<Connection> {
     const dump = await database.dumpDataDir('none');
     await database.close();
     mkdirSync(folder, { recursive: true });
-    // Renamed into place, since several test files may make it at the same time.
+    // Write to a temporary file and rename it, because several test files may create the template at the same
+    // time.
     const draft = `${template}.${randomUUID()}`;
     writeFileSync(draft, Buffer.from(await dump.arrayBuffer()));
     renameSync(draft, template);

@@ -4,33 +4,36 @@ import type { TSchema } from 'typebox';
 import { Refusal } from './base/errors.ts';
 
 const build = AjvCompiler();
-/** JSON says what it means: a number is a number. */
+/** JSON has types, so a string is never converted to a number. */
 const forBodies = build({}, { customOptions: { coerceTypes: false } });
-/** In an address everything is a text, also numbers and booleans. */
+/** URL parameters are always strings, so they are converted to the types in the schema. */
 const forAddresses = build({}, { customOptions: { coerceTypes: true } });
 
-/** Checks what comes in against a route's schema, after cleaning its texts. */
+/** Cleans the strings in incoming data, then validates it against the route's schema. */
 export const validatorCompiler: FastifySchemaCompiler<TSchema> = ({ schema, httpPart }) => {
   const validate = (httpPart === 'body' ? forBodies : forAddresses)({ schema });
   return (data: unknown) => {
     const value = cleanTexts(data ?? {});
     if (validate(value) && !Object.values(value as object).some(isEndless)) return { value };
-    // What can't be an id is nobody's.
+    // An invalid id belongs to no record.
     if (httpPart === 'params') return { error: new Refusal('NOT_FOUND') };
     const [fault] = validate.errors ?? [];
     return { error: new Error(`${httpPart}${fault?.instancePath} ${fault?.message}`) };
   };
 };
 
-/** What "1e999" in an address becomes. In a body the schemas refuse it themselves. */
+/** A query parameter such as `1e999` parses to Infinity. In bodies the schema catches it. */
 const isEndless = (value: unknown) => typeof value === 'number' && !Number.isFinite(value);
 
-/** Nothing that comes in has so many levels. What lies below is dropped before it exhausts the stack. */
+/**
+ * Maximum nesting depth. No valid data is nested as deeply. Deeper levels are dropped before they exhaust the
+ * stack.
+ */
 const DEEPEST = 20;
 
 /**
- * Trims every text in place and takes out what a database can't store: NUL characters and halves of
- * surrogate pairs. Passwords count as they were typed.
+ * Trims all strings in place and removes what the database can't store: NUL characters and lone surrogates.
+ * Passwords stay as typed.
  */
 function cleanTexts(value: unknown, depth = 0): unknown {
   if (typeof value === 'string') return value.replace(/[\0\p{Surrogate}]/gu, '').trim();

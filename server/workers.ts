@@ -11,15 +11,18 @@ import { firebasePush } from './outbox/firebase.ts';
 import { sendDue } from './outbox/send-due.ts';
 import { mailTransport } from './outbox/transport.ts';
 
-/** Photos, and often the database too, are on this disk. Once it is full, nobody can send anything. */
+/**
+ * Minimum free disk space. The disk holds photos and often the database: once it is full, nobody can send
+ * anything.
+ */
 const ENOUGH_ROOM_MB = 1024;
 
 interface Workers {
-  /** Waits for what is under way. */
+  /** Finishes the work in progress, then stops. */
   stop(): Promise<void>;
 }
 
-/** Starts what the server does without being asked: sending mails, and the jobs. */
+/** Starts the background work: sending emails and push notifications, and the jobs. */
 export function startWorkers(connection: Connection, settings: Settings, log: FastifyBaseLogger): Workers {
   const { db } = connection;
   const { webOrigin, sessionSecret: secret, firebase, apple, rateLimits } = settings;
@@ -49,11 +52,12 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
       if (roomMb < ENOUGH_ROOM_MB) throw new Error(`${roomMb} MB are left for ${settings.dataDir}`);
     },
   };
-  /** Beside other servers. */
+  /** Runs jobs on this server even while other servers run them too. */
   const here = (...jobs: Job[]) => jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
   const thorough = jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough');
   const calendars = jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars');
-  // A database that takes no new connection, such as on a full disk, keeps all jobs from beginning: that fails, too.
+  // Each job runner is a job itself, so that its own failure is logged, for example when a full disk keeps
+  // the database from accepting new connections.
   const running = [
     repeat(5 * SECOND, here({ name: 'mails', run: () => sendDue(outgoing, 'MAIL') })),
     repeat(5 * SECOND, here({ name: 'pushes', run: () => sendDue(outgoing, 'PUSH') })),

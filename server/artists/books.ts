@@ -3,7 +3,7 @@ import type { BooksStatus } from '../../contract/shared.ts';
 import { DAY, isPast } from '../base/clock.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 
-/** The columns that say whether an artist takes new work. */
+/** Columns that decide whether an artist accepts new work. */
 export const BOOKS = {
   booksOpen: artistSettings.booksOpen,
   booksUntil: artistSettings.booksUntil,
@@ -17,14 +17,15 @@ export interface Books {
 }
 
 /**
- * Books close by themselves at their end, but open only when the artist says so. The day that was announced, stored as its
- * midnight where the artist lives, counts to its end.
+ * Returns the status of an artist's books. They close automatically at `booksUntil`, but only the artist can
+ * open them. The announced opening day is stored as midnight in the artist's time zone, and counts until it
+ * ends.
  */
 export function booksStatus({ booksOpen, booksUntil, nextOpeningAt }: Books): BooksStatus {
   if (booksOpen && !(booksUntil && isPast(booksUntil))) return 'OPEN';
   return nextOpeningAt && !isPast(nextOpeningAt, DAY) ? 'SOON' : 'CLOSED';
 }
 
-/** The same question for a query that joins the settings. */
+/** SQL condition for open books. The query must join the artist's settings. */
 export const areBooksOpen = sql`(${artistSettings.booksOpen}
   AND coalesce(${artistSettings.booksUntil} > now(), true))`;

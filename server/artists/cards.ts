@@ -7,13 +7,16 @@ import { artists } from '../database/schema/artists.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
 
-/** The artist whose public page has this address. A hidden page is nobody's. */
+/** Matches the artist whose public page has this slug. Hidden pages never match. */
 export const pageAt = (slug: string): SQL | undefined => and(eq(artists.slug, slug), artists.published);
 
-/** An artist's main and second styles, as an index has them: written otherwise, a search reads every artist. */
+/**
+ * An artist's main and secondary styles. Written like the expression of the index: otherwise a search scans
+ * all artists.
+ */
 export const ALL_STYLES = sql`(${artists.styleSlugs} || ${artists.secondaryStyleSlugs})`;
 
-/** What an artist's card shows, for queries that join `artists` with their settings. */
+/** Columns of an artist's card, for queries that join `artists` with their settings. */
 export const CARD = {
   id: artists.id,
   slug: artists.slug,
@@ -29,7 +32,7 @@ export function artistCard(row: CardRow): ArtistCard & { booksStatus: BooksStatu
   return { id, slug, displayName, photoUrl: pictureUrl(photoUrl), booksStatus: booksStatus(books) };
 }
 
-/** The same with the artist's work and home, for boards and lists. */
+/** The columns of `CARD` with the artist's city and styles, for boards and lists. */
 export const BADGE = {
   ...CARD,
   city: artists.city,

@@ -6,24 +6,24 @@ import { areBooksOpen, BOOKS, booksStatus, type Books } from './books.ts';
 const { status, availableUntil, heldBy, reservedUntil } = flashDesigns;
 
 /**
- * One that a client's request holds is on offer again when the hold runs out; one that the artist reserved by
- * hand stays reserved.
+ * Matches designs that are neither reserved nor sold. A hold by a client's request expires; a reservation by
+ * the artist doesn't.
  */
 export const isOnOffer = sql`(${status} = 'AVAILABLE'
   OR (${status} = 'RESERVED' AND ${heldBy} IS NOT NULL AND ${reservedUntil} <= now()))`;
 const isInTime = sql`coalesce(${availableUntil} > now(), true)`;
 
-/** Whether a client can ask for the design. */
+/** Whether a client can request the design. */
 export const isDesignFree = sql<boolean>`(${isOnOffer} AND ${isInTime})`;
 
-/** The status as clients read it: what is no longer offered is off the wall. */
+/** The status that clients see. A design past its last day counts as archived. */
 export const designStatus = sql<FlashStatus>`(CASE
   WHEN NOT ${isOnOffer} THEN ${status} WHEN ${isInTime} THEN 'AVAILABLE' ELSE 'ARCHIVED' END)`;
 
-/** The status as the artist reads it, who decides what becomes of a design after its last day. */
+/** The status that the artist sees, who decides what happens to a design after its last day. */
 export const ownDesignStatus = sql<FlashStatus>`(CASE WHEN ${isOnOffer} THEN 'AVAILABLE' ELSE ${status} END)`;
 
-/** The columns that say whether an artist takes requests for ready designs. */
+/** Columns that decide whether an artist accepts requests for flash designs. */
 export const FLASH_TERMS = {
   ...BOOKS,
   acceptsFlash: artistSettings.acceptsFlash,
@@ -35,7 +35,9 @@ interface FlashTerms extends Books {
   readonly flashWhenBooksClosed: boolean;
 }
 
-/** The same for a free design, in a query that joins the settings. */
+/**
+ * Whether a design is free and its artist accepts such requests. The query must join the artist's settings.
+ */
 export const canBeAskedFor = sql`(${isDesignFree} AND ${artistSettings.acceptsFlash}
   AND (${artistSettings.flashWhenBooksClosed} OR ${areBooksOpen}))`;
 

@@ -8,24 +8,27 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { journeys } from '../workplaces/workplace.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
 
-/** When one can sit with an artist, and how that is told. */
+/** When an artist is next available, and the hint that is shown for it. */
 export interface NextAvailability {
-  /** Null: there is nothing to tell. */
+  /** Null if there is nothing to show. */
   readonly hint: AvailabilityHint | null;
-  /** No sooner than that. Null: no such moment is known. */
+  /** The earliest possible time. Null if none is known. */
   readonly from: Instant | null;
-  /** Whether the calendar holds that time free. Else the books have to open first, or a date is agreed on. */
+  /**
+   * Whether the calendar is free at that time. If not, the books must open first, or artist and client agree
+   * on a date.
+   */
   readonly isFree: boolean;
 }
 
-/** The same at one place: at home, or on a journey to a guest spot or a convention. */
+/** Availability in one place: at home, or during a guest spot or convention. */
 export interface Occasion extends NextAvailability {
   readonly citySlug: string | null;
-  /** Only ready designs are tattooed there. */
+  /** Only flash designs are tattooed there. */
   readonly flashOnly: boolean;
 }
 
-/** Journeys that leave no room are none. */
+/** Leaves out journeys that are fully booked. */
 export type Occasions = readonly [home: Occasion, ...journeys: Occasion[]];
 
 interface WantedSession {
@@ -36,8 +39,9 @@ interface WantedSession {
 const keyOf = ({ artistId, minutes }: WantedSession) => `${artistId} ${minutes}`;
 
 /**
- * Where and when the artists have time for these sessions, with a few queries for all of them. Who is on a journey
- * isn't at home. Whether a journey has room is looked up only where an empty one would be better than home.
+ * Returns where and when the artists have time for these sessions, using a few queries for all of them.
+ * During a journey, an artist isn't available at home. A journey is checked for free time only if `isBetter`
+ * prefers it to home.
  */
 export async function readOccasions(
   db: Database,
@@ -87,12 +91,14 @@ export async function readOccasions(
   return (session) => occasions.get(keyOf(session));
 }
 
-/** `free` is the first free time. Null: the artist keeps no hours. Undefined: there is none. */
+/**
+ * `free` is the first free time. Null if the artist has no working hours, undefined if there is no free time.
+ */
 function availabilityAtHome(books: Books, free: Instant | null | undefined): NextAvailability {
   const status = booksStatus(books);
   if (status === 'OPEN') {
     if (free) return { hint: hintOf('FIRST_SLOT', free), from: free, isFree: true };
-    // Who takes clients but keeps no hours here arranges every date in person.
+    // An artist who accepts clients but has no working hours agrees on every date in person.
     return { hint: hintOf('BOOKS_OPEN'), from: fromNow(free === null ? 0 : SEARCHED), isFree: false };
   }
   const opening = status === 'SOON' ? books.nextOpeningAt : null;
@@ -116,7 +122,10 @@ async function readPeople(db: Database, ids: readonly string[]) {
   return new Map(rows.map((row) => [row.id, row]));
 }
 
-/** The coming journeys of each artist, as if they were empty. Guest spots come first: there one books a session. */
+/**
+ * Upcoming journeys of each artist, as if they were still empty. Guest spots come first, because clients can
+ * book sessions there.
+ */
 async function readJourneys(db: Database, ids: readonly string[]) {
   const all = journeys(db);
   const { artistId, kind, startsAt, endsAt, city, citySlug, flashOnly, isPublic } = all;
@@ -133,10 +142,10 @@ async function readJourneys(db: Database, ids: readonly string[]) {
   return Map.groupBy(found, ({ artistId }) => artistId);
 }
 
-/** No shorter session can be chosen as an artist's usual one. */
+/** The shortest session, in minutes, that an artist can choose as their usual one. */
 const SESSION_MIN = 120;
 
-/** When anybody can next sit with each of these artists. A free time at home is told before any journey. */
+/** When each of these artists is next available. Free time at home takes precedence over any journey. */
 export async function nextAvailability(
   db: Database,
   ids: readonly string[],

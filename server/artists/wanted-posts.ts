@@ -4,9 +4,9 @@ import { wantedPosts } from '../database/schema/artists.ts';
 
 const { status, expiresAt } = wantedPosts;
 
-/** A post takes answers until its end, unless the artist has paused it. */
+/** Matches posts that accept answers: not expired, and not paused by the artist. */
 export const isPostOpen = and(eq(status, 'OPEN'), or(isNull(expiresAt), gt(expiresAt, sql`now()`)));
 
-/** The same question for one that was read. */
+/** Like `isPostOpen`, for a post that has been read already. */
 export const takesAnswers = (post: { status: string; expiresAt: string | null }): boolean =>
   post.status === 'OPEN' && !(post.expiresAt && isPast(post.expiresAt));

@@ -46,7 +46,7 @@ it.each([
   ['an administrator', admin, [200, 200, 403, 200, 404, 404, 401]],
   ['a studio’s artist', () => join('ARTIST'), [200, 200, 403, 403, 200, 200, 401]],
   ['a studio’s guest', () => join('GUEST'), [200, 200, 403, 403, 200, 403, 401]],
-])('lets %s in where they may go', async (_who, arrive, expected) => {
+])('lets %s call only the routes they have access to', async (_who, arrive, expected) => {
   const browser = await arrive();
   const answers = await Promise.all(PATHS.map((path) => browser.get(`/${path}`)));
   expect(answers.map(({ statusCode }) => statusCode)).toEqual(expected);

@@ -14,13 +14,13 @@ declare module 'fastify' {
     webOrigin: string;
   }
   interface FastifyRequest {
-    /** Who calls, null for a guest. Read behind any word of `allow`. */
+    /** The signed-in user, or null if nobody is signed in. Only set on routes that use `allow`. */
     caller: Caller | null;
-    /** The signed-in account. */
+    /** The signed-in user. Reading it throws a 401 if there is none. */
     user: Caller;
-    /** The signed-in artist. */
+    /** The signed-in artist. Reading it throws a 403 for other users. */
     artist: ArtistRef;
-    /** The caller as a member of the studio in the address. */
+    /** The caller's membership of the studio `:studioId`. Reading it throws a 404 if there is none. */
     member: Member;
   }
 }
@@ -35,22 +35,25 @@ export interface Member {
 type Permission = Exclude<keyof StudioPermissions, 'ownOnly'>;
 
 /**
- * Who may call a route: `app.get('/me/account', { onRequest: allow.user, schema }, async ({ user }) => …)`.
- * A route without one of these words ignores the session.
+ * Access checks for routes: `app.get('/me/account', { onRequest: allow.user, schema }, async ({ user }) => …)`.
+ * A route without one of them ignores the session.
  */
 export const allow = {
-  /** With or without a session. One that has run out is refused, so that the app renews it and asks again. */
+  /** With or without a session. An expired access token gets a 401, so that the app refreshes it and retries. */
   anyone: (request: FastifyRequest) => identify(request),
-  /** The same for an address that a browser comes back to: no app is there to renew a session first. */
+  /**
+   * Like `anyone`, for redirects back from another site. No app is there to refresh an expired access token, so a
+   * valid refresh token is enough.
+   */
   anyoneInTab: (request: FastifyRequest) => identify(request, request.cookies[REFRESH_COOKIE]),
   user: checked((request) => request.user),
   artist: checked((request) => request.artist),
   admin: checked(refuseOthersThanStaff),
-  /** An active member of the studio `:studioId`, with at least one of the permissions when some are named. */
+  /** An active member of the studio `:studioId`, with at least one of the permissions if any are given. */
   member: (...permissions: Permission[]) => checked((request) => refuseWithout(permissions, request)),
   /**
-   * The same for an address that opens in a tab of its own, where no app renews a session first, or in the browser
-   * of a phone by its key.
+   * Like `user`, `admin` and `member`, for URLs that open in a browser tab, where no app refreshes the tokens. They
+   * also accept a valid refresh token, or a one-time key from `addressWithKey`.
    */
   userInTab: checkedInTab((request) => request.user),
   adminInTab: checkedInTab(refuseOthersThanStaff),
@@ -84,18 +87,18 @@ function checkedInTab(check: (request: FastifyRequest) => unknown) {
       const [path] = request.url.split('?');
       const { sessions, webOrigin } = request.server;
       request.caller = await sessions.callerWithKey(String(key), path);
-      // No app is there to say what has happened.
+      // Redirect, because the browser would show a bare error response.
       if (!request.caller) return void (await reply.redirect(`${webOrigin}/link-scaduto`));
     }
     check(request);
   };
 }
 
-/** With a header a request is judged by that alone, whatever cookies come along. */
+/** If the `Authorization` header is present, cookies are ignored. */
 const accessTokenOf = ({ headers, cookies }: FastifyRequest) =>
   headers.authorization?.replace(/^Bearer /i, '') ?? cookies[ACCESS_COOKIE];
 
-/** The session that a call belongs to, perhaps one that is over: told by its token alone, without the database. */
+/** Returns the session id in the request's access token. Runs no query, so the session may have ended. */
 export function sessionOf(request: FastifyRequest): string | null {
   const token = accessTokenOf(request);
   return token === undefined ? null : request.server.sessions.idIn(token);
@@ -109,7 +112,7 @@ async function identify(request: FastifyRequest, refreshToken?: string): Promise
   request.caller = caller;
 }
 
-/** Teaches requests to say who calls. Each answer refuses where the caller isn't that. */
+/** Adds `caller`, `user`, `artist` and `member` to every request. */
 export function knowCallers(app: FastifyInstance, { db, settings }: Services): void {
   app.decorate('sessions', new Sessions(db, settings));
   app.decorate('webOrigin', settings.webOrigin);

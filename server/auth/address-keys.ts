@@ -1,6 +1,6 @@
 /**
- * A phone's app opens what it can't show itself in the phone's own browser, where nobody is signed in. Such an address
- * carries a key: it opens once, soon, and with what the session that asked for it may see by then.
+ * One-time keys for URLs that the phone app opens in the system browser, where nobody is signed in. A key works once,
+ * within minutes, on behalf of the session that requested it.
  */
 import { and, eq, gt, sql } from 'drizzle-orm';
 import { fromNow, MINUTE } from '../base/clock.ts';
@@ -11,7 +11,10 @@ import { linkHash, linkToken } from './tokens.ts';
 
 const LIFETIME = 5 * MINUTE;
 
-/** The whole address of a call, given without the `/api` in front. Its route must be open to keys (`allow.…InTab`). */
+/**
+ * Returns the full URL for `call`, an API path without `/api`, with a one-time key. The route must accept keys
+ * (`allow.userInTab` and the like).
+ */
 export async function addressWithKey(
   { db, settings }: Services,
   { sessionId }: { readonly sessionId: string },
@@ -25,7 +28,7 @@ export async function addressWithKey(
   return address.href;
 }
 
-/** Uses a key up. Answers the session that it stands for, or null when it doesn't open this path, or no longer. */
+/** Consumes a one-time key. Returns its session id, or null if the key has expired or is for another path. */
 export async function useAddressKey(db: Database, key: string, path: string): Promise<string | null> {
   const { keyHash, expiresAt, sessionId } = addressKeys;
   const isGood = and(eq(keyHash, linkHash(key)), eq(addressKeys.path, path), gt(expiresAt, sql`now()`));

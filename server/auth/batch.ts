@@ -1,6 +1,6 @@
 /**
- * Turns a read of many rows into one of a single row: whatever is asked for while the server takes in what
- * has arrived goes out as one query. Under load that is several times as fast.
+ * Batches single-row reads: all ids requested in the same turn of the event loop go out as one query. Several times
+ * faster under load.
  */
 export function batched<Row extends { id: string }>(
   readAll: (ids: string[]) => Promise<Row[]>,

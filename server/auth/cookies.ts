@@ -4,14 +4,14 @@ import type { Tokens } from './sessions.ts';
 export const ACCESS_COOKIE = 'vellora_access';
 export const REFRESH_COOKIE = 'vellora_refresh';
 
-/** Tells the app that there is a session, so that it asks who is signed in only where somebody may be. */
+/** Cookie that scripts can read: the app only asks the server who is signed in if it is set. */
 const SESSION_MARK = 'vellora_session';
 
 const PATH = '/api';
 
 /**
- * All live as long as the session: an access token that has run out must still arrive, or its
- * owner would pass for a guest.
+ * All cookies last as long as the session. An expired access token must still arrive, or the server would treat the
+ * user as signed out.
  */
 export function setSessionCookies(reply: FastifyReply, tokens: Tokens): void {
   const options = { path: PATH, maxAge: tokens.lifetime };

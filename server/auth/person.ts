@@ -5,11 +5,11 @@ import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { membershipsOf, studioMembership, type MembershipRow } from '../workplaces/memberships.ts';
 
-/** An account with all that decides what it may do. */
+/** An account with everything that access checks need. */
 export interface Person {
   readonly id: string;
   readonly email: string;
-  /** Records that name only an address belong to the person no sooner than this is true. */
+  /** Until the email address is verified, records that only contain the address don't belong to the user. */
   readonly emailProven: boolean;
   readonly name: string;
   readonly locale: User['locale'];
@@ -21,14 +21,14 @@ export interface Person {
 
 export interface ArtistRef {
   readonly id: string;
-  /** The account, whose calendar it is. */
+  /** The artist's account. Calendar entries refer to this id. */
   readonly userId: string;
   readonly slug: string;
   readonly onboarded: boolean;
   readonly timezone: string;
 }
 
-/** For queries that join `users` and, from the left, `artists`. */
+/** Columns for queries that select from `users` and left-join `artists`. */
 export const PERSON = {
   id: users.id,
   email: users.email,
@@ -56,10 +56,12 @@ export async function findPerson(db: Database, userId: string): Promise<Person |
   return row ? { ...row.person, artist: row.artist } : null;
 }
 
-/** An account that was closed is gone for everybody, though it may take a while until all of it is. */
+/** A closed account counts as deleted, even while its data is still being removed. */
 export const isOpenAccount = isNull(users.closedEmail);
 
-/** Whoever closes the account waits until this transaction is through. False when it is closed already. */
+/**
+ * Locks the account, so that it can't be closed before this transaction ends. Returns false if it is already closed.
+ */
 export async function holdOpen(
   tx: Database,
   userId: string,
@@ -70,7 +72,7 @@ export async function holdOpen(
   return open.length > 0;
 }
 
-/** How the person reads their own account. */
+/** The account as its own user sees it. */
 export function userRecord(person: Person): User {
   const { id, email, emailProven, name, locale, hasPassword, artist } = person;
   return {
@@ -88,8 +90,8 @@ export function userRecord(person: Person): User {
 }
 
 /**
- * The rows that name the person only by an e-mail address. None before the address has shown to be theirs:
- * anybody can sign up with somebody else's.
+ * Matches rows by the person's email address. Matches none until it is verified: anybody can sign up with someone
+ * else's.
  */
 export function ownAddress(
   { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
@@ -99,8 +101,8 @@ export function ownAddress(
 }
 
 /**
- * The rows at an address that the caller may change: those that their account has left, and all once the address has
- * shown to be theirs.
+ * Matches the rows for an email address that the caller may change: those from their own account, or all of them if
+ * they have verified the address.
  */
 export function isLeftBy(caller: Person | null, address: string, userId: SQLWrapper): SQL {
   const isOwner = caller?.emailProven && caller.email === address;

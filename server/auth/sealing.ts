@@ -3,7 +3,7 @@ import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:cr
 const CIPHER = 'aes-256-gcm';
 const keyOf = (secret: string) => Buffer.from(hkdfSync('sha256', secret, '', 'sealed texts', 32));
 
-/** Encrypts what somebody else has entrusted to this server, so that the database alone gives nothing away. */
+/** Encrypts credentials for other services, so that a leaked database doesn't reveal them. */
 export function seal(secret: string, text: string): string {
   const start = randomBytes(12);
   const cipher = createCipheriv(CIPHER, keyOf(secret), start);
@@ -11,7 +11,7 @@ export function seal(secret: string, text: string): string {
   return Buffer.concat([start, cipher.getAuthTag(), sealed]).toString('base64url');
 }
 
-/** Fails for a text that was sealed with another secret, or changed. */
+/** Throws if the text was encrypted with another secret or has been changed. */
 export function unseal(secret: string, sealed: string): string {
   const bytes = Buffer.from(sealed, 'base64url');
   const cipher = createDecipheriv(CIPHER, keyOf(secret), bytes.subarray(0, 12));

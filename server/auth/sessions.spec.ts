@@ -16,7 +16,7 @@ const copyOf = (browser: Browser) => {
   for (const [name, value] of browser.cookies) copy.cookies.set(name, value);
   return copy;
 };
-/** The browser's access token has run out; its cookie lives on. */
+/** Expires the browser's access token, but keeps its cookie. */
 const runOut = (browser: Browser) =>
   browser.cookies.set(
     'vellora_access',
@@ -34,15 +34,15 @@ const letPass = (browser: Browser, seconds: number) =>
 it.each([
   { page: 'de', account: 'de' },
   { page: 'it', account: null },
-])('a new account from a page in $page has the language $account', async ({ page, account }) => {
+])('an account created on a page in $page gets the locale $account', async ({ page, account }) => {
   const email = `${page}@example.org`;
   const form = { name: 'Jonas Brandt', email, password: PASSWORD, intent: 'CLIENT', native: false };
   const answer = await new Browser(app, { 'accept-language': page }).post('/auth/register', form);
   expect(answer.json().user.locale).toBe(account);
 });
 
-describe('a session in a browser', () => {
-  it('lives in two cookies that no script and no other site can use, beside a mark for the app', async () => {
+describe('a browser session', () => {
+  it('uses HttpOnly, SameSite cookies for its tokens, and a marker cookie that scripts can read', async () => {
     const browser = new Browser(app);
     const answer = await browser.post('/auth/register', {
       name: 'Ada Rossi',
@@ -60,7 +60,7 @@ describe('a session in a browser', () => {
     ]);
   });
 
-  it('is renewed by two tabs at once without losing either', async () => {
+  it('survives several tabs refreshing it at the same time', async () => {
     const { browser } = await signUp(app);
     const tabs = [browser, copyOf(browser), copyOf(browser)];
     const answers = await Promise.all(tabs.map((tab) => tab.post('/auth/refresh')));
@@ -69,7 +69,7 @@ describe('a session in a browser', () => {
     for (const tab of tabs) expect((await tab.post('/auth/refresh')).statusCode).toBe(200);
   });
 
-  it('ends when an old refresh token comes back late', async () => {
+  it('ends when an outdated refresh token is reused', async () => {
     const { browser } = await signUp(app);
     const thief = copyOf(browser);
     await browser.post('/auth/refresh');
@@ -80,23 +80,23 @@ describe('a session in a browser', () => {
     expect((await browser.get('/me/account')).statusCode).toBe(401);
   });
 
-  it('goes on with the old refresh token when the new one never arrived, however long that is ago', async () => {
+  it('accepts the old refresh token for as long as the new one is unused', async () => {
     const { browser } = await signUp(app);
     const asleep = copyOf(browser);
     await browser.post('/auth/refresh');
     await letPass(browser, 3600);
-    // As a page does that is opened first.
+    // The first request of a newly opened page, still with the old tokens.
     runOut(asleep);
     await asleep.get('/auth/session');
     const delayed = copyOf(asleep);
     expect((await asleep.post('/auth/refresh')).statusCode).toBe(200);
     expect((await asleep.get('/me/account')).statusCode).toBe(200);
-    // Sent before it, and held up on the way.
+    // An earlier refresh with the same token, delayed on the way.
     expect((await delayed.post('/auth/refresh')).statusCode).toBe(200);
     expect((await asleep.get('/me/account')).statusCode).toBe(200);
   });
 
-  it('takes no call that was under way during a renewal for a sign that its answer has arrived', async () => {
+  it('doesn’t take a request in flight during a refresh as proof that the new tokens arrived', async () => {
     const { browser } = await signUp(app);
     const asleep = copyOf(browser);
     await letPass(browser, 3600);
@@ -115,7 +115,7 @@ describe('a session in a browser', () => {
     expect((await asleep.post('/auth/refresh')).statusCode).toBe(200);
   });
 
-  it('asks for a renewal when it has run out, also where guests may call', async () => {
+  it('returns 401 when the access token has expired, even on routes that need no sign-in', async () => {
     const { browser, user } = await signUp(app);
     runOut(browser);
     const refused = await browser.post('/auth/locale', { locale: 'de' });
@@ -130,7 +130,7 @@ describe('a session in a browser', () => {
     });
   });
 
-  it('leaves nothing behind that would keep its owner from calling as a guest', async () => {
+  it('clears its cookies once it no longer exists, so that the browser can go on signed out', async () => {
     const { browser } = await signUp(app);
     await db.delete(sessions).where(eq(sessions.id, sessionOf(browser)));
     const other = copyOf(browser);
@@ -141,13 +141,13 @@ describe('a session in a browser', () => {
     expect((await browser.post('/auth/locale', { locale: 'de' })).statusCode).toBe(204);
   });
 
-  it('takes the place of the one that the browser had', async () => {
+  it('replaces the previous session of the same browser', async () => {
     const { browser, user } = await signUp(app);
     await browser.post('/auth/login', { email: user.email, password: PASSWORD, native: false });
     expect((await browser.get('/me/account')).json().activeSessions).toBe(1);
   });
 
-  it('ends with signing out, whatever the caller holds', async () => {
+  it('ends at sign-out, which succeeds even with an invalid refresh token', async () => {
     const { browser } = await signUp(app);
     const stolen = copyOf(browser);
     expect((await browser.post('/auth/logout')).statusCode).toBe(204);
@@ -159,8 +159,8 @@ describe('a session in a browser', () => {
   });
 });
 
-describe('the native shell', () => {
-  it('carries its own tokens, and its header outweighs any cookie', async () => {
+describe('the native app', () => {
+  it('signs in without cookies, and its Authorization header takes precedence over them', async () => {
     const { browser, user } = await signUp(app);
     const signedIn = await new Browser(app).post('/auth/login', {
       email: user.email.toUpperCase(),
@@ -205,7 +205,7 @@ describe('signing in', () => {
     ['a wrong password', { password: 'sbagliata' }],
     ['an unknown address', { email: 'nobody@example.org' }],
     ['a password with its blanks cut', { password: PASSWORD.trim() }],
-  ])('fails alike for %s', async (_case, wrong) => {
+  ])('returns the same error for %s', async (_case, wrong) => {
     const email = `${crypto.randomUUID()}@example.org`;
     const password = ` ${PASSWORD} `;
     const person = { name: 'Ida Blu', intent: 'CLIENT', native: false };
@@ -217,7 +217,7 @@ describe('signing in', () => {
   });
 });
 
-it('loses no time over a password made to be slow to compare', async () => {
+it('quickly rejects a password crafted to be slow to compare', async () => {
   const password = `a${'\u0301\u0316'.repeat(200_000)}`;
   const answer = await new Browser(app).post('/auth/login', { email: 'a@b.it', password, native: false });
   expect(answer.json().code).toBe('LOGIN_FAILED');
@@ -234,7 +234,7 @@ describe('signing up', () => {
       ...change,
     });
 
-  it('makes an artist with a hidden page of their own', async () => {
+  it('gives an artist an unpublished page with a unique slug', async () => {
     const artist = {
       name: 'Zoë Àlvarez',
       intent: 'ARTIST' as const,
@@ -256,13 +256,13 @@ describe('signing up', () => {
     ['EMAIL_INVALID', { email: `${'u'.repeat(150)}@example.org` }],
     ['PASSWORD_WEAK', { password: '7 chars' }],
     ['EMAIL_TAKEN', { email: ' Taken@Example.org ', password: 'another password' }],
-  ] as const)('refuses with %s: %o', async (code, change) => {
+  ] as const)('returns %s for %o', async (code, change) => {
     await register({ email: 'taken@example.org' });
     const { statusCode, message } = { statusCode: ERRORS[code].status, message: ERRORS[code].message };
     expect((await register(change)).json()).toEqual({ code, statusCode, message });
   });
 
-  it('signs in whoever sends it again for want of an answer, but only within minutes', async () => {
+  it('signs the user in when the same form is resubmitted, but only within minutes', async () => {
     const email = 'eva@example.org';
     const made = (await register({ email })).json();
     expect((await register({ email: 'Eva@example.org ' })).json()).toEqual(made);

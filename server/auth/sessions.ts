@@ -10,27 +10,27 @@ import { batched } from './batch.ts';
 import { ARTIST, holdOpen, PERSON, type Person } from './person.ts';
 import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
 
-/** How long a session lasts after its last renewal. */
+/** How long a session lasts after its last refresh. */
 const lifetimeOf = ({ native }: Pick<Device, 'native'>) => (native ? 180 * DAY : 60 * DAY);
 
 /**
- * How long the refresh token before the current one is good for another try: two tabs renew at the same moment. While
- * nobody has used the new one, its answer may have got lost, and the old one stays good.
+ * How long the previous refresh token stays valid, since two tabs may refresh at the same moment. It stays valid
+ * longer while the new tokens are unused: the response may have been lost.
  */
 const SECOND_TRY = MINUTE;
 
-/** How long a session waits for the app that takes it with a code. */
+/** How long an app has to exchange its code for the session. */
 const UNTAKEN = 2 * MINUTE;
 
-/** How exactly the last use of a session is known. */
+/** `lastUsedAt` is updated at most once in this time. */
 const LAST_USE_STEP = MINUTE;
 
-/** What signs in: a browser or the native shell on some device. */
+/** The browser or native app that signs in. */
 export interface Device {
   readonly native: boolean;
   readonly userAgent: string | null;
   readonly ip: string;
-  /** The refresh token that the browser holds until now and then loses. */
+  /** Refresh token of the browser's previous session, which the new one replaces. */
   readonly formerToken?: string;
 }
 
@@ -38,24 +38,24 @@ export interface Tokens {
   readonly userId: string;
   readonly access: string;
   readonly refresh: string;
-  /** Seconds until the session runs out. */
+  /** Seconds until the session expires. */
   readonly lifetime: number;
 }
 
-/** The person behind an access token and the session it belongs to. */
+/** The signed-in user and their session. */
 export interface Caller extends Person {
   readonly sessionId: string;
 }
 
 type Session = typeof sessions.$inferSelect;
 
-/** Nobody has called with the tokens of the last renewal. */
+/** Whether the tokens from the last refresh are still unused. */
 const isUnused = ({ rotatedAt, lastUsedAt }: Pick<Session, 'rotatedAt' | 'lastUsedAt'>) =>
   lastUsedAt === rotatedAt;
 
 /**
- * The signed-in devices. Their tokens are signed, not stored, but each use reads the session's row, so that
- * a session is refused as soon as it was ended.
+ * The sessions of signed-in devices. Tokens are signed, not stored, but every use reads the session's row, so that
+ * ending a session takes effect immediately.
  */
 export class Sessions {
   readonly #db: Database;
@@ -77,8 +77,8 @@ export class Sessions {
   }
 
   /**
-   * Who calls with this access token. `expired`: the session goes on after a renewal; `over`: it doesn't. With a good
-   * refresh token of the same session it does without one.
+   * Returns the caller for an access token. `expired`: the tokens need a refresh. `over`: the session has ended. An
+   * expired token is accepted together with a valid refresh token of the same session.
    */
   async callerOf(accessToken: string, refreshToken = ''): Promise<Caller | 'expired' | 'over'> {
     const token = this.#read('access', accessToken);
@@ -86,24 +86,24 @@ export class Sessions {
     const row = await this.#lookUp(token.sessionId);
     if (!row || isPast(row.expiresAt)) return 'over';
     if (token.stamp <= Date.now() && !(await this.#goesOn(token, refreshToken))) return 'expired';
-    // A call with older tokens says nothing of whether the last ones have arrived.
+    // A call with older tokens doesn't prove that the latest ones have arrived.
     const isWorthNoting = isUnused(row)
       ? token.stamp >= Date.parse(row.rotatedAt) + this.#settings.accessTokenSeconds * SECOND
       : !row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP);
     if (isWorthNoting) {
-      // A renewal may have been quicker, and its answer get lost.
+      // Don't mark tokens as used that were issued in the meantime: the response with them may get lost.
       const asRead = and(eq(sessions.id, token.sessionId), eq(sessions.rotatedAt, row.rotatedAt));
       await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(asRead);
     }
     return { ...row.person, artist: row.artist, sessionId: token.sessionId };
   }
 
-  /** The session whose token this is. Null: nobody has got it from us. */
+  /** Returns the session id in an access token, or null if this server didn't issue it. */
   idIn(accessToken: string): string | null {
     return this.#read('access', accessToken)?.sessionId ?? null;
   }
 
-  /** Who has asked for the address that this key opens, as long as that session goes on. */
+  /** Returns the user who requested the URL with this one-time key, unless their session has ended. */
   async callerWithKey(key: string, path: string): Promise<Caller | null> {
     const sessionId = await useAddressKey(this.#db, key, path);
     const row = sessionId && (await this.#lookUp(sessionId));
@@ -111,26 +111,26 @@ export class Sessions {
     return { ...row.person, artist: row.artist, sessionId };
   }
 
-  /** Signs a device in, within the transaction that makes or proves the account. */
+  /** Signs a device in, as part of the caller's transaction. */
   async start(tx: Database, userId: string, device: Device): Promise<Tokens> {
     return this.#tokensOf(await this.#begin(tx, userId, device, lifetimeOf(device)));
   }
 
   /**
-   * The same for an app that can only be told by an address, which others may read. Answers the code for `take`: without
-   * the secret behind the hash it opens nothing.
+   * Like `start`, for an app that gets the result in a URL, which other apps may read. Returns a code for `take`,
+   * which is useless without the secret behind `secretHash`.
    */
   async startFor(tx: Database, secretHash: string, userId: string, device: Device): Promise<string> {
     const { id, generation } = await this.#begin(tx, userId, device, UNTAKEN);
     return writeToken(this.#settings.sessionSecret, `code for ${secretHash}`, id, generation);
   }
 
-  /** A fresh pair for a good refresh token. Null: the session is over. */
+  /** Returns new tokens, or null if the session has ended. */
   renew(refreshToken: string): Promise<Tokens | null> {
     return this.#renewWith(this.#read('refresh', refreshToken));
   }
 
-  /** The session that waits for whoever has code and secret. Like a refresh token, a code works once. */
+  /** Exchanges a code from `startFor` for tokens. Like a refresh token, a code works once. */
   take(code: string, secret: string): Promise<Tokens | null> {
     return this.#renewWith(this.#read(`code for ${linkHash(secret)}`, code));
   }
@@ -141,9 +141,9 @@ export class Sessions {
     { formerToken, ...device }: Device,
     lifetime: number,
   ): Promise<Session> {
-    // Nobody can use that session any more, yet it would stand among the devices for weeks.
+    // The new session replaces this one, which would stay in the user's list of devices for weeks.
     if (formerToken) await this.end(formerToken, tx);
-    // Whichever way led here, it was still open when the account closed.
+    // The account may have been closed while the user was signing in.
     if (!(await holdOpen(tx, userId))) throw new Refusal('LOGIN_FAILED');
     const [session] = await tx
       .insert(sessions)
@@ -157,12 +157,13 @@ export class Sessions {
     if (!token || !session) return null;
 
     const rotatedAt = fromNow();
-    // Whose answer may have got lost: it is given anew, and its other tries are good for as long again.
+    // This token was refreshed before, but the response may have been lost. Send the tokens again, and restart the
+    // grace period.
     const isUnheard = and(
       eq(sessions.generation, token.stamp + 1),
       eq(sessions.lastUsedAt, sessions.rotatedAt),
     );
-    // Compared while it is written: of two renewals with the same token only one raises the generation.
+    // Of two concurrent refreshes with the same token, only one increments the generation.
     const [renewed] = await this.#db
       .update(sessions)
       .set({
@@ -177,7 +178,7 @@ export class Sessions {
     return current && this.#tokensOf(current);
   }
 
-  /** Whether `renew` would give a new pair. */
+  /** Whether `renew` would return new tokens. */
   async isRenewable(refreshToken: string): Promise<boolean> {
     const token = this.#read('refresh', refreshToken);
     return token !== null && (await this.#renewable(token)) !== null;
@@ -189,7 +190,10 @@ export class Sessions {
     );
   }
 
-  /** The session that the refresh token still opens. One that comes back late is a copy: it ends the session. */
+  /**
+   * Returns the session if this token can still refresh it. An outdated token was probably stolen, so it ends the
+   * session.
+   */
   async #renewable({ sessionId, stamp }: SessionToken): Promise<Session | null> {
     const [session] = await this.#db.select().from(sessions).where(eq(sessions.id, sessionId));
     if (!session || isPast(session.expiresAt)) return null;
@@ -200,7 +204,7 @@ export class Sessions {
     return null;
   }
 
-  /** Ends the session of the current or the previous refresh token, and the pushes to its phone. */
+  /** Ends the session of the current or previous refresh token, and push notifications to its device. */
   async end(refreshToken: string, tx = this.#db): Promise<void> {
     const token = this.#read('refresh', refreshToken);
     if (!token) return;
@@ -226,11 +230,11 @@ export class Sessions {
   }
 }
 
-/** The account's sessions that haven't run out. */
+/** The account's sessions that haven't expired. */
 export const liveSessions = (userId: string) =>
   and(eq(sessions.userId, userId), gt(sessions.expiresAt, sql`now()`));
 
-/** Signs the account out everywhere, or everywhere but in one session. Answers how many devices that were. */
+/** Signs the account out everywhere, or everywhere except in one session. Returns the number of sessions ended. */
 export async function endSessions(tx: Database, userId: string, except?: string): Promise<number> {
   const ended = await tx
     .delete(sessions)

@@ -1,8 +1,8 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 
 /**
- * An access token carries the moment it runs out, the others the generation of their session. A code is good only beside
- * the secret with that hash.
+ * `stamp` is the expiry time in an access token, and the session's generation in the others. A code is only valid
+ * together with the secret that has this hash.
  */
 export type TokenKind = 'access' | 'refresh' | `code for ${string}`;
 
@@ -11,12 +11,11 @@ export interface SessionToken {
   readonly stamp: number;
 }
 
-/** "<session id>.<moment or generation>.<signature>" */
 export function writeToken(secret: string, kind: TokenKind, sessionId: string, stamp: number): string {
   return `${sessionId}.${stamp}.${signature(secret, kind, sessionId, stamp).toString('base64url')}`;
 }
 
-/** What the token says, or null when this server did not write it as a token of that kind. */
+/** Returns null if this server didn't sign the token as one of that kind. */
 export function readToken(secret: string, kind: TokenKind, token: string): SessionToken | null {
   const [sessionId, stampText, signed, ...more] = token.split('.');
   const stamp = Number(stampText);
@@ -25,7 +24,7 @@ export function readToken(secret: string, kind: TokenKind, token: string): Sessi
   return isSameSecret(Buffer.from(signed, 'base64url'), expected) ? { sessionId, stamp } : null;
 }
 
-/** Takes as long for a near miss as for any other: nobody can feel their way. */
+/** Compares in constant time, to prevent timing attacks. */
 export function isSameSecret(given: Buffer, expected: Buffer): boolean {
   return given.length === expected.length && timingSafeEqual(given, expected);
 }
@@ -34,7 +33,7 @@ function signature(secret: string, kind: TokenKind, sessionId: string, stamp: nu
   return createHmac('sha256', secret).update(`${kind}.${sessionId}.${stamp}`).digest();
 }
 
-/** The secret of a one-time link. Only its hash is stored. */
+/** Creates the secret of a one-time link. Only its hash is stored. */
 export function linkToken(): { token: string; hash: string } {
   const token = randomBytes(32).toString('base64url');
   return { token, hash: linkHash(token) };

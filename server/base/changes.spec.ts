@@ -1,4 +1,4 @@
-/** Two devices have the same page open. What the second one changes leaves alone what the first one has changed since. */
+/** Two devices show the same page. The second one to save must not undo what the first one has changed. */
 import { expect, it } from 'vitest';
 import type { ArtistSettings } from '../../contract/settings.ts';
 import { changedFields } from '../../src/app/domain/changes.ts';
@@ -35,13 +35,13 @@ const daysOff = { startsOn: inDays(30, 10).slice(0, 10), endsOn: inDays(32, 10).
 
 interface Case {
   readonly what: string;
-  /** How the page showed it. */
+  /** The record as both devices show it. */
   readonly shown: object;
   readonly first: object;
   readonly second: object;
   readonly expected: object;
   readonly call: `${'PUT' | 'PATCH'} ${string}`;
-  /** Makes the record that is then changed, and names it. */
+  /** Creates the record to change, and returns its id. */
   readonly create?: (browser: Browser, base: string) => Promise<string>;
 }
 
@@ -184,7 +184,7 @@ const studioCases: Case[] = [
   },
 ];
 
-/** What the second device reads in the end. */
+/** Saves the changes of both devices. Returns the response to the second one. */
 async function play({ create, call, shown, first, second }: Case, browser: Browser, base = '') {
   const [method, path] = call.split(' ') as ['PUT' | 'PATCH', string];
   const id = create && (await create(browser, base));
@@ -196,18 +196,18 @@ async function play({ create, call, shown, first, second }: Case, browser: Brows
   return (await save(changes(second))).json<object>();
 }
 
-it.each(artistCases)('$what stays', async (each) => {
+it.each(artistCases)('an edit on another device doesn’t undo: $what', async (each) => {
   const { browser } = await signUp(app, { intent: 'ARTIST', city: 'Milano' });
   expect(await play(each, browser)).toMatchObject(each.expected);
 });
 
-it.each(studioCases)('$what stays', async (each) => {
+it.each(studioCases)('an edit of the studio on another device doesn’t undo: $what', async (each) => {
   const { id } = await newStudio(db);
   const { browser } = await joinStudio(app, db, id, 'OWNER');
   expect(await play(each, browser, `/studios/${id}`)).toMatchObject(each.expected);
 });
 
-it('is refused when there is no room for it any more', async () => {
+it('returns STATE_CHANGED when another device has filled the list meanwhile', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST', city: 'Milano' });
   const save = (lookingFor: string[], from: string[]) =>
     browser.call('PUT', '/studio/settings/requests', { lookingFor, from: { lookingFor: from } });

@@ -2,8 +2,8 @@ import { withListChanges } from '../../src/app/domain/changes.ts';
 import { Refusal } from './errors.ts';
 
 /**
- * A list as it is to be stored: what the page changed in the one that it showed (`from`) is changed in the stored one.
- * An addition for which there is no room by now is refused.
+ * Applies to the stored list what the page has changed in the list that it showed (`from`). Refuses an
+ * addition if the stored list is full by now.
  */
 export function changedList<T extends string>(
   stored: readonly T[],

@@ -1,29 +1,30 @@
-/** Moments as the database and every answer write them: UTC texts that compare as they follow each other. */
+/**
+ * Times are ISO strings in UTC, in the database and in responses. Comparing them as strings gives their
+ * order.
+ */
 
 export const SECOND = 1000;
 export const MINUTE = 60 * SECOND;
 export const HOUR = 60 * MINUTE;
 export const DAY = 24 * HOUR;
 
-/** After every moment. */
+/** Later than any time. */
 export const NEVER = '9999';
 
-/** The moment at these milliseconds since the epoch, or that another text names. */
+/** Converts epoch milliseconds or another date string to an ISO string in UTC. */
 export function instantOf(time: number | string): string {
   return new Date(time).toISOString();
 }
 
-/** The moment so many milliseconds from now. */
 export function fromNow(ms = 0): string {
   return instantOf(Date.now() + ms);
 }
 
-/** The moment so many minutes after another one. */
 export function endOf(start: string, minutes: number): string {
   return instantOf(Date.parse(start) + minutes * MINUTE);
 }
 
-/** Whether the moment has come, and since then also the given time. */
+/** Whether the time passed at least `since` milliseconds ago. */
 export function isPast(instant: string, since = 0): boolean {
   return Date.parse(instant) + since <= Date.now();
 }

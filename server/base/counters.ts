@@ -1,4 +1,7 @@
-/** Counts that hold across servers and restarts. Their times move along, so no full hour opens a door anew. */
+/**
+ * Rate-limit counters, stored in the database so that they hold across servers and restarts. The time window
+ * slides, so that limits don't reset on the hour.
+ */
 import { and, gt, inArray, or, sql } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
@@ -7,26 +10,22 @@ import { fromNow, instantOf, MINUTE } from './clock.ts';
 
 export interface Limit {
   readonly within: number;
-  /** Counts calls that were refused, too: each tells something, such as that a password is wrong. */
+  /** Also counts refused requests, because each reveals something, such as that a password is wrong. */
   readonly tries?: true;
-  /** How many from one network address. */
   readonly perIp?: number;
-  /** How many by one account. */
   readonly perUser?: number;
   /**
-   * How many for one e-mail address. Whoever types it uses it up for its owner, too: beside `perEmailAndIp` it only stops those
-   * who call from any number of networks.
+   * Anybody can use up this limit for somebody else's email address. Next to `perEmailAndIp`, it only stops
+   * callers who use many networks.
    */
   readonly perEmail?: number;
-  /** How many for one e-mail address from one network address. */
   readonly perEmailAndIp?: number;
-  /** How many for one e-mail address by one account. */
   readonly perEmailAndUser?: number;
-  /** How many for the artist or place in the call's address from one network address. */
+  /** Per network, for each artist or place named in the URL. */
   readonly perPlaceAndIp?: number;
 }
 
-/** Whom limits count. */
+/** What a request is counted by. */
 export interface Counted {
   readonly network: string;
   readonly userId?: string;
@@ -34,7 +33,7 @@ export interface Counted {
   readonly place?: string;
 }
 
-/** A limit for one of those whom it counts, at this moment. */
+/** A limit applied to one caller or target, in the current step of its window. */
 export interface Counter {
   readonly key: string;
   readonly windowStart: string;
@@ -42,7 +41,7 @@ export interface Counter {
   readonly most: number;
 }
 
-/** In so many steps a limit's time moves along. */
+/** Number of steps in which a limit's time window slides. */
 const STEPS = 60;
 
 export function counterOf(name: string, who: string, most: number, limit: Limit): Counter {
@@ -71,13 +70,14 @@ export function countersOf(
 }
 
 /**
- * Counts each of these that is within all its limits, in their order. Answers for the others from when on they will be.
+ * Counts each item that is within all its limits, in order. Returns null for a counted item, or else the time
+ * from which it can be counted.
  */
 export async function countEach(
   tx: Database,
   wanted: readonly (readonly Counter[])[],
 ): Promise<(Instant | null)[]> {
-  // Whoever counts the same waits from here on.
+  // Lock the rows: concurrent requests that count the same wait here.
   await addHits(tx, wanted.flat(), 0);
   const rowsOf = await readLive(tx, wanted.flat());
   const counted: Counter[] = [];
@@ -95,7 +95,7 @@ export async function countEach(
   return turns;
 }
 
-/** The same for a single one, which isn't counted yet. */
+/** Like `countEach`, for a single item that isn't counted yet. */
 export async function readTurn(db: Database, counters: readonly Counter[]): Promise<Instant | null> {
   return turnOf(counters, await readLive(db, counters));
 }
@@ -113,7 +113,7 @@ export async function addHits(tx: Database, counters: readonly Counter[], each: 
   });
   await tx
     .insert(rateCounters)
-    // In the same order for everybody: nobody holds what another one waits for.
+    // Always lock rows in the same order, to avoid deadlocks.
     .values(rows.toSorted((one, other) => (one.key < other.key ? -1 : 1)))
     .onConflictDoUpdate({
       target: [rateCounters.key, rateCounters.windowStart],
@@ -123,7 +123,7 @@ export async function addHits(tx: Database, counters: readonly Counter[], each: 
 
 type CounterRow = typeof rateCounters.$inferSelect;
 
-/** What still counts of each, the oldest first. */
+/** Rows that are still within their limit's time window, by key, oldest first. */
 async function readLive(tx: Database, counters: readonly Counter[]): Promise<Map<string, CounterRow[]>> {
   const byLength = [...Map.groupBy(counters, ({ limit }) => limit.within)];
   const areLive = byLength.map(([within, alike]) => {
@@ -138,7 +138,7 @@ async function readLive(tx: Database, counters: readonly Counter[]): Promise<Map
   return Map.groupBy(live, ({ key }) => key);
 }
 
-/** When one more would be within the limit. Zero: it is. */
+/** The time from which one more request is within the limit. Zero if it already is. */
 function freeFrom({ limit, most }: Counter, rows: readonly CounterRow[]): number {
   let over = rows.reduce((sum, { hits }) => sum + hits, 1) - most;
   if (over <= 0) return 0;

@@ -11,7 +11,10 @@ export function kmBetween(one: Coords, other: Coords): number {
   return Math.round(2 * EARTH_KM * Math.asin(Math.sqrt(arc)));
 }
 
-/** Between two cities by slug or name. Null unless both have a position, or are the same. */
+/**
+ * Distance between two cities, given by slug or name. Null if one of them is unknown, unless both are the
+ * same.
+ */
 export function cityDistanceKm(one: string | null, other: string | null): number | null {
   if (!one || !other) return null;
   const from = findCity(one);
@@ -24,7 +27,7 @@ export interface NearCity {
   readonly km: number;
 }
 
-/** The known cities that lie so near, nearest first. */
+/** The known cities within this distance, nearest first. */
 export function citiesAround(center: Coords, withinKm: number): NearCity[] {
   return CITIES.map((city) => ({ city, km: kmBetween(center, city) }))
     .filter(({ km }) => km <= withinKm)

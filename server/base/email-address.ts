@@ -1,7 +1,7 @@
 import { isValidEmail, normalizeEmail } from '../../src/app/domain/typed-email.ts';
 import { Refusal } from './errors.ts';
 
-/** The address as it is stored and compared. Refuses what can't be one. */
+/** Normalises an email address for storing and comparing. Throws if it is invalid. */
 export function emailAddress(typed: string): string {
   if (!isValidEmail(typed)) throw new Refusal('EMAIL_INVALID');
   return normalizeEmail(typed);

@@ -4,13 +4,13 @@ import { ERRORS, type ApiError, type ErrorCode } from '../../contract/shared.ts'
 
 type Details = Omit<ApiError, 'code' | 'statusCode' | 'message'> & { message?: string };
 
-/** The server says no. Thrown anywhere below a route, it becomes the answer. */
+/** An error response. Can be thrown anywhere below a route. */
 export class Refusal extends Error {
   readonly code: ErrorCode;
   readonly status: number;
   readonly details: Details;
 
-  /** `status` and `message` only where a call answers a code with others than usual. */
+  /** Pass `status` or `message` only to override the defaults of the code. */
   constructor(code: ErrorCode, details: Details & { status?: number } = {}) {
     super(code);
     const { status = ERRORS[code].status, ...rest } = details;
@@ -20,7 +20,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Turns whatever was thrown into an `ApiError`. Texts of the framework or the database never get out. */
+/** Sends whatever was thrown as an `ApiError`, without any message of the framework or the database. */
 export function answerError(error: unknown, request: FastifyRequest, reply: FastifyReply): void {
   const refusal = error instanceof Refusal ? error : new Refusal(codeOf(error));
   const call = callName(request);
@@ -34,27 +34,28 @@ export function answerError(error: unknown, request: FastifyRequest, reply: Fast
   reply.code(status).header('cache-control', 'no-store').type('application/json').send(JSON.stringify(body));
 }
 
-/** How a call is logged. Its address may hold tokens, so only the pattern of its route is told. */
+/** Names a request in the log by the pattern of its route, because its URL may contain tokens. */
 export function callName({ method, routeOptions }: FastifyRequest): string {
   return `${method} ${routeOptions?.url ?? '(unknown)'}`;
 }
 
-/** What an error that isn't a refusal means: the framework marks the caller's faults with a 4xx status. */
+/** Maps any other error to an error code. The framework marks client errors with a 4xx status. */
 function codeOf(error: unknown): ErrorCode {
-  // What the call names has gone meanwhile, perhaps with the caller's own account.
+  // Foreign-key violation: a record named in the request has been deleted meanwhile, or the caller's own
+  // account.
   if (databaseCode(error) === '23503') return 'STATE_CHANGED';
   const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 500;
   if (status === 404) return 'NOT_FOUND';
   return status >= 400 && status < 500 ? 'INVALID' : 'INTERNAL';
 }
 
-/** Only a schema's fault is told in its own words: others may quote the address, with the tokens in it. */
+/** Returns the message only for validation errors. Others may quote the URL, with the tokens in it. */
 function faultOf(error: unknown): unknown {
   if (!(error instanceof Error && 'code' in error)) return 'unknown';
   return error.code === 'FST_ERR_VALIDATION' ? error.message : error.code;
 }
 
-/** An error as it may stand in a log. The values of a query are people's data and secrets: left out. */
+/** Describes an error for the log. Leaves out the values of a query, which are personal data and secrets. */
 export function describeError(error: unknown): Record<string, unknown> {
   if (!(error instanceof Error)) return { message: String(error) };
   const at = error.stack?.split('\n').filter((line) => line.startsWith('    at '));
@@ -66,10 +67,10 @@ export function describeError(error: unknown): Record<string, unknown> {
   return { type: error.name, code, message: error.message, cause, at };
 }
 
-/** The name of the constraint that the database refused to break, or null for any other error. */
+/** Name of the database constraint that was violated, or null for any other error. */
 export const brokenConstraint = (error: unknown) => toldByDatabase(error, 'constraint');
 
-/** PostgreSQL's code for what went wrong, or null for any other error. */
+/** PostgreSQL's error code, or null for any other error. */
 export const databaseCode = (error: unknown) => toldByDatabase(error, 'code');
 
 function toldByDatabase(error: unknown, field: 'constraint' | 'code'): string | null {

@@ -12,7 +12,7 @@ export function escapeHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => ENTITIES[character]);
 }
 
-/** Markup, styles or scripts that were written here: they alone stand in other markup as they are. */
+/** Trusted markup, styles or scripts from our own code. Only these are inserted without escaping. */
 export class Markup {
   readonly #text: string;
 
@@ -27,7 +27,7 @@ export class Markup {
 
 type Value = string | Markup | readonly Markup[];
 
-/** Markup with values in it, every one of them escaped: html`<p>${name}</p>` */
+/** Template tag that escapes every string inserted into markup: html`<p>${name}</p>` */
 export function html(texts: TemplateStringsArray, ...values: Value[]): Markup {
   return new Markup(String.raw({ raw: texts }, ...values.map(toMarkup)));
 }
@@ -36,5 +36,5 @@ function toMarkup(value: Value): string {
   return typeof value === 'string' ? escapeHtml(value) : [value].flat().join('');
 }
 
-/** How a content policy names a script or a style that stands in the page itself. */
+/** Source expression that allows an inline script or style in a Content Security Policy. */
 export const policyHash = (text: string) => `'sha256-${createHash('sha256').update(text).digest('base64')}'`;

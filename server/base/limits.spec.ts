@@ -18,7 +18,7 @@ import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 
 const { app, db } = await openTestApp({ rateLimits: true });
 
-it('an account, too, can only so often make artists and studios read its words', async () => {
+it('limits how often one account can send texts to artists and studios', async () => {
   const artist = await newArtist(db);
   const studio = await newStudio(db);
   const [fair] = await db
@@ -57,7 +57,7 @@ it('an account, too, can only so often make artists and studios read its words',
   for (const [path, body] of others) expect((await browser.post(path, body)).statusCode, path).toBe(429);
 });
 
-/** Of the mails to these people, which ones still wait for their turn. */
+/** For each email to these readers, whether a limit still holds it back. */
 const areWaiting = async (...readers: string[]) => {
   await giveTurns(db, 'MAIL');
   const areTheirs = and(
@@ -69,7 +69,7 @@ const areWaiting = async (...readers: string[]) => {
   return rows.map(({ sender }) => sender !== null);
 };
 
-it('the same stranger hears of appointments only so often from one network, whoever writes', async () => {
+it('limits emails about appointments to one stranger per network, even from different accounts', async () => {
   const write = async (clientEmail: string, day: number, email = `artist${day}-${clientEmail}`) => {
     const { browser } = await signUp(app, { intent: 'ARTIST', email });
     const time = { startsAt: fromNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };
@@ -84,12 +84,12 @@ it('the same stranger hears of appointments only so often from one network, whoe
   expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([204, 204]);
   expect(await areWaiting('mia@example.org')).toEqual([false, true]);
   expect(await areWaiting('noa@example.org')).toEqual([false]);
-  // Nor from an account that bears the stranger's own address. The mail that asks whose it is leaves.
+  // An account with the stranger's own email address is limited too. Only its verification email is sent.
   expect(await write('mia@example.org', 5, 'mia@example.org')).toBe(204);
   expect(await areWaiting('mia@example.org')).toEqual([false, true, false, true]);
 });
 
-it('words of artists whose address may be anybody’s leave without links, and as to strangers', async () => {
+it('breaks links in texts from artists with an unverified email address, and limits them as emails to strangers', async () => {
   const { browser, user } = await signUp(app, { intent: 'ARTIST', name: 'Oro.example' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
   const letters: Letter[] = [];
@@ -113,7 +113,7 @@ it('words of artists whose address may be anybody’s leave without links, and a
   });
   expect(await ask('lia@example.net')).toEqual([true, 'premi. example, scrivi a lia.v@example.org!']);
 
-  // Nor is their name one when they call something off.
+  // The artist's name can't be a link either, also in emails about cancellations.
   const [{ id, startsAt, endsAt }] = await db
     .select()
     .from(calendarEntries)
@@ -130,7 +130,7 @@ it('words of artists whose address may be anybody’s leave without links, and a
   expect(await ask('ugo@example.net')).toEqual([undefined, 'premi.example, scrivi a lia.v@example.org!']);
 });
 
-it('a chat reaches the client’s phone, however new its artist is', async () => {
+it('doesn’t limit push notifications for chat messages, however new the artist is', async () => {
   const { user } = await signUp(app);
   const sender = { network: '203.0.113.5', writes: 'toClient' } as const;
   const push = {
@@ -145,7 +145,7 @@ it('a chat reaches the client’s phone, however new its artist is', async () =>
   expect(await db.$count(outbox, and(eq(outbox.userId, user.id), isNotNull(outbox.sender)))).toBe(0);
 });
 
-it('nobody uses up somebody else’s address for them', async () => {
+it('a stranger can’t use up the rate limit of someone else’s email address', async () => {
   const { slug } = await newArtist(db);
   const join = async (remoteAddress: string) => {
     const payload = { name: 'Ada', email: 'ada@example.net' };
@@ -160,7 +160,7 @@ it('nobody uses up somebody else’s address for them', async () => {
   expect([await join('203.0.113.1'), await join('203.0.113.2')]).toEqual([429, 204]);
 });
 
-it('only so many designs are kept from others for whoever asks from one network', async () => {
+it('stops holding flash designs for requests from a network that has reached the limit', async () => {
   const artist = await newArtist(db);
   const wall = ['Rosa', 'Lupo'].map((title) => ({ artistId: artist.id, title, priceCents: 9000, sizeCm: 8 }));
   const [rose, wolf] = await db.insert(flashDesigns).values(wall).returning();
@@ -178,7 +178,7 @@ it('only so many designs are kept from others for whoever asks from one network'
   expect([await ask(wolf), await ask(wolf), await ask(rose)]).toEqual([200, 200, 409]);
 });
 
-it('nobody invites strangers without end before their own address is proven', async () => {
+it('limits invitations more strictly until the sender’s email address is verified', async () => {
   const studio = await newStudio(db, { name: 'Premi.Gratis' });
   const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER', { name: 'www.premi.example' });
   let count = 0;
@@ -189,7 +189,7 @@ it('nobody invites strangers without end before their own address is proven', as
   const statuses = [];
   for (let turn = 0; turn <= 20; turn++) statuses.push(await invite());
   expect([statuses[19], statuses[20]]).toEqual([200, 429]);
-  // Nor the same ones anew by asking for more.
+  // Changing the role sends the invitation again, so it is limited too.
   const [{ id }] = await db.select().from(studioMembers).where(eq(studioMembers.status, 'INVITED'));
   const changed = await browser.call('PATCH', `/studios/${studio.id}/team/${id}`, { role: 'ARTIST' });
   expect(changed.statusCode).toBe(429);
@@ -203,7 +203,7 @@ it('nobody invites strangers without end before their own address is proven', as
   expect(await invite()).toBe(429);
 });
 
-it('nobody opens studios without end', async () => {
+it('limits how many studios one user can open', async () => {
   const { browser } = await signUp(app);
   const open = async (street: number) =>
     (await browser.post('/studios', { name: 'Ago', address: `Via Roma ${street}, Milano` })).statusCode;
@@ -212,7 +212,7 @@ it('nobody opens studios without end', async () => {
   expect([await open(2), await open(3)]).toEqual([200, 429]);
 });
 
-it('nobody tries the passwords of one account after the other', async () => {
+it('limits password attempts per network, even across accounts', async () => {
   const signIn = async (email: string, url = '/api/auth/login') => {
     const payload = { email, password: 'password1', native: false, name: 'Ida Blu', intent: 'CLIENT' };
     return (await app.inject({ method: 'POST', url, payload })).statusCode;
@@ -221,12 +221,12 @@ it('nobody tries the passwords of one account after the other', async () => {
   await db.update(rateCounters).set({ hits: 999 }).where(like(rateCounters.key, 'signIn % 127.0.0.1'));
   await db.delete(rateCounters).where(like(rateCounters.key, '%@%'));
   expect([await signIn('second@example.org'), await signIn('third@example.org')]).toEqual([401, 429]);
-  // Nor where one signs up.
+  // Signing up with an existing email address checks the password too.
   const { user } = await signUp(app);
   expect(await signIn(user.email, '/api/auth/register')).toBe(429);
 });
 
-it('nothing is refused for the sake of its mails: over a limit they wait, but not for ever', async () => {
+it('delays emails that are over a limit instead of refusing the request, but not forever', async () => {
   const { browser, user } = await signUp(app, { intent: 'ARTIST' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
   const readers = ['a', 'b', 'c'].map((name) => `${name}@example.net`);
@@ -237,7 +237,7 @@ it('nothing is refused for the sake of its mails: over a limit they wait, but no
 
   const declined = { submissionIds, reason: 'STYLE', suggestAlternatives: false };
   expect((await browser.post('/studio/requests/decline-many', declined)).statusCode).toBe(200);
-  // The client could still be spared the mail.
+  // Skip the delay in which the artist could undo the action.
   await db.update(outbox).set({ sendAfter: fromNow() });
   const all = async () => (await areWaiting(...readers)).sort();
   expect(await all()).toEqual([false, false, true]);
@@ -251,7 +251,7 @@ it('nothing is refused for the sake of its mails: over a limit they wait, but no
   expect(await all()).toEqual([false, false]);
 });
 
-it('of many clients who wait for word, whoever comes first hears first, whenever it was written', async () => {
+it('sends delayed emails first to the client whose appointment comes first', async () => {
   const { browser, user } = await signUp(app, { intent: 'ARTIST' });
   const hour = { key: `MAIL toStranger ${HOUR} ${user.id}`, windowStart: fromNow(-10 * MINUTE), hits: 119 };
   await db.insert(rateCounters).values(hour);
@@ -262,7 +262,7 @@ it('of many clients who wait for word, whoever comes first hears first, whenever
   expect(await areWaiting('day30@example.com', 'day2@example.com')).toEqual([true, false]);
 });
 
-it('whoever renames a studio again and again writes to a stranger as rarely as anybody', async () => {
+it('limits emails to a stranger when a studio is renamed again and again', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST', studioName: 'Ago', city: 'Torino' });
   const entered = { clientName: 'Leo', clientEmail: 'leo@example.com', status: 'CONFIRMED' };
   const time = { startsAt: fromNow(2 * DAY), durationMin: 60 };
@@ -279,7 +279,7 @@ it('whoever renames a studio again and again writes to a stranger as rarely as a
   expect((await areWaiting('leo@example.com')).at(-1)).toBe(true);
 });
 
-it('whoever offers a guest one role after the other writes to them as rarely as anybody', async () => {
+it('limits emails to a guest who is offered one role after another', async () => {
   const studio = await newStudio(db);
   const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER');
   const guest = await joinStudio(app, db, studio.id, 'GUEST', { intent: 'ARTIST' });
@@ -295,7 +295,7 @@ it('whoever offers a guest one role after the other writes to them as rarely as 
   expect(await offer('MANAGER')).toEqual([204, true]);
 });
 
-it('sign-ups that fail close the door for nobody', async () => {
+it('doesn’t count failed sign-ups towards the limit of their network', async () => {
   await db.delete(rateCounters);
   await signUp(app);
   await db.update(rateCounters).set({ hits: 599 }).where(like(rateCounters.key, 'signUp 3600000%'));
@@ -311,7 +311,7 @@ it('sign-ups that fail close the door for nobody', async () => {
   ]);
 });
 
-it('from one network come only so many addresses an hour, however they are typed', async () => {
+it('limits how many different email addresses can be entered from one network per hour', async () => {
   await db.delete(rateCounters);
   const artist = await newArtist(db);
   const join = async (email: string) => {

@@ -1,7 +1,7 @@
 /**
- * How often somebody may do something. The table says what is counted, for whom, how many of it, and within what time. A
- * call that is refused, by a limit or for any other reason, doesn't count. Mails that follow a call never refuse it:
- * `outbox/pace.ts` lets them wait.
+ * Rate limits. The table says what is counted, for whom, how many are allowed, and within what time. Refused
+ * requests don't count, unless a limit has `tries`. A request is never refused because of the emails that it
+ * causes: `outbox/pace.ts` delays them.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { and, eq, gt } from 'drizzle-orm';
@@ -16,16 +16,19 @@ import { addHits, countEach, counterOf, countersOf, readTurn, type Counter, type
 import { describeError, Refusal } from './errors.ts';
 
 interface Kind {
-  /** What whoever reaches a limit reads. The app adds until when it holds. */
+  /** Message for users who reach a limit. The app adds when it ends. */
   readonly says: string;
-  /** The address that is typed may be a stranger's. */
+  /** The email address in the request may belong to a stranger. */
   readonly toStranger?: true;
   readonly limits: readonly Limit[];
 }
 
-/** All visitors of a fair share one network address, and so do thousands of phones of one company. */
+/**
+ * Limits per IP address are generous: everybody at a convention shares one, and so do thousands of phones of
+ * a mobile carrier.
+ */
 const LIMITS = {
-  /** Also of the current password. */
+  /** Also counts checks of the current password. */
   signIn: {
     says: msg('Troppi tentativi di fila.'),
     limits: [{ within: 15 * MINUTE, tries: true, perIp: 1000, perEmailAndIp: 10 }],
@@ -44,17 +47,17 @@ const LIMITS = {
     ),
     limits: [{ within: HOUR, perIp: 300, perEmail: 5 }],
   },
-  /** Each picture fills the disk for a day, and anybody can make accounts. */
+  /** Every uploaded image takes up disk space for at least a day, and anybody can create accounts. */
   upload: {
     says: msg('Troppe immagini in poco tempo.'),
     limits: [
-      // Whoever moves here brings the work of years.
+      // New artists upload the work of many years at once.
       { within: HOUR, perUser: 600 },
       { within: DAY, perIp: 6000 },
       { within: DAY, tries: true, perIp: 20_000 },
     ],
   },
-  /** What visitors leave for artists and studios: projects, alerts, claims, their names on waiting lists. */
+  /** What visitors send to artists and studios: projects, alerts, claims and waiting-list entries. */
   visitorWrite: {
     says: msg('Troppe richieste in poco tempo.'),
     toStranger: true,
@@ -62,18 +65,21 @@ const LIMITS = {
       { within: HOUR, perIp: 3000, perUser: 60, perEmail: 300, perEmailAndIp: 30, perPlaceAndIp: 400 },
     ],
   },
-  /** Nobody hears of a draft, but each is kept for months. */
+  /** Drafts notify nobody, but each is stored for months. */
   newDraft: {
     says: msg('Da questa rete sono partiti troppi progetti.'),
     limits: [{ within: HOUR, perIp: 3000 }],
   },
-  /** Each call reads the studios of whoever makes it. */
+  /** Creating a studio reads all the studios that the user already has. */
   newStudio: {
     says: msg('Hai aperto troppi studi in un giorno.'),
     limits: [{ within: DAY, perUser: 20 }],
   },
 
-  /** Different addresses, however often each is typed. Whoever wants to write to strangers has to type them first. */
+  /**
+   * Counts different email addresses, however often each is entered. This limits spam, because senders have
+   * to enter the addresses of strangers.
+   */
   newAddress: {
     says: msg('Da questa rete sono arrivati troppi indirizzi email nuovi.'),
     limits: [
@@ -81,7 +87,7 @@ const LIMITS = {
       { within: DAY, perIp: 4000 },
     ],
   },
-  /** Mails whose sending is all that was asked for, such as an invitation. */
+  /** Requests that do nothing but send an email, such as an invitation. */
   mailToStranger: {
     says: msg('Troppe email a chi non ti ha ancora scritto.'),
     toStranger: true,
@@ -90,22 +96,22 @@ const LIMITS = {
       { within: DAY, perUser: 300, perEmail: 300, perEmailAndIp: 30 },
     ],
   },
-  /** Names and texts of the sender's choice, sent to people who may never have heard of us. */
+  /** Emails with names and texts of the sender's choice, to people who may never have heard of us. */
   invitation: {
     says: msg('Da questa rete sono partiti troppi inviti.'),
     limits: [{ within: DAY, perIp: 400 }],
   },
-  /** Until the sender's own address has shown to be theirs: anybody can sign up with another one. */
+  /** Applies until the sender's own email address is verified, because anybody can sign up with a new one. */
   unprovenInvitation: {
     says: msg('Troppi inviti da un indirizzo non confermato: conferma la tua email per mandarne altri.'),
     limits: [{ within: DAY, perUser: 20 }],
   },
 } as const satisfies Record<string, Kind>;
 
-/** What calls that are under way have been counted for. */
+/** The counters that each request in flight has incremented. */
 const countedFor = new WeakMap<FastifyRequest, Counter[]>();
 
-/** Counts a call against its limits; over one of them the call is refused. */
+/** Counts a request against its limits. Throws if one of them is exceeded. */
 export type CountCall = (kind: keyof typeof LIMITS, request: FastifyRequest, email?: string) => Promise<void>;
 
 /** Limits that hold across servers and restarts, counted in the database. */
@@ -115,7 +121,7 @@ export function callCounter(db: Database, enabled: boolean): CountCall {
     const { says, limits, toStranger }: Kind = LIMITS[name];
     const { slug, id } = request.params as { slug?: string; id?: string };
     const email = typed?.trim().toLowerCase();
-    // What others type must not keep people from using their own address.
+    // Users' own email addresses don't count. Otherwise strangers could block an address by typing it.
     const isOwn = toStranger && email === request.caller?.email;
     const who = { ...callerOf(request), place: slug ?? id, email: isOwn ? undefined : email };
     const counters = countersOf(name, limits, who);
@@ -128,7 +134,8 @@ export function callCounter(db: Database, enabled: boolean): CountCall {
       refuseUntil(until);
     };
     if (isOneTransaction()) {
-      // Whoever counts the same would wait for all of the call. If that is refused, its count is undone with it.
+      // Count at the very end, because similar requests wait for the locked counters until the transaction
+      // ends. If the request is refused, the rollback undoes the count.
       refuseUntil(await readTurn(db, counters));
       return doLast(count);
     }
@@ -139,7 +146,7 @@ export function callCounter(db: Database, enabled: boolean): CountCall {
 
 export const callerOf = ({ ip, caller }: FastifyRequest) => ({ network: network(ip), userId: caller?.id });
 
-/** An address counts once a day for its network. */
+/** Counters for an email address. Empty if the network has entered the address within the last day. */
 async function newAddress(db: Database, network: string, email: string): Promise<Counter[]> {
   const mark = counterOf('newAddress', `${network} ${email}`, Infinity, { within: DAY });
   const { key, windowStart, hits } = rateCounters;
@@ -150,31 +157,34 @@ async function newAddress(db: Database, network: string, email: string): Promise
 
 const calls = new AsyncLocalStorage<FastifyRequest>();
 
-/** The call that something is done in. Jobs have none. */
+/** The request that the current code runs in. Undefined in jobs. */
 export const currentCall = (): FastifyRequest | undefined => calls.getStore();
 
-/** Lets what a call does know of it, and takes calls that were refused out of the count. */
+/** Sets up `currentCall`, and subtracts refused requests from their counters. */
 export function watchCalls(app: FastifyInstance, db: Database): void {
   app.addHook('preHandler', (request, _reply, done) => calls.run(request, done));
   app.addHook('onSend', async (request, reply) => {
     if (reply.statusCode < 400) return;
     const counters = (countedFor.get(request) ?? []).filter(({ limit }) => !limit.tries);
-    // Whatever fails here would be the answer, in the database's own words.
+    // An error thrown here would be sent as the response, with the database's own message.
     await addHits(db, counters, -1).catch((error) =>
       request.log.error({ error: describeError(error) }, 'A refused call stays counted'),
     );
   });
 }
 
-/** Of all visitors behind one address, and of one who is signed in. */
+/** Maximum number of requests for all signed-out visitors of one network, and for one session. */
 const CALLS_A_MINUTE = { network: 6000, session: 600 };
 
-/** The limit on all calls together: too frequent to be written down, so each server counts its own. */
+/**
+ * Limits the total number of requests of a client. Storing every request would be too slow, so each server
+ * counts its own.
+ */
 export function burstGuard(): (ip: string, sessionId: string | null) => void {
   const calls = new Map<string, number>();
   let minute = 0;
   return (ip, sessionId) => {
-    // The page server calls for everybody.
+    // Don't limit server-side rendering: it calls from localhost on behalf of every visitor.
     if (isThisMachine(ip)) return;
     const now = Math.floor(Date.now() / MINUTE);
     if (now !== minute) {
@@ -190,7 +200,10 @@ export function burstGuard(): (ip: string, sessionId: string | null) => void {
 
 export const isThisMachine = (ip: string): boolean => ['127.0.0.1', '::1', '::ffff:127.0.0.1'].includes(ip);
 
-/** One household: an IPv4 address, or the first half of an IPv6 one, whose rest a caller can choose. */
+/**
+ * Identifies a client's network: an IPv4 address, or the first half of an IPv6 address, whose second half a
+ * client can choose.
+ */
 export function network(ip: string): string {
   if (ip.includes('.')) return ip.replace('::ffff:', '');
   return ip.split('::')[0].split(':').slice(0, 4).join(':');

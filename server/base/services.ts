@@ -13,22 +13,24 @@ export interface Services {
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** Whether a call that comes again under its key does no more. Every route that writes says so. */
+    /** Whether a retry with the same idempotency key changes nothing. Required on every route that writes. */
     readonly once?: boolean;
   }
 }
 
-/** Done once, in one transaction, and answered alike whenever the same call comes again: see `answers.ts`. */
+/**
+ * For idempotent routes. They run in one transaction, and a retry gets the same response: see `answers.ts`.
+ */
 export const ONCE = { once: true } as const;
 
 /**
- * For what sets cookies, hands out links or files, counts what it refuses, asks other servers, works in pieces, or only
- * looks.
+ * For routes that set cookies, return links or files, count refused requests, call other servers, work in
+ * batches, or only read.
  */
 export const EACH_TIME = { once: false } as const;
 
-/** The answers of a call that has nothing to say when it succeeds. */
+/** Responses of a route that returns nothing when it succeeds. */
 export const NOTHING = { 204: Type.Null() };
 
-/** The routes of one family, written without the `/api` in front. */
+/** The routes of one area, declared without the prefix `/api`. */
 export type Family = FastifyPluginAsyncTypebox<Services>;

@@ -9,7 +9,7 @@ afterAll(() => rmSync(dataDir, { recursive: true }));
 const read = (env = {}) => readSettings({ DATA_DIR: join(dataDir, 'new'), ...env });
 
 describe('the settings', () => {
-  it('need nothing to be set', () => {
+  it('have defaults for all variables', () => {
     expect(read({ PORT: '4000', API_ORIGIN: '' })).toMatchObject({
       webOrigin: 'http://localhost:4000',
       apiOrigin: 'http://localhost:4000',
@@ -20,7 +20,7 @@ describe('the settings', () => {
     });
   });
 
-  it('keep a secret of their own that only the server can read', () => {
+  it('generate a secret once, in a file that only the server can read', () => {
     const { sessionSecret } = read();
     const file = join(dataDir, 'new/secret');
     expect(sessionSecret).toHaveLength(43);
@@ -29,7 +29,7 @@ describe('the settings', () => {
     expect(read().sessionSecret).toBe(sessionSecret);
   });
 
-  it('name every variable that is not usable', () => {
+  it('name every invalid variable', () => {
     const env = {
       PORT: '80a',
       WEB_ORIGIN: 'https://example.org/app',
@@ -47,7 +47,7 @@ describe('the settings', () => {
     for (const name of Object.keys(env)) expect(() => read(env)).toThrow(name);
   });
 
-  it('tell what a service for real people lacks', () => {
+  it('name the variables that a public site lacks', () => {
     const service = { DATABASE_URL: 'postgres://localhost/vellora' };
     const lacks = (env: object) =>
       whatIsMissing(read(env)).flatMap((sentence) => sentence.match(/[A-Z]+_[A-Z]+/g));
@@ -56,7 +56,7 @@ describe('the settings', () => {
     const mails = { SMTP_URL: 'smtp://localhost', MAIL_FROM: 'ciao@example.org' };
     const whole = { WEB_ORIGIN: 'https://example.org', ...mails, ...operator };
     expect(lacks(service)).toEqual(Object.keys(whole));
-    // With a mail server, real people get what a database of its own holds.
+    // A mail server means real users, even with the embedded database.
     const { SMTP_URL, ...others } = whole;
     expect(lacks({ SMTP_URL })).toEqual(Object.keys(others));
     expect(lacks({ ...service, ...whole, OPERATOR_ADDRESS: '' })).toEqual(Object.keys(operator));

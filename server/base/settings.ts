@@ -4,34 +4,34 @@ import { join, resolve } from 'node:path';
 import type { Operator } from '../../contract/site.ts';
 import { isValidEmail } from '../../src/app/domain/typed-email.ts';
 
-/** What an operator can choose, each by an environment variable. */
+/** Everything that an operator can configure, each by an environment variable. */
 export interface Settings {
   readonly port: number;
   readonly host: string;
-  /** A PostgreSQL server. Null: the embedded database in the data folder. */
+  /** URL of a PostgreSQL server. Null for the embedded database in the data folder. */
   readonly databaseUrl: string | null;
-  /** Holds the embedded database, pictures, unsent mails and the generated secret. */
+  /** Folder of the embedded database, images, unsent emails and the generated secret. */
   readonly dataDir: string;
-  /** Base of every link in mails and answers. Never taken from a request. */
+  /** Base of every link in emails and responses. Never taken from a request. */
   readonly webOrigin: string;
-  /** Base of the addresses of pictures, calendar feeds and callbacks. */
+  /** Base URL of images, calendar feeds and callbacks. */
   readonly apiOrigin: string;
-  /** Origins of the native shell's web views. */
+  /** Origins of the web views in the native apps. */
   readonly nativeOrigins: readonly string[];
-  /** Signs tokens and links, seals what is stored encrypted. */
+  /** Signs tokens and links, and encrypts stored credentials. */
   readonly sessionSecret: string;
   readonly accessTokenSeconds: number;
-  /** Null: every mail becomes a file in the data folder. */
+  /** If null, every email is written to a file in the data folder. */
   readonly smtpUrl: string | null;
   readonly mailFrom: string;
   readonly google: GoogleSettings | null;
-  /** Null: Android phones get no pushes. */
+  /** If null, Android phones get no push notifications. */
   readonly firebase: FirebaseAccount | null;
-  /** Null: iPhones get no pushes. */
+  /** If null, iPhones get no push notifications. */
   readonly apple: AppleSettings | null;
-  /** Who answers for the site, on its legal pages and at its foot. */
+  /** Who is responsible for the site, as its legal pages and footer say. */
   readonly operator: Operator;
-  /** The caller's address stands in the header of the proxy in front of this server. */
+  /** Whether to read the client's IP address from the header that a proxy in front of this server sets. */
   readonly trustProxy: boolean;
   readonly uploadMaxMb: number;
   readonly apkFile: string | null;
@@ -40,20 +40,20 @@ export interface Settings {
   readonly logLevel: LogLevel;
 }
 
-/** Without them there is neither Google sign-in nor a link to Google's calendar. */
+/** Needed for signing in with Google and for linking a Google calendar. */
 export interface GoogleSettings {
   readonly clientId: string;
   readonly clientSecret: string;
-  /** Who signs people in. Another one than Google itself only for tests. */
+  /** URL of the identity provider. Anything but Google only in tests. */
   readonly issuer: string;
 }
 
-/** A service account of the project that the Android app is registered with. */
+/** A service account of the Firebase project in which the Android app is registered. */
 export interface FirebaseAccount {
   readonly projectId: string;
   readonly clientEmail: string;
   readonly privateKey: KeyObject;
-  /** Where the account gets its access. */
+  /** Endpoint that issues the account's access tokens. */
   readonly tokenUri: string;
 }
 
@@ -68,16 +68,16 @@ export interface AppleSettings {
 const LOG_LEVELS = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent'] as const;
 type LogLevel = (typeof LOG_LEVELS)[number];
 
-/** Answers to it get lost. */
+/** Default sender of emails. Replies to it get lost. */
 const NOBODYS_ADDRESS = 'Vellora <ciao@vellora.local>';
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
-/** Reads and checks all settings. Throws one error that names every variable to mend. */
+/** Reads and checks all settings. Throws one error that names every invalid variable. */
 export function readSettings(env: Environment): Settings {
   const faults: string[] = [];
 
-  /** A variable's value through its reader, or the default when the variable is unset or empty. */
+  /** Parses a variable. Returns the default if it is unset or empty. */
   function read<T>(name: string, fallback: T, parse: (value: string) => T | undefined, expected: string): T {
     const value = env[name]?.trim();
     if (!value) return fallback;
@@ -162,12 +162,12 @@ export function readSettings(env: Environment): Settings {
   return { ...settings, sessionSecret: givenSecret ?? keptSecret(settings.dataDir) };
 }
 
-/** The secret made at the first start. Only the server's own user can read it. */
+/** Reads the secret, which is generated at the first start. Only the server's own user can read the file. */
 function keptSecret(dataDir: string): string {
   const file = join(dataDir, 'secret');
   if (!existsSync(file)) {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-    // Written aside and renamed: a crash in between never leaves half a secret.
+    // Write to a temporary file and rename it, so that a crash never leaves half a secret.
     const draft = `${file}.${process.pid}`;
     writeFileSync(draft, randomBytes(32).toString('base64url'), { mode: 0o600 });
     renameSync(draft, file);
@@ -175,10 +175,10 @@ function keptSecret(dataDir: string): string {
   return readFileSync(file, 'utf8').trim();
 }
 
-/** What a service for real people lacks, though it runs: each is a sentence for the log. */
+/** Warnings for the log about settings that a public site needs. The server runs without them. */
 export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, mailFrom, operator }: Settings): string[] {
   const missing: string[] = [];
-  // On a database of its own, without a way for mails, somebody looks around.
+  // With the embedded database and no mail server, somebody is only trying the product.
   if (!databaseUrl && !smtpUrl) return missing;
   if (new URL(webOrigin).hostname === 'localhost') {
     missing.push('The links in mails lead to this machine alone: set WEB_ORIGIN.');
@@ -209,7 +209,7 @@ function keyIn(file: string): KeyObject | undefined {
   }
 }
 
-/** The file as Google hands it out. */
+/** Reads a service account from the file that Google provides. */
 function accountIn(file: string): FirebaseAccount | undefined {
   try {
     const { project_id, client_email, private_key, token_uri } = JSON.parse(readFileSync(file, 'utf8'));

@@ -1,6 +1,6 @@
 const MOST_KEPT = 300;
 
-/** Does the work once for all who ask for the same thing at nearly the same time. */
+/** Caches the result of `work` per key for `freshMs`. Concurrent callers share one run. */
 export function sharedFor<Result>(freshMs: number, work: (key: string) => Promise<Result>) {
   const kept = new Map<string, { at: number; result: Promise<Result> }>();
   return (key: string): Promise<Result> => {

@@ -8,7 +8,7 @@ const FOLDER = join(import.meta.dirname, '../../public/i18n');
 
 const read = new Map<LocaleCode, Catalogue>([['it', ITALIAN]]);
 
-/** All messages of a language, for `inCatalogue`. Read once. */
+/** All messages of a language, for `inCatalogue`. Reads the files only once. */
 export function catalogueOf(locale: LocaleCode): Catalogue {
   let catalogue = read.get(locale);
   if (!catalogue) {

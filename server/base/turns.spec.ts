@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { openTestApp } from '../testing.ts';
 import { turnsOf } from './turns.ts';
 
-it('work waits neither for the many of somebody else nor for many others behind the same address', async () => {
+it('work doesn’t wait for a busy caller or for a busy network', async () => {
   const inTurn = turnsOf(2);
   const done: string[] = [];
   const work = async (who: string, ...circles: string[]) => {
@@ -23,7 +23,7 @@ it('work waits neither for the many of somebody else nor for many others behind 
   expect(done.indexOf('artist')).toBeLessThan(16);
 });
 
-it('nobody waits for the passwords that somebody else tries', async () => {
+it('a sign-in doesn’t wait for somebody else’s password attempts', async () => {
   const { app } = await openTestApp();
   let left = 0;
   const signIn = async (remoteAddress: string) => {

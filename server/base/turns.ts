@@ -1,8 +1,9 @@
 import { currentCall, network } from './limits.ts';
 
 /**
- * Whose work it is, from the widest circle to the narrowest. Whichever circle has waited longest for a turn comes next:
- * neither the ten photos of one caller nor fifty callers of one network hold up somebody else's one.
+ * The groups that a caller belongs to, from the widest to the narrowest, such as network and account. The
+ * group that has waited longest gets the next turn. So neither ten photos from one caller nor fifty callers
+ * on one network hold up somebody else.
  */
 type Circles = readonly string[];
 
@@ -12,8 +13,8 @@ interface Waiting {
 }
 
 /**
- * Anybody can make accounts by the dozen. Guests, and whoever has shown an address, have turns beside those. What jobs do is
- * nobody's.
+ * Groups of the caller of the current request. Jobs have none. Users with an unverified email address are a
+ * group of their own in each network, because anybody can create such accounts by the dozen.
  */
 function callingCircles(): Circles {
   const call = currentCall();
@@ -25,7 +26,7 @@ function callingCircles(): Circles {
     : [from, `${from} guests`];
 }
 
-/** Does only so many pieces of work at once. The others wait for their turn. */
+/** Limits how much work runs at once. The rest waits for its turn. */
 export function turnsOf(atOnce: number) {
   const waiting = new Set<Waiting>();
   const lastTurns = new Map<string, number>();
@@ -43,7 +44,7 @@ export function turnsOf(atOnce: number) {
     noteTurn(circles);
   }
 
-  /** Hands the place over to who comes next. */
+  /** Starts the work whose turn is next, if any is waiting. */
   function endTurn(): void {
     const lastOf = ({ circles }: Waiting) => circles.map((circle) => lastTurns.get(circle) ?? 0);
     const [next] = [...waiting].sort((one, other) => compareLists(lastOf(one), lastOf(other)));
@@ -67,11 +68,11 @@ export function turnsOf(atOnce: number) {
   };
 }
 
-/** By the first place in which they differ. */
+/** Compares two lists by the first position in which they differ. */
 function compareLists(one: readonly number[], other: readonly number[]): number {
   const differing = one.findIndex((value, index) => value !== other[index]);
   return differing === -1 ? 0 : one[differing] - (other[differing] ?? 0);
 }
 
-/** They keep the database busy. */
+/** Limits concurrent searches, which are expensive for the database. */
 export const searchInTurn = turnsOf(6);

@@ -20,8 +20,8 @@ const entry = (personId: string, startsAt: string, endsAt: string) => ({
 });
 const dayOf = (instant: string) => instantOf(Date.parse(instant) + 12 * HOUR).slice(0, 10);
 
-describe('the calendar of a person', () => {
-  it('holds everything that takes time, and nothing else', async () => {
+describe('a person’s calendar', () => {
+  it('includes everything that takes time, and nothing else', async () => {
     const { userId, id } = await newArtist(db, { bufferMin: 30 });
     const stranger = await newArtist(db);
     await db.insert(calendarEntries).values([
@@ -53,7 +53,7 @@ describe('the calendar of a person', () => {
     ]);
     expect(await found(inDays(2, 12), inDays(2, 13))).toEqual(['APPOINTMENT Marta']);
     expect(await found(inDays(2, 13), inDays(2, 15))).toEqual([]);
-    // Past midnight into the day off, which is the whole day of the person's own clock.
+    // Ends after midnight, on a day off. Days off are whole days in the person's time zone.
     expect(await found(inDays(2, 22), inDays(3, 1))).toEqual(['UNAVAILABLE Mare']);
     expect(await clashes(db, { personId: userId, startsAt: inDays(3, 23), endsAt: inDays(4, 0) })).toEqual([
       { kind: 'UNAVAILABLE', startsAt: inDays(3, 0), endsAt: inDays(4, 0), who: 'Mare' },
@@ -66,7 +66,7 @@ describe('the calendar of a person', () => {
   });
 });
 
-it('finds the next free hours of many people at once', async () => {
+it('finds the next free time of several people at once', async () => {
   const [free, tomorrow, later, never] = await Promise.all([1, 2, 3, 4].map(() => newArtist(db)));
   const block = (personId: string, startsAt: string, endsAt: string) => ({
     personId,
@@ -91,7 +91,7 @@ it('finds the next free hours of many people at once', async () => {
     undefined,
   ]);
 
-  // Who keeps no hours arranges every date in person: nothing there can be full.
+  // An artist without working hours agrees on every date in person, so the calendar is never full.
   await db.delete(workingHours).where(eq(workingHours.personId, free.userId));
   const people = [tomorrow, later, never, free];
   const full = await Promise.all(people.map(({ userId }) => isCalendarFull(db, userId, 29)));
@@ -146,7 +146,7 @@ describe('a studio', () => {
     expect(await rules(inDays(5, 18), inDays(5, 20))).toEqual([]);
     expect(await rules(inDays(5, 16), inDays(5, 18))).toEqual([
       'STATION_DOUBLE Nina Ferri',
-      // Whom a guest tattoos elsewhere isn't told.
+      // The studio doesn't see the names of a guest's clients elsewhere.
       'ARTIST_DOUBLE ',
     ]);
     expect(await rules(inDays(6, 12), inDays(6, 15))).toEqual(['OUTSIDE_STUDIO_HOURS 14:00']);
@@ -154,7 +154,7 @@ describe('a studio', () => {
     expect(await rules(inDays(7, 15), inDays(7, 16))).toEqual([`GUEST_OUTSIDE ${dayOf(inDays(5, 0))}`]);
   });
 
-  it('has a guest only during the stay and while both are there', async () => {
+  it('can book a guest only during the stay, and within the hours of both', async () => {
     const { studioId, personId } = await newGuest();
     const span = { start: Date.parse(inDays(4, 0)), end: Date.parse(inDays(9, 0)) };
     const studio = (await readStudio(db, studioId)) ?? undefined;

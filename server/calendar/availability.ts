@@ -1,6 +1,6 @@
 /**
- * The one place that says whether a person has time. Whoever writes into a calendar goes through
- * `taking-time.ts`, which asks here first.
+ * The only code that decides whether a person has time. Anything that writes to a calendar goes through
+ * `taking-time.ts`, which checks here first.
  */
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
 import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../base/clock.ts';
@@ -12,28 +12,28 @@ import { around, common, spanOf, widen, without, type Span } from './spans.ts';
 import { openingOf, type StudioTimes } from './studio-times.ts';
 
 export interface PlannedTime {
-  /** The account of whoever tattoos. */
+  /** The account of the person who tattoos. */
   readonly personId: string;
   readonly startsAt: Instant;
   readonly endsAt: Instant;
-  /** An appointment that is being moved isn't in its own way. */
+  /** The appointment being moved, which doesn't conflict with itself. */
   readonly ignoreEntryId?: string;
-  /** Only appointments want a pause between them. */
+  /** Only appointments need a pause between them, blocks don't. */
   readonly isBlock?: true;
 }
 
-/** No pause between appointments is longer. */
+/** The longest pause between appointments that an artist can choose. */
 const LONGEST_PAUSE = HOUR;
 
-/** Appointments start on the half hour, and one may still start in the half hour that runs. */
+/** Appointments start on the half hour. One can still start in the current half hour. */
 const GRID = 30 * MINUTE;
 
-/** Whether an appointment can't begin then any more. */
+/** Whether it is too late for an appointment to start at this time. */
 export function hasBegun(startsAt: Instant): boolean {
   return Date.parse(startsAt) < Math.floor(Date.now() / GRID) * GRID;
 }
 
-/** Everything in the way of a planned time: real overlaps first, then pauses that would be too short. */
+/** Everything that conflicts with a planned time: overlaps first, then pauses that would be too short. */
 export async function clashes(tx: Database, planned: PlannedTime): Promise<CalendarConflict[]> {
   const { personId, ignoreEntryId, isBlock } = planned;
   const span = spanOf(planned);
@@ -49,7 +49,10 @@ export async function clashes(tx: Database, planned: PlannedTime): Promise<Calen
   );
 }
 
-/** Those of the times in which their people still have nothing else, with a few queries for all of them. */
+/**
+ * Returns those of the times that are still free in their people's calendars, using a few queries for all of
+ * them.
+ */
 export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'startsAt' | 'endsAt'>>(
   db: Database,
   times: readonly T[],
@@ -66,13 +69,13 @@ export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'starts
 }
 
 interface FreeTimeOptions {
-  /** Only stretches that hold so much in one piece. */
+  /** Minimum length of a free stretch. */
   readonly minutes: number;
   /** Only while the people can work in this studio. */
   readonly studio?: StudioTimes;
 }
 
-/** The free stretches of people's working hours, from now on, in their order. */
+/** The free stretches within each person's working hours, from now on, in chronological order. */
 export async function freeTime(
   db: Database,
   personIds: readonly string[],
@@ -85,11 +88,11 @@ export async function freeTime(
 
 interface WorkTime {
   readonly free: Span[];
-  /** The longest stretch in which the person is there at all, in minutes. */
+  /** The longest stretch in which the person could work on an empty day, in minutes. */
   readonly longestDay: number;
 }
 
-/** The same with what people could do on an empty day. */
+/** Like `freeTime`, with how long each person could work on an empty day. */
 export async function workTime(
   db: Database,
   personIds: readonly string[],
@@ -113,25 +116,28 @@ export async function workTime(
   return times;
 }
 
-/** A session that somebody looks for in a person's calendar. */
+/** A session to find time for in a person's calendar. */
 interface WantedSession {
   readonly personId: string;
   readonly minutes: number;
 }
 
 /**
- * When it could first be. Null: the person keeps no hours then, and agrees on every date. What isn't possible at all
- * is missing.
+ * The earliest possible start of each session. Null if the person has no working hours and agrees on every
+ * date. Sessions that aren't possible are missing.
  */
 type FirstFree<T extends WantedSession> = Map<T, Instant | null>;
 
-/** Almost everybody has time within the first days: the rest of the year is read only for those who don't. */
+/**
+ * How many days ahead to search in each round. Almost everybody has time within the first days, so only the
+ * others need the rest of the year.
+ */
 const SEARCHES = [10, 45, 183, 366];
 
-/** So far ahead a free time is looked for. */
+/** How far ahead free time is searched. */
 export const SEARCHED = Math.max(...SEARCHES) * DAY;
 
-/** When each of these sessions could first be, but for the time in which the people are away. */
+/** Earliest possible start of each session, skipping the times in `away`. */
 export async function firstFree<T extends WantedSession & { readonly away?: readonly Span[] }>(
   db: Database,
   sessions: readonly T[],
@@ -160,7 +166,7 @@ export async function firstFree<T extends WantedSession & { readonly away?: read
   return found;
 }
 
-/** When each of these sessions could first be during a time of its own, such as a stay elsewhere. */
+/** Earliest possible start of each session within its own `during`, such as a guest spot. */
 export async function firstFreeDuring<T extends WantedSession & { readonly during: Span }>(
   db: Database,
   sessions: readonly T[],
@@ -184,7 +190,9 @@ const peopleOf = (times: readonly Pick<PlannedTime, 'personId'>[]) => [
   ...new Set(times.map(({ personId }) => personId)),
 ];
 
-/** A session that is longer than the person ever works takes a whole day. */
+/**
+ * Finds the earliest start of a session. A session longer than the person's longest day takes that whole day.
+ */
 function firstIn(
   calendar: PersonCalendar,
   days: readonly Day[],
@@ -199,20 +207,20 @@ function firstIn(
   return first && instantOf(first.start);
 }
 
-/** Whether a person who keeps working hours has no free one left within so many days. */
+/** Whether a person with working hours has no free hour within the next `days` days. */
 export async function isCalendarFull(db: Database, personId: string, days: number): Promise<boolean> {
   const hour = { personId, minutes: 60 };
   const next = (await firstFree(db, [hour])).get(hour);
   return next === undefined || (next !== null && next > fromNow(days * DAY));
 }
 
-/** The earliest tidy time at which somebody could still begin. */
+/** The next half hour, the earliest time at which an appointment could still start. */
 export function nextStart(): number {
   return Math.ceil(Date.now() / GRID) * GRID;
 }
 
-/** An appointment just outside the span may want its pause in it. */
+/** Widens the span, because an appointment just outside it may need its pause inside. */
 const withPauses = (span: Span): Span => widen(span, LONGEST_PAUSE);
 
-/** Whole days count their appointments, too. */
+/** Widens the span by a day as well, because the number of appointments per day is limited. */
 const withNeighbours = (span: Span): Span => widen(span, DAY + LONGEST_PAUSE);

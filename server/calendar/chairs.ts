@@ -7,16 +7,16 @@ import { readStudio } from './studio-times.ts';
 
 interface ChairDay {
   readonly isTaken: boolean;
-  /** Who works there, as far as the studio knows their names. */
+  /** Names of the people who work there, if known to the studio. */
   readonly occupants: string[];
-  /** The first day from then on, within four weeks, on which the studio is open and nobody sits there. */
+  /** The first day within four weeks on which the studio is open and the chair is free. */
   readonly nextFreeDate: DateKey | null;
 }
 
-/** So many days ahead a free one is looked for. */
+/** How many days ahead to look for a free one. */
 const AHEAD = 28;
 
-/** The chairs of a studio on a day, by their ids: today unless another one is named. */
+/** State of the studio's chairs on a day, by their ids. The default is today. */
 export async function chairsOn(
   db: Database,
   studioId: string,

@@ -4,17 +4,22 @@ import { users } from '../database/schema/accounts.ts';
 import { projects } from '../database/schema/projects.ts';
 import type { EntryRow } from './entries.ts';
 
-/** What the sender gave, else what the account knows, for queries that join `projects` with their owners. */
+/**
+ * The name given with the project, or else that of its owner's account. The query must join `projects` with
+ * their owners.
+ */
 export const CLIENT_NAME = sql<string | null>`coalesce(${projects.contactName}, ${users.name})`;
 
-/** "Marta De Rossi" as "Marta R.": all that an artist reads of a client whose contacts stay hidden. */
+/** Shortens "Marta De Rossi" to "Marta R." for artists who can't see the client's contact details. */
 export function shortClient(name: string | null | undefined): ShortClient {
   const [firstName = '', ...others] = (name ?? '').split(/\s+/).filter(Boolean);
   const initials = others.flatMap((word) => word.match(/\p{L}/u) ?? []);
   return { firstName, lastInitial: initials.at(-1)?.toUpperCase() ?? null };
 }
 
-/** The client of an appointment. Who came without a request goes by the name as it was typed: "Anna 333 1234567". */
+/**
+ * The client of an appointment. Without a request, the name stays as the artist typed it: "Anna 333 1234567".
+ */
 export const bookedClient = ({
   clientName,
   submissionId,

@@ -16,7 +16,7 @@ async function signUpArtist() {
   const { browser, user } = await signUp(app, { name: 'Nina Ferri', intent: 'ARTIST', city: 'Milano' });
   await workEveryDay(db, user.id);
   return {
-    /** Nothing is free for so many days. */
+    /** Blocks the calendar for this many days. */
     isBusyFor: (days: number) =>
       db
         .insert(calendarEntries)
@@ -37,21 +37,21 @@ async function signUpArtist() {
   };
 }
 
-it('closes books with no free hour ahead only for artists who want that, and tells them', async () => {
+it('closes the books when the calendar is full, only for artists who want that, and notifies them', async () => {
   const { isBusyFor, cards, books, refusal, mails } = await signUpArtist();
   await isBusyFor(40);
   await closeAllFullBooks(db);
   expect([await cards(), await books()]).toEqual([['BOOKS_FULL'], 'OPEN']);
   expect(await books({ autoCloseWhenFull: true })).toBe('CLOSED');
   expect(await mails()).toEqual([{ data: { reason: 'FULL' } }]);
-  // Nobody is called to books that would close again at once.
+  // Books that would close again at once can't be opened.
   expect([await refusal({ status: 'OPEN' }), await books()]).toEqual(['CALENDAR_FULL', 'CLOSED']);
   expect(await books({ status: 'OPEN', autoCloseWhenFull: false })).toBe('OPEN');
-  // It hadn't left yet, and was taken back.
+  // The email hadn't been sent yet, so it was dropped.
   expect(await mails()).toEqual([{ data: {} }]);
 });
 
-it('closes books whose last free hours go by, but none that have one within their days', async () => {
+it('closes the books once no free hour is left in the period that the artist chose, and not before', async () => {
   const [full, free] = [await signUpArtist(), await signUpArtist()];
   for (const { books } of [full, free]) expect(await books({ autoCloseWhenFull: true })).toBe('OPEN');
   await full.isBusyFor(40);

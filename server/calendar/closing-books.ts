@@ -4,13 +4,14 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { isCalendarFull } from './availability.ts';
 
-/** Of mails on which the artist has acted once the books are opened or closed by hand. */
+/** Cause of emails that become pointless once the artist opens or closes the books by hand. */
 export const booksCause = (artistId: string) => `books ${artistId}`;
 
-/** Closes open books for the artist, who is told why. */
+/** Closes an artist's open books, and emails the artist the reason. */
 export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
   const { booksClosedAt, booksOpenedAt } = artistSettings;
-  // Of an opening that nobody was told of yet followers still have to hear.
+  // If followers haven't been notified of the last opening yet, keep the previous closing time. Then they are
+  // notified when the books open again.
   const closedAt = sql`CASE WHEN coalesce(${booksOpenedAt}, '-infinity') < ${booksClosedAt}
     THEN ${booksClosedAt} ELSE now() END`;
   const [closed] = await tx
@@ -31,7 +32,7 @@ export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT'
 
 const closesWhenFull = and(artistSettings.booksOpen, artistSettings.autoCloseWhenFull);
 
-/** Closes the books of an artist who wants that once the calendar is full. */
+/** Closes an artist's books if the calendar is full and the artist wants that. */
 export async function closeBooksWhenFull(tx: Database, personId: string): Promise<void> {
   const [artist] = await tx
     .select({ id: artists.id, days: artistSettings.autoCloseHorizonDays })
@@ -41,7 +42,7 @@ export async function closeBooksWhenFull(tx: Database, personId: string): Promis
   if (artist && (await isCalendarFull(tx, personId, artist.days))) await closeBooks(tx, artist.id, 'FULL');
 }
 
-/** The same for everybody: calendars also fill up by themselves, as the days go by. */
+/** Runs `closeBooksWhenFull` for every artist, because calendars also fill up as the days go by. */
 export async function closeAllFullBooks(db: Database): Promise<void> {
   const wanted = await db
     .select({ userId: artists.userId })

@@ -9,7 +9,7 @@ import {
 import { DAY, MINUTE } from '../base/clock.ts';
 import { join, type Span } from './spans.ts';
 
-/** A calendar day of a time zone: 23 or 25 hours long when the clocks change. */
+/** A calendar day in a time zone: 23 or 25 hours long when the clocks change. */
 export interface Day extends Span {
   readonly key: DateKey;
   /** 1 Monday to 7 Sunday */
@@ -31,13 +31,13 @@ export function daysOf(zone: string, { start, end }: Span): Day[] {
   return days;
 }
 
-/** So many days of the zone, from the beginning of the first one. */
+/** The span of `count` days in the time zone, from the start of the first one. */
 export function spanOfDays(zone: string, first: DateKey, count: number): Span {
   const startOf = (key: DateKey) => dateKeyToInstant(zone, key).getTime();
   return { start: startOf(first), end: startOf(addDaysToKey(first, count)) };
 }
 
-/** The hours of the week on these days. What goes on past midnight is one stretch. */
+/** Opening hours on these days. Hours that continue past midnight are one span. */
 export function openHours(zone: string, days: readonly Day[], rules: readonly HoursRule[]): Span[] {
   const byWeekday = new Map(rules.map((rule) => [rule.weekday as number, rule]));
   return join(
@@ -49,12 +49,14 @@ export function openHours(zone: string, days: readonly Day[], rules: readonly Ho
   );
 }
 
-/** The same for those who may keep no hours: then nothing is closed. */
+/** Like `openHours`, but without any rules the days are open all day. */
 export function openTimes(zone: string, days: readonly Day[], rules: readonly HoursRule[]): readonly Span[] {
   return rules.length ? openHours(zone, days, rules) : days;
 }
 
-/** When the clock shows so many minutes from midnight, also on a day on which it jumps. */
+/**
+ * The time at which the clock shows this many minutes after midnight, even on a day when the clocks change.
+ */
 function timeOn(zone: string, day: Day, minutes: number): number {
   if (day.end - day.start === DAY) return day.start + minutes * MINUTE;
   return dateKeyToInstant(zone, day.key, minutes).getTime();

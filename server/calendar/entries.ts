@@ -11,53 +11,57 @@ const { kind, status, removedAt, startsAt, endsAt } = calendarEntries;
 export type EntryRow = typeof calendarEntries.$inferSelect;
 export type NewEntry = typeof calendarEntries.$inferInsert;
 
-/** An appointment that is still to be done. */
+/** Whether an appointment is still to take place. */
 export const isLive = ({ status }: Pick<EntryRow, 'status'>): boolean => isLiveStatus(status);
 
-/** An appointment whose time has passed, whether or not anybody came. */
+/** Whether an appointment is over, even if nobody came. */
 export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
   status === 'COMPLETED' || isPast(endsAt);
 
 /**
- * The status of an appointment as it counts. Not every artist ticks off what is over: what was agreed on has taken
- * place. Of a date that nobody confirmed that can't be known.
+ * The effective status of an appointment. Not every artist ticks off past appointments, so a confirmed one
+ * counts as completed once it is over. An unconfirmed one doesn't, because nobody knows whether it took
+ * place.
  */
 export const statusNow = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): BookingStatus =>
   status === 'CONFIRMED' && isPast(endsAt) ? 'COMPLETED' : status;
 
-/** The same in a query. */
+/** `statusNow` in SQL. */
 export const STATUS_NOW = sql<BookingStatus>`
   CASE WHEN ${status} = 'CONFIRMED' AND ${endsAt} <= now() THEN 'COMPLETED' ELSE ${status} END`;
 
 /**
- * An appointment that wasn't called off. What its artist has put away counts too: for the client and the
- * request it has taken place.
+ * Matches appointments that weren't cancelled, including those that the artist has hidden: for the client and
+ * the request they took place.
  */
 export const isKept = ne(status, 'CANCELLED');
 
-/** Leaves its person no time for anything else. Only what is over or called off can be put away. */
+/**
+ * Matches entries that take up the person's time. Hidden entries don't, because only past or cancelled ones
+ * can be hidden.
+ */
 export const takesTime = and(isKept, isNull(removedAt));
 
-/** An appointment that leaves no time for anything else: to come, or done. */
+/** Matches appointments that take up time, upcoming or past. */
 export const isBooking = and(eq(kind, 'BOOKING'), takesTime);
 
-/** An appointment that is still to be done, as a condition. */
+/** `isLive` in SQL, without hidden appointments. */
 export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, [...LIVE_STATUSES]), isNull(removedAt));
 
-/** An appointment that hasn't begun. */
+/** Matches appointments that haven't started. */
 export const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
 
-/** Without an end: for ever. */
+/** If `end` is absent, the span never ends. */
 type From = Pick<Span, 'start'> & Partial<Span>;
 
-/** Shares time with the span, by what the indexes know. */
+/** Matches entries that overlap the span. Can use the indexes. */
 export function meets({ start, end }: From): SQL {
   const from = sql`${instantOf(start)}::timestamptz`;
   const to = sql`${end === undefined ? null : instantOf(end)}::timestamptz`;
   return sql`${calendarEntries.span} && tstzrange(${from}, ${to})`;
 }
 
-/** Begins at `start` or later, and before `end`. */
+/** Matches entries that start at `start` or later, and before `end`. */
 export function beginsWithin(span: From): SQL {
   return sql`(${meets(span)} AND ${startsAt} >= ${instantOf(span.start)}::timestamptz)`;
 }

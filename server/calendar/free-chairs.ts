@@ -12,7 +12,7 @@ interface FreeChair extends Span {
   readonly station: string;
 }
 
-/** When a chair stands empty for so long while the studio is open, the earliest first. */
+/** The times at which a chair is free for at least `minutes` while the studio is open, earliest first. */
 export async function freeChairs(
   db: Database,
   studio: StudioTimes,
@@ -31,7 +31,7 @@ export async function freeChairs(
     .flatMap(({ id, name }) => {
       const taken = sitters.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
-      // Day by day, also in a studio that never said when it closes.
+      // Split by day, even in a studio without opening hours.
       return opening
         .flatMap((open) => without([open], [past, ...taken]))
         .map((free) => ({ ...free, station: name }));

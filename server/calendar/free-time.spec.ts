@@ -7,7 +7,7 @@ import { common, holds, join, without, type Span } from './spans.ts';
 
 const ROME = 'Europe/Rome';
 const span = (start: number, end: number): Span => ({ start, end });
-/** "10-13 15-18" on a line of numbers. */
+/** Parses "10-13 15-18" into spans on a number line. */
 const spans = (text: string) =>
   text
     .split(' ')
@@ -28,7 +28,7 @@ describe('spans', () => {
     expect(written(without(spans(all), spans(taken)))).toBe(left);
   });
 
-  it('join, meet and hold each other', () => {
+  it('can be merged and intersected, and contain each other', () => {
     expect(written(join(spans('5-7 1-3 3-4 6-9')))).toBe('1-4 5-9');
     expect(written(common(spans('1-5 8-12'), spans('3-9 11-20')))).toBe('3-5 8-9 11-12');
     expect(holds(spans('1-3 3-6'), span(2, 5))).toBe(true);
@@ -36,7 +36,7 @@ describe('spans', () => {
   });
 });
 
-/** Times of Rome, written with their offset. */
+/** Parses a time in Rome. It is summer time, unless the text has an offset. */
 const rome = (text: string) => Date.parse(text.length > 16 ? text : `${text}+02:00`);
 const utc = (list: readonly Span[]) =>
   list.map(({ start, end }) => `${new Date(start).toISOString().slice(5, 16)} ${(end - start) / HOUR}h`);
@@ -52,14 +52,14 @@ describe('working hours', () => {
     ['the long night of autumn', '2026-10-25', 0, 1440, ['10-24T22:00 25h']],
     ['hours across the repeated one', '2026-10-25', 60, 240, ['10-24T23:00 4h']],
     ['an ordinary day', '2026-05-04', 600, 1200, ['05-04T08:00 10h']],
-  ])('are right in %s', (_case, day, startMin, endMin, expected) => {
+  ])('are correct for %s', (_case, day, startMin, endMin, expected) => {
     const noon = Date.parse(`${day}T12:00:00Z`);
     const days = daysOf(ROME, span(noon, noon + 1));
     expect(days.map(({ key }) => key)).toEqual([day]);
     expect(utc(openHours(ROME, days, everyDay(startMin, endMin)))).toEqual(expected);
   });
 
-  it('that go on past midnight are one stretch', () => {
+  it('that continue past midnight are one span', () => {
     const days = daysOf(ROME, span(rome('2026-05-04T12:00'), rome('2026-05-05T12:00')));
     const rules = [
       { weekday: 1 as const, startMin: 1200, endMin: 1440 },
@@ -134,7 +134,7 @@ describe('free time', () => {
   });
 });
 
-describe('what is in the way of an appointment', () => {
+describe('the conflicts of an appointment', () => {
   const person = calendar(
     [
       taken('APPOINTMENT', '2026-05-04T10:00', '2026-05-04T12:00'),
@@ -155,7 +155,7 @@ describe('what is in the way of an appointment', () => {
   });
 });
 
-describe('a window offered to a client', () => {
+describe('a time offered to a client', () => {
   const stretch = span(rome('2026-05-04T10:00'), rome('2026-05-04T18:00'));
   const now = rome('2026-05-01T10:00');
   const asks = { prefDays: [] as number[], prefTime: null, timeWindow: null };

@@ -1,6 +1,6 @@
 import type { HoursRule } from '../../contract/shared.ts';
 
-/** How long a piece of this size sits, in minutes. */
+/** Length of a session for a tattoo of this size, in minutes. */
 const SITTINGS = [
   { upToCm: 5, minutes: 60 },
   { upToCm: 10, minutes: 120 },
@@ -13,14 +13,14 @@ const UNKNOWN = 180;
 
 interface PlannedWork {
   readonly sizeCm: number | null;
-  /** As far as the artist has estimated them. */
+  /** Null until the artist has estimated the work. */
   readonly estimatedHours?: number | null;
   readonly sessions?: number | null;
 }
 
 /**
- * The time that a request needs in one piece: what the artist estimated, else what its size asks for. Never more
- * than the artist's longest day: what takes longer is done in several.
+ * Length of one session, in minutes: what the artist estimated, or else what the size of the tattoo needs.
+ * Never longer than the artist's longest day, because longer work takes several sessions.
  */
 export function neededMinutes(work: PlannedWork, longestDay = LONGEST): number {
   return Math.min(sittingOf(work), longestDay);
@@ -32,7 +32,7 @@ function sittingOf({ sizeCm, estimatedHours, sessions }: PlannedWork): number {
   return SITTINGS.find(({ upToCm }) => sizeCm <= upToCm)?.minutes ?? LONGEST;
 }
 
-/** How many minutes somebody with these hours works at most in a day. Without hours there is no limit. */
+/** The longest day in these working hours, in minutes. Unlimited if there are none. */
 export function longestDay(hours: readonly HoursRule[]): number {
   return hours.length ? Math.max(...hours.map(({ startMin, endMin }) => endMin - startMin)) : Infinity;
 }

@@ -1,4 +1,4 @@
-/** Free places on the walk-in board. They hold no time. */
+/** Free places on the walk-in board. They don't block the calendar. */
 import { and, count, eq, gt, gte, inArray, lt, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -13,13 +13,13 @@ import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
 
-/** Somebody can still come: before a freed session begins, and as long as a day of walk-ins lasts. */
+/** Still open: a freed session until it starts, a walk-in day until it ends. */
 export const isOpenSlot = and(
   eq(status, 'OPEN'),
   or(gt(startsAt, sql`now()`), and(eq(kind, 'HOURS'), gt(endsAt, sql`now()`))),
 );
 
-/** Takes the sessions off the board whose time the artist no longer has. */
+/** Takes sessions off the board if the artist no longer has time for them. */
 export async function closeTakenSlots(tx: Database, personId: string): Promise<void> {
   const offered = await tx
     .select({ id: openSlots.id, personId: artists.userId, startsAt, endsAt })
@@ -33,7 +33,7 @@ export async function closeTakenSlots(tx: Database, personId: string): Promise<v
   );
 }
 
-/** Closes these sessions, and tells those who asked for them. */
+/** Closes these sessions, and notifies everybody who asked for them. */
 export async function takeOffBoard(tx: Database, slots: readonly { readonly id: string }[]): Promise<void> {
   if (!slots.length) return;
   const these = inArray(
@@ -44,7 +44,10 @@ export async function takeOffBoard(tx: Database, slots: readonly { readonly id: 
   await tx.update(openSlots).set({ status: 'CLOSED' }).where(these);
 }
 
-/** Tells those who asked for these sessions, and don't sit there then, that they are gone. Called before they are. */
+/**
+ * Notifies everybody who asked for these sessions that they are gone, except clients who have an appointment
+ * with the artist at that time. Call this before closing the sessions.
+ */
 export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): Promise<void> {
   const { openSlotId, userId, email, locale } = openSlotClaims;
   const { personId, clientUserId, clientEmail } = calendarEntries;
@@ -63,7 +66,8 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
   const claims = await tx
     .select({
       ...{ id: openSlots.id, userId, email, locale, artist: artists.displayName, startsAt },
-      // Others than the artist may be the cause, too.
+      // `isPlain` removes links from the email. It depends on the artist's account, because the current user
+      // may be somebody else.
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
     })
     .from(openSlotClaims)
@@ -81,7 +85,7 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
   }
 }
 
-/** The open slots of these artists that somebody wants, with how many people do, soonest first. */
+/** The open slots of these artists that somebody has asked for, with the number of claims, soonest first. */
 export function claimedSlots(db: Database, which: SQL) {
   return db
     .select({ id: openSlots.id, personId: artists.userId, kind, startsAt, claims: count() })
@@ -94,8 +98,9 @@ export function claimedSlots(db: Database, which: SQL) {
 }
 
 /**
- * Does what may take these artists to another city. Whoever has asked for a free place has meant the one where it was: in
- * another one it is no longer what they were offered. One that only gets its name now is the same.
+ * Runs a change that may take these artists to another city. If it does, sessions that somebody has asked for
+ * are taken off the board, because people asked for them in the old city. Entering a missing city doesn't
+ * count as a change.
  */
 export function changeJourneys<Result>(
   db: Database,
@@ -115,7 +120,7 @@ export function changeJourneys<Result>(
   });
 }
 
-/** The sessions that the artist has on the board, or left there. */
+/** Sessions that are on the board in this span, including past ones. */
 export function publishedSlots(db: Database, artistId: string, { start, end }: Span) {
   return db
     .select({ id: openSlots.id, startsAt, endsAt })

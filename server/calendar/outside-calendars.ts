@@ -3,10 +3,13 @@ import { eq } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
 
-/** Whoever knows it reads the artist's appointments. */
+/** Creates a secret key. Anybody who has it can read the artist's appointments. */
 export const newCalendarKey = (): string => randomBytes(32).toString('base64url');
 
-/** Forgets the linked calendar with all that it said, and a link that has only begun. Needs the calendar's lock. */
+/**
+ * Removes the linked calendar, everything imported from it, and any pending attempt to link one. The caller
+ * must hold the calendar's lock.
+ */
 export async function endCalendarLink(
   tx: Database,
   { id, userId }: { readonly id: string; readonly userId: string },

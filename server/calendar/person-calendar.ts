@@ -11,15 +11,15 @@ import type { Day } from './days.ts';
 import { meets, takesTime } from './entries.ts';
 import { widen, without, type Span } from './spans.ts';
 
-/** Something in a person's calendar that leaves no time for anything else. */
+/** A time that is taken in a person's calendar. */
 export interface Taken extends Span {
   readonly personId: string;
-  /** Of an appointment or a block. */
+  /** Id of the appointment or block. Null for days off and for times from a linked calendar. */
   readonly entryId: string | null;
   readonly kind: CalendarConflict['kind'];
-  /** An appointment that is still to come, which wants a pause before and after it. */
+  /** Whether this is an upcoming appointment, which needs a pause before and after it. */
   readonly live: boolean;
-  /** The client, or what the time is kept for. */
+  /** The client, or the reason why the time is taken. */
   readonly who: string | null;
   /** Where an appointment takes place. */
   readonly studioId: string | null;
@@ -38,7 +38,7 @@ export interface PersonCalendar extends WorkingHours {
   readonly taken: readonly Taken[];
 }
 
-/** Milliseconds since the epoch, which are quicker to read and to compare than texts. */
+/** Milliseconds since the epoch, which are faster to parse and compare than strings. */
 const ms = (moment: unknown) => sql<number>`(extract(epoch FROM ${moment}) * 1000)::float8`;
 
 /** Selects the working hours of the person in this column. */
@@ -110,7 +110,10 @@ async function readTaken(db: Database, personIds: readonly string[], span: Span)
   return rows;
 }
 
-/** What the person has in the way of the span: real overlaps before pauses, earliest first. */
+/**
+ * Everything in the person's calendar that conflicts with the span: overlaps first, then pauses that would be
+ * too short, each in chronological order.
+ */
 export function obstaclesOf({ taken, pause }: PersonCalendar, span: Span, ignoredEntryId?: string): Taken[] {
   const inTheWay = (margin: number) => (other: Taken) =>
     other.entryId !== (ignoredEntryId ?? '') &&
@@ -123,8 +126,8 @@ export function obstaclesOf({ taken, pause }: PersonCalendar, span: Span, ignore
 }
 
 /**
- * The stretches of at least `length` within the opening that are free on these days, from `from` on. A day that
- * already has as many appointments as the person wants is full.
+ * The free stretches within `opening` that last at least `length`, from `from` on. A day is full once it has
+ * as many appointments as the person wants.
  */
 export function freeStretches(
   { taken, pause, maxPerDay }: PersonCalendar,

@@ -1,4 +1,4 @@
-/** Whom somebody who walks into a studio could turn to, and in which chair. */
+/** Who is available for a client who walks into a studio, and in which chair. */
 import type { CounterBusy } from '../../contract/studio-agenda.ts';
 import { DAY, instantOf } from '../base/clock.ts';
 import { daysOf, openTimes, type Day } from './days.ts';
@@ -6,11 +6,11 @@ import type { PersonCalendar } from './person-calendar.ts';
 import { common, join, overlap, without, type Span } from './spans.ts';
 import { isAway, usualTimes, type StudioTimes } from './studio-times.ts';
 
-/** So far ahead it is known when somebody is back. */
+/** How many days ahead to look for a person's return. */
 const DAYS_AHEAD = 14;
 
 export interface OpeningNow {
-  /** Today and the next ones. */
+  /** Today and the following days. */
   readonly days: readonly Day[];
   /** From now until the studio closes, or from when it opens today. */
   readonly rest: Span | undefined;
@@ -26,7 +26,10 @@ export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNo
 
 type Absence = Pick<CounterBusy, 'reason' | 'until' | 'arrivesOn'>;
 
-/** When somebody is in the studio: in the time in which they work there, and whenever booked there, unless they are away. */
+/**
+ * When a person is in the studio: during their usual hours there, and for every appointment, unless they are
+ * away.
+ */
 export function timesThere(
   studio: StudioTimes,
   personId: string,
@@ -39,7 +42,10 @@ export function timesThere(
   return join([...usualTimes(studio, personId, person, days), ...booked]);
 }
 
-/** How long somebody is free from now on, or else until when they are busy, or when they are back. */
+/**
+ * How long a person stays free from now on. If they aren't free: until when they are busy, or when they will
+ * be back.
+ */
 export function presenceOf(
   { taken }: Pick<PersonCalendar, 'taken'>,
   there: readonly Span[],
@@ -51,7 +57,8 @@ export function presenceOf(
   const [free] = without(expected, taken);
   if (free?.start === now) return free;
 
-  // Whoever has no free time left today is busy until the last of it is over, also when they are still to come.
+  // A person without free time left today is busy until their last appointment ends, even if they haven't
+  // arrived yet.
   const last = expected.at(-1);
   const done = last && join(taken).find(({ end }) => end >= last.end)?.end;
   const until = free?.start ?? (done && done < today.end ? done : null);
@@ -68,7 +75,7 @@ export function presenceOf(
 
 interface Standing {
   readonly free: Span;
-  /** The station where they mostly work. */
+  /** The station where the person usually works. */
   readonly usual: string | undefined;
 }
 
@@ -78,8 +85,9 @@ interface Chair {
 }
 
 /**
- * A chair for each: the usual one if it stays free as long as they do, else the one that is free the longest. When all
- * are dealt out, whoever is left is offered one that a colleague is offered too: only one of them will need it.
+ * Assigns a chair to each person: the usual one if it stays free as long as the person does, or else the one
+ * that is free longest. When there are no more chairs, the others are given one that a colleague has too:
+ * only one of them will need it.
  */
 export function seat<P extends Standing, C extends Chair>(
   people: readonly P[],

@@ -11,8 +11,9 @@ type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
   Partial<Pick<EntryRow, 'id' | 'stationId'>>;
 
 /**
- * A free chair for an appointment for which nobody chooses one. From now on nobody else seats somebody in this studio.
- * Null when all are taken, which the desk sees: artists dispose of their own time.
+ * Finds a free chair for an appointment, and locks the studio's chairs until the transaction ends. Returns
+ * null if all are taken. The appointment is made anyway, because artists decide about their own time, and the
+ * studio's desk sees the conflict.
  */
 export async function findChair(
   tx: Database,
@@ -25,7 +26,7 @@ export async function findChair(
   return chairFor(appointment, chairs, sitters, await usualStations(tx, studioId));
 }
 
-/** None where appointments don't name theirs. */
+/** Locks the studio's chairs and returns their ids. Empty if the studio doesn't use stations. */
 async function lockChairs(tx: Database, studioId: string): Promise<string[]> {
   const hasStations = sql`(SELECT ${studios.stationsEnabled} FROM ${studios} WHERE ${studios.id} = ${studioId})`;
   const chairs = await tx
@@ -37,7 +38,10 @@ async function lockChairs(tx: Database, studioId: string): Promise<string[]> {
   return chairs.map(({ id }) => id);
 }
 
-/** The one it has, that of the guest's stay or the usual one, else one that no colleague is used to. */
+/**
+ * Picks a free chair. First match wins: the current one, that of the guest's stay, the artist's usual one,
+ * one that no colleague usually has, any other.
+ */
 function chairFor(
   { id, personId, stationId, ...times }: Planned,
   chairs: readonly string[],
@@ -58,7 +62,7 @@ function chairFor(
   return own ?? free.find((chair) => !wanted.has(chair)) ?? free.at(0) ?? null;
 }
 
-/** Chairs have come free: whoever was booked first without one during that time gets the first. */
+/** Gives chairs that have become free to appointments without one, in the order in which they were booked. */
 export async function seatWaiting(
   db: Database,
   studioId: string | null,
@@ -93,7 +97,7 @@ export async function seatWaiting(
     });
     const seat = sql`json_to_recordset(${JSON.stringify(seated)}::json)
       AS seat("id" uuid, "chair" uuid, "from" timestamptz, "to" timestamptz)`;
-    // One of them may just have been moved or called off.
+    // The appointment may just have been moved or cancelled.
     const isSame = and(eq(id, sql`seat."id"`), eq(startsAt, sql`seat."from"`), eq(endsAt, sql`seat."to"`));
     await tx
       .update(calendarEntries)

@@ -1,4 +1,4 @@
-/** Who has a chair of a studio, and when. */
+/** Who has which chair of a studio, and when. */
 import { and, eq, gt, isNotNull, lte, sql } from 'drizzle-orm';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -10,26 +10,29 @@ import { isBooking, meets } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
 
 export interface Sitter extends Span {
-  /** Null while somebody waits for a chair. */
+  /** Null for an appointment that has no chair yet. */
   readonly stationId: string | null;
-  /** The appointment. Null for a guest, who keeps the chair for a whole stay. */
+  /** The appointment. Null for a guest who has the chair for a whole stay. */
   readonly entryId: string | null;
   /** Null for a guest without an account. */
   readonly personId: string | null;
-  /** Who tattoos there. */
+  /** Name of the person who tattoos. */
   readonly who: string | null;
 }
 
-/** Everybody who has a chair during the span, or needs one: for an appointment, or as a guest. */
+/** Everybody who has a chair or needs one during the span, for an appointment or as a guest. */
 export async function readSitters(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
   return [...(await readBooked(db, studioId, during)), ...(await readStaying(db, studioId, during))];
 }
 
-/** Keeps others out of the chair. A guest's chair is free for that guest. */
+/** Whether the chair is taken for `other`. A chair reserved for a guest's stay is free for that guest. */
 export const keepsOut = ({ entryId, personId }: Sitter, other: string): boolean =>
   entryId !== null || personId !== other;
 
-/** The chairs that nobody else has at that time, and those who need one and have none. */
+/**
+ * The chairs that nobody else has at that time (`spare`), and the people who need one but have none
+ * (`standing`).
+ */
 export function spareChairs(chairs: readonly string[], others: readonly Sitter[]) {
   return {
     spare: chairs.filter((chair) => !others.some(({ stationId }) => stationId === chair)),
@@ -49,7 +52,7 @@ async function readBooked(db: Database, studioId: string, during: Span): Promise
   return rows.map(({ startsAt, endsAt, ...sitter }) => ({ ...sitter, ...spanOf({ startsAt, endsAt }) }));
 }
 
-/** The guests who have a chair for their whole stay. */
+/** Guests who have a chair for their whole stay. */
 export async function readStaying(db: Database, studioId: string, { start, end }: Span): Promise<Sitter[]> {
   const { stationId, memberId, name, startsAt, endsAt } = studioGuests;
   const rows = await db

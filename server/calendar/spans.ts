@@ -1,4 +1,4 @@
-/** A stretch of time in milliseconds since the epoch. Its end is no longer part of it. */
+/** A time span in milliseconds since the epoch. It excludes its end. */
 export interface Span {
   readonly start: number;
   readonly end: number;
@@ -13,12 +13,12 @@ export function overlap(one: Span, other: Span): boolean {
   return one.start < other.end && other.start < one.end;
 }
 
-/** The span and so much time before and after it. */
+/** Extends the span by the same time on both sides. */
 export function widen({ start, end }: Span, by: number): Span {
   return { start: start - by, end: end + by };
 }
 
-/** From the first beginning to the last end. */
+/** The span from the first start to the last end. */
 export function around(spans: readonly Span[]): Span {
   return {
     start: Math.min(...spans.map(({ start }) => start)),
@@ -26,7 +26,7 @@ export function around(spans: readonly Span[]): Span {
   };
 }
 
-/** In order, with what overlaps or touches made one. */
+/** Sorts the spans and merges those that overlap or touch. */
 export function join(spans: readonly Span[]): Span[] {
   const joined: { start: number; end: number }[] = [];
   for (const { start, end } of spans.toSorted((one, other) => one.start - other.start)) {
@@ -37,7 +37,7 @@ export function join(spans: readonly Span[]): Span[] {
   return joined;
 }
 
-/** What is left of the first spans without the others. */
+/** What is left of `spans` without the times in `taken`. */
 export function without(spans: readonly Span[], taken: readonly Span[]): Span[] {
   const away = join(taken);
   const left: Span[] = [];
@@ -64,7 +64,7 @@ export function common(spans: readonly Span[], others: readonly Span[]): Span[] 
   );
 }
 
-/** Whether one of the spans holds the whole of this one. */
+/** Whether the spans cover the whole of the given one. */
 export function holds(spans: readonly Span[], { start, end }: Span): boolean {
   return join(spans).some((span) => span.start <= start && end <= span.end);
 }

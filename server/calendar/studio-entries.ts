@@ -1,4 +1,4 @@
-/** What a studio's agenda holds. */
+/** The entries of a studio's agenda. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -21,19 +21,19 @@ export type Session = Pick<
   EntryRow,
   'id' | 'personId' | 'startsAt' | 'endsAt' | 'clientName' | 'title' | 'stationId' | 'forced'
 > & {
-  /** Also after the artist has left. Null for what is no appointment. */
+  /** Still known after the artist has left the studio. Null for blocked time. */
   readonly artistName: string | null;
 };
 
 export interface StudioEntry extends Omit<Session, 'forced'> {
   readonly kind: EntryRow['kind'];
-  /** Can't take place as it stands. */
+  /** Whether the appointment can't take place as planned. */
   readonly conflict: boolean;
 }
 
 /**
- * The studio's appointments that touch the span, and whatever else takes these people's time: that says no more
- * than when. The earliest come first.
+ * The studio's appointments that overlap the span, and all other times at which these people are busy,
+ * without details. Sorted by start.
  */
 export async function readStudioEntries(
   db: Database,
@@ -62,7 +62,7 @@ export async function readStudioEntries(
   return [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-/** The studio's appointments that touch the span, the earliest first. */
+/** The studio's appointments that overlap the span, earliest first. */
 export function readSessions(
   db: Database,
   studioId: string,
@@ -92,8 +92,8 @@ export function readSessions(
 type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
 
 /**
- * Beside what an appointment can't take place: others in its chair or, when it has none because all are taken, the first
- * of them, and what its artist has to do at that time.
+ * Everything that an appointment conflicts with: other people in its chair, and the artist's other entries at
+ * that time. If it has no chair because all are taken, the first person who has one.
  */
 export function inTheWayOf(
   { people, sitters, chairs }: Pick<StudioCalendar, 'people' | 'sitters' | 'chairs'>,
@@ -113,7 +113,7 @@ export function inTheWayOf(
   };
 }
 
-/** One of two in a chair, of a person in two places, or of somebody who isn't there. */
+/** Whether the chair is taken, the artist is booked elsewhere, or the artist is away. */
 function isDouble(calendar: StudioCalendar, session: Planned): boolean {
   const { seated, taken } = inTheWayOf(calendar, session);
   return seated.length + taken.length > 0 || isAbsent(calendar.studio, session.personId, spanOf(session));

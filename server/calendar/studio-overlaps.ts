@@ -1,4 +1,4 @@
-/** What a studio has agreed to although it can't all take place. */
+/** Conflicts among the upcoming appointments of a studio. */
 import { and, eq, exists, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import type { Instant } from '../../contract/shared.ts';
@@ -12,12 +12,15 @@ import { isAbsent, readStudioCalendar, type StudioTimes } from './studio-times.t
 
 interface Overlap {
   readonly id: string;
-  /** What two need at once. */
+  /** What is double-booked. */
   readonly what: 'STATION' | 'ARTIST';
-  /** Null for an artist, and when the last of several chairs is missing. */
+  /** Null if an artist is double-booked, or if the studio has too few chairs and more than one. */
   readonly station: string | null;
   readonly artist: string | null;
-  /** Of the artists who need a chair, else of the clients: null in another studio, where they are nobody's business. */
+  /**
+   * The artists who need the same chair, or the clients of a double-booked artist. Null for clients in other
+   * studios, for privacy.
+   */
   readonly names: readonly (string | null)[];
   readonly startsAt: Instant;
   readonly endsAt: Instant;
@@ -25,11 +28,11 @@ interface Overlap {
 
 interface Conflicts {
   readonly overlaps: readonly Overlap[];
-  /** Appointments of people who won't be there. */
+  /** Appointments whose artist will be away. */
   readonly absent: readonly Session[];
 }
 
-/** Of the appointments to come: those that can't take place beside something else, and those without their artist. */
+/** Upcoming appointments that conflict with something else, and those whose artist will be away. */
 export async function comingConflicts(db: Database, studio: StudioTimes): Promise<Conflicts> {
   const start = Date.now();
   const { id: studioId, stays, away } = studio;
@@ -50,8 +53,8 @@ export async function comingConflicts(db: Database, studio: StudioTimes): Promis
 }
 
 /**
- * The only appointments that can be in each other's way: what was stored over a clash, also by another studio, what has
- * no chair, and what has one that is promised to a guest.
+ * Matches the only appointments that can conflict: those saved despite an overlap, also by another studio,
+ * those without a chair, and those in a chair that is reserved for a guest.
  */
 function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): SQL | undefined {
   const { personId, stationId, span, forced } = calendarEntries;
@@ -90,14 +93,15 @@ async function overlapsAmong(
   const { chairs, stationNames } = calendar;
   const overlaps = new Map<string, Overlap>();
   const add = (session: Session, other: Span & { entryId: string | null }, what: OverlapTexts) => {
-    // Each of the two meets the other.
+    // Each overlap is found twice, once from either session.
     const id = [session.id, other.entryId ?? other.start].sort().join(':');
     if (overlaps.has(id)) return;
     const { start, end } = spanOf(session);
     const [startsAt, endsAt] = [Math.max(start, other.start), Math.min(end, other.end)].map(instantOf);
     overlaps.set(id, { id, artist: session.artistName, startsAt, endsAt, ...what });
   };
-  // What was stored over a clash is named first.
+  // Start with the appointments that were saved despite an overlap: the conflict is described from their
+  // side.
   for (const session of sessions.toSorted((one, other) => Number(other.forced) - Number(one.forced))) {
     const { seated, taken } = inTheWayOf(calendar, session);
     const station = stationNames.get(session.stationId ?? (chairs.length === 1 ? chairs[0] : null)) ?? null;

@@ -1,4 +1,4 @@
-/** When somebody can work in a studio: its opening hours, their own hours, and a guest's stay. */
+/** When people can work in a studio, given its opening hours, their own hours and a guest's stay. */
 import { eq, sql } from 'drizzle-orm';
 import type { BookingConflict, HoursRule } from '../../contract/shared.ts';
 import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/day-keys.ts';
@@ -25,11 +25,11 @@ export interface StudioTimes {
   readonly zone: string;
   readonly hasStations: boolean;
   readonly hours: readonly HoursRule[];
-  /** The days on which its guests are there, by their accounts. Everybody else has no such days. */
+  /** Days on which guests are in the studio, keyed by user id. Other members have no entry. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
-  /** The days on which people of the studio work elsewhere or not at all, by their accounts. */
+  /** Days on which members work elsewhere or are off, keyed by user id. */
   readonly away: Readonly<Record<string, readonly Stay[]>>;
-  /** The days on which people come whose own studio is elsewhere, by their accounts. */
+  /** Days on which members visit whose own studio is elsewhere, keyed by user id. */
   readonly visits: Readonly<Record<string, readonly Stay[]>>;
 }
 
@@ -47,7 +47,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofGuest}), '{}') FROM ${studioMembers}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const all = journeys(db);
-  // Guests are held to their stays here, whatever other studios have written down.
+  // Ignore stays of a guest that other studios have recorded: only those in this studio count.
   const isElsewhere = sql`NOT ${isWorkHere(all)} AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')`;
   const { personId, startsOn, endsOn } = unavailablePeriods;
   const ofMember = sql`(
@@ -85,7 +85,9 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
   return studio ?? null;
 }
 
-/** The time in which the person can be booked there. Who keeps no hours is there whenever the studio is open. */
+/**
+ * When a person can be booked in the studio. A person without working hours is available whenever it is open.
+ */
 export function openingOf(
   { zone, hours, stays, away }: StudioTimes,
   personId: string,
@@ -102,7 +104,10 @@ export function openingOf(
   ].reduce<Span[]>(common, [...days]);
 }
 
-/** The time in which they are there without being booked. Whose own studio is elsewhere comes on some days only. */
+/**
+ * When a person is in the studio without being booked. Members whose own studio is elsewhere come only on the
+ * days in `visits`.
+ */
 export function usualTimes(
   studio: StudioTimes,
   personId: string,
@@ -116,17 +121,17 @@ export function usualTimes(
 
 const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && key <= to;
 
-/** All that decides during a span whether appointments fit into a studio. */
+/** Everything that decides whether appointments during a span fit into a studio. */
 export interface StudioCalendar {
   readonly studio: StudioTimes;
   readonly people: ReadonlyMap<string, PersonCalendar>;
   readonly sitters: readonly Sitter[];
-  /** Those in which somebody can be seated. */
+  /** Ids of the active stations. Empty if the studio doesn't use stations. */
   readonly chairs: readonly string[];
   readonly stationNames: ReadonlyMap<string | null, string>;
 }
 
-/** The same few queries for one appointment as for the whole team's week. */
+/** Needs the same few queries for one appointment as for the whole team's week. */
 export async function readStudioCalendar(
   db: Database,
   studio: StudioTimes,
@@ -147,7 +152,7 @@ export async function readStudioCalendar(
 }
 
 interface StudioSession {
-  /** The account of whoever tattoos. */
+  /** The account of the person who tattoos. */
   readonly personId: string;
   readonly stationId: string | null;
   readonly startsAt: string;
@@ -155,7 +160,7 @@ interface StudioSession {
   readonly ignoreEntryId?: string;
 }
 
-/** Every rule of the studio that an appointment breaks, or would break. Without one the list is empty. */
+/** Every rule of the studio that an appointment breaks, or would break. */
 export function studioConflicts(
   { studio, people, sitters, chairs, stationNames }: StudioCalendar,
   { personId, stationId, startsAt, endsAt, ignoreEntryId }: StudioSession,
@@ -181,7 +186,9 @@ export function studioConflicts(
     startsAt: instantOf(time.start),
     endsAt: instantOf(time.end),
   });
-  /** Outside hours that somebody keeps, told with those of the day on which the appointment begins. */
+  /**
+   * Conflict with opening or working hours. It names the hours of the day on which the appointment starts.
+   */
   const outside = (rule: BookingConflict['rule'], { zone, hours }: Pick<StudioTimes, 'zone' | 'hours'>) => {
     if (holds(openTimes(zone, daysOf(zone, span), hours), span)) return [];
     const today = hours.find(({ weekday }) => weekday === weekdayOf(zone, span.start));
@@ -195,9 +202,9 @@ export function studioConflicts(
   const { spare, standing } = spareChairs(chairs, others);
   const inTheChair = others
     .filter((other) => stationId && other.stationId === stationId)
-    // A guest keeps the chair for days, of which only this time matters.
+    // A guest has the chair for days, but only the time of this appointment matters.
     .map((other) => (other.entryId ? other : { ...other, ...span }));
-  // The last free ones are for whoever is booked already and has none.
+  // Keep the last spare chairs for people who are booked but have no chair yet.
   const needIt =
     stationId && !inTheChair.length && spare.length <= standing.length ? standing.slice(0, 1) : [];
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
@@ -208,7 +215,7 @@ export function studioConflicts(
     ...outside('OUTSIDE_STUDIO_HOURS', studio),
     ...obstacles
       .filter(({ kind }) => kind !== 'UNAVAILABLE')
-      // What somebody does elsewhere is nobody's business here.
+      // Don't show the studio what a person does elsewhere.
       .map((other) => ({ ...other, who: other.studioId === studio.id ? other.who : null }))
       .map((other) => conflict('ARTIST_DOUBLE', takenBy(other))),
     ...guestOutside(studio, personId, span).map((stay) => conflict('GUEST_OUTSIDE', stay)),
@@ -218,7 +225,7 @@ export function studioConflicts(
   ];
 }
 
-/** The same for one appointment that is planned. */
+/** Like `studioConflicts`, for one planned appointment. */
 export async function studioClashes(
   tx: Database,
   studioId: string,
@@ -229,23 +236,29 @@ export async function studioClashes(
   return studioConflicts(await readStudioCalendar(tx, studio, [planned.personId], spanOf(planned)), planned);
 }
 
-/** Whether somebody isn't there at that time: a guest outside the stay, or whoever works elsewhere or has days off. */
+/**
+ * Whether a person isn't in the studio: a guest outside the stay, or a member who works elsewhere or has days
+ * off.
+ */
 export function isAbsent(studio: StudioTimes, personId: string, span: Span): boolean {
   return guestOutside(studio, personId, span).length > 0 || isAway(studio, personId, span);
 }
 
-/** The same for those who are expected whenever they are booked, also guests outside their stay. */
+/** Like `isAbsent`, but ignores guest stays: a guest counts as available outside theirs too. */
 export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
   return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
 }
 
-/** Whether the studio is open all that time, with somebody there. */
+/** Whether the studio is open during the whole span and the person is there. */
 export function isExpected(studio: StudioTimes, personId: string, span: Span): boolean {
   const { zone, hours } = studio;
   return holds(openTimes(zone, daysOf(zone, span), hours), span) && !isAbsent(studio, personId, span);
 }
 
-/** Says when a guest is there who isn't at that time: the next stay, else the last one. */
+/**
+ * If a guest isn't in the studio during the span, returns the dates of their next stay, or else of the last
+ * one.
+ */
 function guestOutside(
   { stays, zone }: StudioTimes,
   personId: string,

@@ -1,6 +1,9 @@
 /**
- * The way into a calendar, for everybody who takes time in one: lock it, see that the time is free (`refuseClash`,
- * or the studio's own rules), store, and `settleCalendar`, which appointments do by themselves.
+ * Everything that takes time in a calendar goes through these steps:
+ * 1. `lockCalendar`
+ * 2. Check that the time is free, by `refuseClash` or by the studio's own rules.
+ * 3. Store the entry.
+ * 4. `settleCalendar`, which `addAppointment` and `moveEntry` call themselves.
  */
 import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
@@ -17,8 +20,8 @@ import { closeTakenSlots } from './open-slots.ts';
 import { findChair } from './seating.ts';
 
 /**
- * From now on nobody else writes into this person's calendar, or puts somebody into this chair. A request that
- * the time is for is locked before.
+ * Prevents others from writing to this person's calendar, or from using this chair, until the transaction
+ * ends. If the time is for a request, lock that first.
  */
 export async function lockCalendar(tx: Database, personId: string, stationId?: string | null): Promise<void> {
   if (!(await lockPerson(tx, personId))) throw new Refusal('NOT_FOUND');
@@ -26,19 +29,22 @@ export async function lockCalendar(tx: Database, personId: string, stationId?: s
   await tx.select({ id: stations.id }).from(stations).where(eq(stations.id, stationId)).for('no key update');
 }
 
-/** The same for what happens by itself. False when the person has closed the account: nothing more is to be done there. */
+/**
+ * Like `lockCalendar`, for background jobs: returns false instead of throwing when the account has been
+ * closed.
+ */
 export const lockPerson = (tx: Database, personId: string): Promise<boolean> =>
   holdOpen(tx, personId, 'no key update');
 
-/** Refuses a time that isn't free. Needs the lock. */
+/** Throws if the time isn't free. The caller must hold the lock. */
 export async function refuseClash(tx: Database, planned: PlannedTime): Promise<void> {
   const [conflict] = await clashes(tx, planned);
   if (conflict) throw new Refusal('BOOKING_CONFLICT', { conflict });
 }
 
 /**
- * Stores an appointment, in the studio where its artist works that day and in a free chair there, unless the caller
- * names others.
+ * Stores an appointment. Unless the caller names a studio and a chair, it takes place where the artist works
+ * that day, in a free chair.
  */
 export async function addAppointment(
   tx: Database,
@@ -58,14 +64,17 @@ export async function addAppointment(
   return entry;
 }
 
-/** Moves an appointment or a block, or changes how long it lasts. */
+/** Moves an appointment or a block, or changes its length. */
 export async function moveEntry(tx: Database, id: string, to: Partial<NewEntry>): Promise<EntryRow> {
   const [entry] = await tx.update(calendarEntries).set(to).where(eq(calendarEntries.id, id)).returning();
   await settleCalendar(tx, entry.personId);
   return entry;
 }
 
-/** What follows from less time: places on the walk-in board that are gone, and books that close once all is full. */
+/**
+ * Closes places on the walk-in board that the artist no longer has time for, and the books once the calendar
+ * is full.
+ */
 export async function settleCalendar(tx: Database, personId: string): Promise<void> {
   await closeTakenSlots(tx, personId);
   await closeBooksWhenFull(tx, personId);

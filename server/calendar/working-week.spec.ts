@@ -30,7 +30,7 @@ const enter = (browser: Browser, startsAt: string, durationMin = 120) =>
   });
 
 describe('the working week', () => {
-  it('is all that clients are offered, and leaves appointments alone', async () => {
+  it('limits the times offered to clients, and leaves appointments alone', async () => {
     const browser = await signUpArtist();
     expect((await enter(browser, inDays(3, 18))).statusCode).toBe(204);
     await enter(browser, inDays(4, 11));
@@ -51,7 +51,7 @@ describe('the working week', () => {
     expect(outside).toEqual([]);
   });
 
-  it('can be empty, and then comes back as such', async () => {
+  it('can be empty', async () => {
     const browser = await signUpArtist();
     expect((await browser.call('PUT', '/studio/calendar/schedule', { rules: [] })).json()).toEqual([]);
     const { availability } = (await browser.get('/studio/settings')).json<ArtistSettings>();
@@ -75,7 +75,7 @@ describe('the working week', () => {
 });
 
 describe('days off', () => {
-  it('offer nothing, refuse appointments and take free places off the walk-in board', async () => {
+  it('prevent appointments, offer no times and close free places on the walk-in board', async () => {
     const browser = await signUpArtist();
     const { artistSlug } = (await browser.get('/auth/session')).json<SessionProbe>().user ?? {};
     const [{ id: artistId }] = await db
@@ -87,7 +87,7 @@ describe('days off', () => {
     const period = { startsOn: addDaysToKey(today, 2), endsOn: addDaysToKey(today, 3), note: 'Ferie' };
     const { id } = (await browser.post('/studio/unavailable', period)).json<UnavailablePeriod>();
     const days = (await freeTimes(browser, 600)).map(({ startsAt }) => toDateKey(ROME, startsAt));
-    // Just after midnight today is still free.
+    // Skip today: it is completely free only if the test runs before opening time.
     const coming = days.filter((day) => day > today);
     expect(coming.slice(0, 2)).toEqual([addDaysToKey(today, 1), addDaysToKey(today, 4)]);
     expect((await enter(browser, inDays(3, 12))).json()).toMatchObject({

@@ -1,4 +1,4 @@
-/** The hours in which an artist takes clients, and the days on which none can come. */
+/** An artist's working hours and days off. */
 import { and, asc, eq, gt, gte, sql } from 'drizzle-orm';
 import type {
   DayHours,
@@ -36,7 +36,7 @@ export async function readWeek(db: Database, personId: string): Promise<WorkingH
   return rules.map(({ label, ...rule }) => ({ ...rule, ...(label && { label }) })) as WorkingHoursRule[];
 }
 
-/** From the earliest opening to the latest closing. */
+/** From the earliest opening to the latest closing time of the week. */
 export function usualHours(rules: readonly HoursRule[]): DayHours | null {
   if (!rules.length) return null;
   return {
@@ -45,7 +45,7 @@ export function usualHours(rules: readonly HoursRule[]): DayHours | null {
   };
 }
 
-/** The new week takes the place of the old one. Appointments stay where they are. */
+/** Replaces the working week. Existing appointments stay. */
 export async function saveWeek(db: Database, personId: string, change: ScheduleBody): Promise<void> {
   await db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
@@ -60,7 +60,7 @@ export async function saveWeek(db: Database, personId: string, change: ScheduleB
   });
 }
 
-/** The week as it is to be stored: what the page changed in the one that it showed is changed in the stored one. */
+/** Applies to the stored week what the page has changed in the week that it showed (`from`). */
 export function changedWeek<Rule extends HoursRule>(
   stored: readonly Rule[],
   { rules, from }: { readonly rules: readonly Rule[]; readonly from?: readonly Rule[] },
@@ -71,7 +71,7 @@ export function changedWeek<Rule extends HoursRule>(
   return week;
 }
 
-/** Each day has one stretch of hours, and it ends after it begins. */
+/** Whether a weekday is listed twice, or ends before it starts. */
 function isOddWeek(rules: readonly HoursRule[]): boolean {
   return (
     new Set(rules.map(({ weekday }) => weekday)).size < rules.length ||
@@ -79,7 +79,7 @@ function isOddWeek(rules: readonly HoursRule[]): boolean {
   );
 }
 
-/** The coming appointments that these hours don't hold as a whole. */
+/** Returns the upcoming appointments that aren't entirely within these hours. */
 export async function checkWeek(
   db: Database,
   { userId, timezone }: ArtistRef,
@@ -111,7 +111,7 @@ export async function checkWeek(
 
 // Days off
 
-/** Without those that are over. */
+/** Days off that aren't over yet. */
 export function readDaysOff(db: Database, { userId, timezone }: ArtistRef): Promise<UnavailablePeriod[]> {
   const { id, personId, startsOn, endsOn, note } = unavailablePeriods;
   return db
@@ -121,7 +121,7 @@ export function readDaysOff(db: Database, { userId, timezone }: ArtistRef): Prom
     .orderBy(startsOn, endsOn);
 }
 
-/** They may overlap others. Appointments stay. */
+/** Adds days off. They may overlap others, and existing appointments stay. */
 export async function addDaysOff(
   db: Database,
   personId: string,
@@ -169,7 +169,7 @@ function isPeriod(startsOn: DateKey, endsOn: DateKey): boolean {
   return days >= 0 && days <= PERIOD_MAX_DAYS;
 }
 
-/** What isn't there any more is gone already. */
+/** Succeeds even if the days off have been deleted already. */
 export async function removeDaysOff(db: Database, personId: string, id: string): Promise<void> {
   await db
     .delete(unavailablePeriods)

@@ -1,4 +1,4 @@
-/** Zones, styles and moods: the slugs that come in from clients, and the records that go out for them. */
+/** Zones, styles and moods: checks the slugs in requests, and looks up their records for responses. */
 import type { Named, ZoneRef } from '../../contract/shared.ts';
 import { zoneBySlug } from '../../src/app/domain/body-map.ts';
 import { LEGACY_STYLE_MAP } from '../../src/app/domain/legacy-styles.ts';
@@ -27,7 +27,7 @@ export function acceptMoods(slugs: readonly string[]): string[] {
   return accept(slugs, (slug) => Boolean(moodBySlug(slug)));
 }
 
-/** Styles of the earlier catalogue become today's, or the mood that carries their meaning. */
+/** Replaces styles of the previous catalogue by current ones, or by the mood with the same meaning. */
 export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; moodSlugs: string[] } {
   const found = slugs.map((slug) => {
     const legacy = LEGACY_STYLE_MAP.get(slug);
@@ -41,7 +41,9 @@ export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; 
   };
 }
 
-/** A style that somebody looks for, by a slug of today or of the earlier catalogue. */
+/**
+ * Returns the current slug of a style, given that or one of the previous catalogue. Throws if it is unknown.
+ */
 export function knownStyle(slug: string): string {
   const current = currentStyleSlug(slug);
   if (!current) throw new Refusal('INVALID');

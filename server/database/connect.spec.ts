@@ -23,8 +23,8 @@ const person = async (email: string) => {
   return id;
 };
 
-describe('what is stored', () => {
-  it('comes back as it was', async () => {
+describe('stored data', () => {
+  it('is read back unchanged', async () => {
     const project = {
       publicToken: 'token',
       zoneSlugs: ['collo, "dietro"', '{}', 'NULL', ''],
@@ -49,7 +49,7 @@ describe('what is stored', () => {
   });
 });
 
-it('doesn’t grow with what comes and goes', async () => {
+it('reuses the space of deleted rows', async () => {
   const sizeAfterUse = async () => {
     const rows = Array.from({ length: 300 }, () => ({ key: randomUUID(), body: 'x'.repeat(1000) }));
     await db.insert(answers).values(rows);
@@ -62,7 +62,7 @@ it('doesn’t grow with what comes and goes', async () => {
 });
 
 describe('a calendar', () => {
-  it('never holds two things at once', async () => {
+  it('can’t hold overlapping entries', async () => {
     const personId = await person('calendar@example.org');
     const enter = (from: string, to: string, more: Partial<typeof calendarEntries.$inferInsert> = {}) =>
       db.insert(calendarEntries).values({
@@ -83,8 +83,8 @@ describe('a calendar', () => {
 });
 
 describe('a transaction', () => {
-  it('runs anew on what another one has left', async () => {
-    // Gone by the time it is named; the next run reads who is there.
+  it('is retried when a row that it refers to has just been deleted', async () => {
+    // The first id stands for a user who was deleted a moment ago. The retry finds the second one.
     const found = [randomUUID(), await person('there@example.org')];
     const days = { startsOn: '2026-05-04', endsOn: '2026-05-05' };
     await db.transaction(async (tx) => {
@@ -98,7 +98,7 @@ describe('a transaction', () => {
     expect(await lost.then(() => null, brokenConstraint)).toBe('unavailable_periods_person_id_fkey');
   });
 
-  it('ends well when two wait for each other', async () => {
+  it('succeeds after a deadlock', async () => {
     const people = [await person('one@example.org'), await person('two@example.org')];
     const rename = (ids: string[], name: string) =>
       db.transaction(async (tx) => {
@@ -112,7 +112,7 @@ describe('a transaction', () => {
     expect(names[0]).toEqual(names[1]);
   });
 
-  it('ends well, too, when it is a single statement', async () => {
+  it('succeeds after a deadlock even if it is a single statement', async () => {
     const people = [await person('first@example.org'), await person('second@example.org')];
     const isOneOf = inArray(users.id, people);
     const renamed = db.transaction(async (tx) => {
@@ -122,7 +122,8 @@ describe('a transaction', () => {
       }
     });
     await wait(100);
-    // Has the second by now, and waits for the first before the other one waits: it is the one that is refused.
+    // This statement has locked the second row and waits for the first one. It started waiting before the
+    // transaction did, so PostgreSQL cancels this one.
     const names = db.select({ name: users.name }).from(users).where(isOneOf).orderBy(desc(users.email));
     expect(await names.for('update')).toEqual([{ name: 'Eva' }, { name: 'Eva' }]);
     await renamed;
@@ -172,7 +173,7 @@ describe('the embedded database', () => {
     syncBuiltinESMExports();
   });
 
-  it('refuses what would wait for itself for ever', async () => {
+  it('rejects queries that bypass the open transaction, instead of waiting forever', async () => {
     const { db: embedded, close } = await connect({ databaseUrl: null, dataDir });
     const nested = embedded.transaction(async (tx) => {
       await tx.insert(pageSlugs).values({ slug: 'inside' });
@@ -186,7 +187,7 @@ describe('the embedded database', () => {
 
 const server = process.env['TEST_DATABASE_URL'];
 
-it.skipIf(!server)('a server’s refusal names the setting that leads there', async () => {
+it.skipIf(!server)('names DATABASE_URL when the database server refuses the connection', async () => {
   const nowhere = new URL('/nowhere', server);
   await expect(connectToServer(nowhere.href)).rejects.toThrow('DATABASE_URL');
 });

@@ -19,32 +19,32 @@ interface ResultKind extends PgQueryResultHKT {
   type: Result<this['row']>;
 }
 
-/** What every rule takes: the database itself or the transaction that the rule is a part of. */
+/** The database itself, or the transaction that the calling code is part of. */
 export type Database = PgDatabase<ResultKind>;
 
 export interface Connection {
   readonly db: Database;
-  /** In this process, not on a server. */
+  /** Whether the database runs in this process instead of on a server. */
   readonly embedded: boolean;
-  /** Does the work unless another server on the same database is doing work of this kind. */
+  /** Runs `work`, unless another server on the same database is running work of the same kind. */
   alone(work: () => Promise<void>, kind?: Work): Promise<void>;
   /**
-   * Builds the indexes that an update has brought, unless another server is at it. That takes minutes in large tables, and
-   * waits for the end of a backup. With `end` it stops waiting.
+   * Builds the indexes that an update has added, unless another server is building them. In large tables this
+   * takes minutes, and it waits for a running backup to end. Aborting `end` stops the wait.
    */
   buildIndexes(end?: AbortSignal): Promise<void>;
   close(): Promise<void>;
 }
 
 /**
- * Between the pieces of long work: the embedded database answers so directly that the server would take in nothing else
- * until all of it was done.
+ * Lets the event loop run between the batches of long work. The embedded database responds so directly that
+ * the server would otherwise handle no request until all batches were done.
  */
 export const othersTurn = (): Promise<void> => new Promise(setImmediate);
 
 /**
- * Lets new rows take the room of those that were changed or deleted. A server does so by itself; the embedded database would
- * grow with every write.
+ * Frees the space of changed and deleted rows for new ones. A database server does that automatically; the
+ * embedded database would grow with every write.
  */
 export async function reuseRoom(db: Database): Promise<void> {
   const { rows } = await db.execute<{ name: string }>(sql`SELECT relname AS name FROM pg_stat_user_tables`);
@@ -54,11 +54,17 @@ export async function reuseRoom(db: Database): Promise<void> {
   }
 }
 
-/** Codes of PostgreSQL: two waited for each other, a row that was named has gone, a time was just taken. */
+/**
+ * PostgreSQL error codes that are worth a retry: a deadlock, a referenced row that was deleted, a time that
+ * was just taken.
+ */
 const OVERTAKEN = ['40P01', '23503', '23P01'];
 const MOST_RUNS = 4;
 
-/** Does the work anew when another one was quicker: the next run reads what that one has left, and answers as it should. */
+/**
+ * Retries work that lost a race against another transaction. The next run reads what that one has stored, and
+ * returns the right result or error.
+ */
 async function patiently<T>(work: () => Promise<T>): Promise<T> {
   for (let run = 1; ; run++) {
     try {
@@ -69,23 +75,23 @@ async function patiently<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** A transaction may run more than once. So what happens in it touches nothing but the database. */
+/** A transaction may run more than once, so it must have no side effects outside the database. */
 function patient(db: Database): Database {
   const runOnce = db.transaction.bind(db);
   db.transaction = (work, config) => patiently(() => runOnce(work, config));
   return db;
 }
 
-/** Any numbers that no other advisory lock here has. */
+/** Arbitrary numbers, unique among the advisory locks of this project. */
 const WORK_LOCKS = { jobs: 7_401_003, calendars: 7_401_004, thorough: 7_401_005 };
 export type Work = keyof typeof WORK_LOCKS;
 
 const CASING = { casing: 'snake_case' } as const;
 
-// Counts and sequence numbers come as texts from a server but as numbers from the embedded database.
+// Parse 64-bit integers into numbers, as the embedded database does. By default they are strings.
 pg.types.setTypeParser(pg.types.builtins.INT8, Number);
 
-/** Which database the settings name, as people are told. A misspelled variable shows there. */
+/** Describes the configured database in messages to the operator, who can spot a misspelt variable there. */
 export function placeOf({ databaseUrl, dataDir }: Pick<Settings, 'databaseUrl' | 'dataDir'>): string {
   return databaseUrl ? placeOnServer(databaseUrl) : `the embedded database in ${dataDir}`;
 }
@@ -95,7 +101,7 @@ function placeOnServer(databaseUrl: string): string {
   return `the database ${host}${pathname}`;
 }
 
-/** Opens the database that the settings name, at the current schema. */
+/** Opens the configured database and brings it to the current schema. */
 export function connect(settings: Pick<Settings, 'databaseUrl' | 'dataDir'>): Promise<Connection> {
   return settings.databaseUrl ? connectToServer(settings.databaseUrl) : openFolder(settings.dataDir);
 }
@@ -118,7 +124,7 @@ export function embeddedConnection(database: EmbeddedDatabase): Connection {
     db: patient(drizzleEmbedded(database, CASING)),
     embedded: true,
     alone: (work) => work(),
-    // It was opened with them.
+    // `EmbeddedDatabase.open` has built them already.
     buildIndexes: () => Promise.resolve(),
     close: () => database.close(),
   };
@@ -131,20 +137,22 @@ export async function connectToServer(connectionString: string): Promise<Connect
   const pool = new pg.Pool({
     connectionString,
     max: 20,
-    // The server gives up before we do: what nobody waits for any more would hold its connection, or be stored after all.
+    // The database must time out before we do. A statement that nobody waits for any more would keep its
+    // connection, or be stored after we have reported a failure.
     statement_timeout: LONGEST_SILENCE - SECOND,
     connectionTimeoutMillis: LONGEST_SILENCE,
     stream: socketThatGivesUp,
     onConnect: prepare,
   });
-  // The pool replaces a connection that breaks. Unheard, the event would end the process.
+  // The pool replaces broken connections. Without a listener, the event would end the process.
   pool.on('error', ignore).on('connect', (client) => client.on('error', ignore));
-  // A statement on its own is a transaction too. The ORM calls for answers, never with a callback.
+  // Retry single statements too: each is a transaction. The ORM always uses promises here, never callbacks.
   const query: (...statement: unknown[]) => Promise<unknown> = pool.query.bind(pool);
   pool.query = ((...statement: unknown[]) => patiently(() => query(...statement))) as typeof pool.query;
 
   const db: Database = drizzleServer(pool, CASING);
-  // Left to the ORM, a connection that breaks just as a transaction begins would never come back to the pool.
+  // Release the connection here. If it breaks just as a transaction begins, the ORM would never return it to
+  // the pool.
   db.transaction = async (work, config) => {
     const client = await pool.connect();
     const own: Database = drizzleServer(inTurn(client), CASING);
@@ -167,7 +175,7 @@ export async function connectToServer(connectionString: string): Promise<Connect
   };
 }
 
-/** What rules ask at the same time, one connection can only answer one after the other. */
+/** Queues concurrent queries, because a connection can run only one at a time. */
 function inTurn(client: pg.PoolClient): pg.PoolClient {
   const query: (...statement: unknown[]) => Promise<unknown> = client.query.bind(client);
   let last: Promise<unknown> = Promise.resolve();
@@ -175,7 +183,9 @@ function inTurn(client: pg.PoolClient): pg.PoolClient {
   return Object.create(client, { query: { value: askNext } });
 }
 
-/** None of our queries takes that long: the network has lost it, or its answer, without a word. */
+/**
+ * Timeout for responses of the database. None of our queries takes that long, so the connection must be dead.
+ */
 const LONGEST_SILENCE = 10 * SECOND;
 
 function socketThatGivesUp(): Socket {
@@ -185,7 +195,7 @@ function socketThatGivesUp(): Socket {
   });
 }
 
-/** An answer may take its time: only a line without a sign of life is given up. */
+/** For statements that may take long: gives up only if the connection is dead. */
 const whileAlive = (end?: AbortSignal): pg.ClientConfig => ({
   stream: () => new Socket({ signal: end }),
   keepAlive: true,
@@ -195,8 +205,9 @@ const whileAlive = (end?: AbortSignal): pg.ClientConfig => ({
 const ignore = () => undefined;
 
 /**
- * Compiling a query takes longer than any of ours runs, and only the largest make up for the 20 ms in which the server
- * starts more processes for them. And it must notice, too, that we are gone.
+ * Tunes a connection. Compiling a query takes longer than running any of ours, and parallel workers need 20
+ * ms to start, which only the largest queries make up for. The timeouts let the database notice that we are
+ * gone.
  */
 async function prepare(client: pg.ClientBase): Promise<void> {
   await client.query(`SET jit = off; SET parallel_setup_cost = 5000;
@@ -219,16 +230,17 @@ async function onOwnConnection(
   }
 }
 
-/** Codes of PostgreSQL: it doesn't let this user in, has no such database, or grants too little there. */
+/** PostgreSQL error codes for a failed login, a missing database and missing privileges. */
 const NOT_OURS = /^(28|3D|42501)/;
 
-/** Server and database often start together, and the database takes longer. */
+/** Waits for the database. It often starts together with the server, and takes longer. */
 async function whenReady(place: string, work: () => Promise<void>): Promise<void> {
   for (let told = ''; ; await wait(SECOND)) {
     try {
       return await work();
     } catch (error) {
-      // It answers, and says no: waiting changes nothing, unless it was shut down or another server was in the way.
+      // Retrying doesn't help if the database itself refuses, unless it was shut down or another server
+      // caused a deadlock.
       const isRefusal = error instanceof pg.DatabaseError && !/^(57P|40P)/.test(error.code ?? '');
       if (isRefusal && NOT_OURS.test(error.code ?? '')) {
         error.message = `DATABASE_URL isn't usable: ${error.message}. It must name a user with their password, and a database that belongs to them: CREATE DATABASE … OWNER …, or ALTER DATABASE … OWNER TO …`;
@@ -242,13 +254,16 @@ async function whenReady(place: string, work: () => Promise<void>): Promise<void
   }
 }
 
-/** Several statements at once have several results, of which the last one counts. */
+/** Several statements at once return several results, of which the last one counts. */
 const runOn = (client: pg.Client) => async (statements: string) => {
   const results: pg.QueryResult | pg.QueryResult[] = await client.query(statements);
   return [results].flat().at(-1)?.rows ?? [];
 };
 
-/** The lock ends with the work, with its connection, or with this server. */
+/**
+ * Runs `work` if the lock is free. The lock ends with the work or with the connection, so also when this
+ * server crashes.
+ */
 async function workAlone(client: pg.Client, work: () => Promise<void>, lock: number): Promise<void> {
   const { rows } = await client.query(`SELECT pg_try_advisory_lock(${lock}) AS free`);
   if (!rows[0].free) return;

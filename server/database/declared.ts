@@ -1,4 +1,4 @@
-/** The tables as the code declares them, beside those that the migrations have made. */
+/** Compares the tables that the code declares with those that the migrations have created. */
 import { getTableColumns, getTableName, is, type Column } from 'drizzle-orm';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { PgTable } from 'drizzle-orm/pg-core';
@@ -12,7 +12,7 @@ import * as studios from './schema/studios.ts';
 const FAMILIES = [accounts, artists, studios, projects, calendar, alerts];
 export const TABLES = FAMILIES.flatMap((family) => Object.values(family)).filter((each) => is(each, PgTable));
 
-/** One row for each column, described as `describe` does. */
+/** One row per column, in the format of `describe`. */
 export const STORED_COLUMNS = `
   SELECT concat_ws(' ', c.relname || '.' || a.attname, format_type(a.atttypid, a.atttypmod),
     CASE WHEN a.attnotnull THEN 'required' END,
@@ -27,7 +27,7 @@ function describe(column: Column): string {
   return [name, type, column.notNull && 'required', preset && 'preset'].filter(Boolean).join(' ');
 }
 
-/** The declared columns that the rows of `STORED_COLUMNS` lack, and what they have besides. */
+/** Differences between the declared columns and the rows of `STORED_COLUMNS`. */
 export function schemaDifferences(rows: readonly Record<string, unknown>[]): string[] {
   const stored = rows.map(({ description }) => String(description));
   const declared = TABLES.flatMap((table) => Object.values(getTableColumns(table)).map(describe));

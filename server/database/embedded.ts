@@ -8,13 +8,13 @@ import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
 import { buildIndexes, migrate } from './migrate.ts';
 
 /**
- * PostgreSQL inside this process, with ONE connection: a transaction waits for the one before it. Whoever
- * reached for the database itself inside a transaction would wait for ever, so that is refused at once.
+ * PostgreSQL inside this process, with a single connection: a transaction waits for the one before it. Code
+ * in a transaction that used the database itself would wait forever, so that throws at once.
  */
 export class EmbeddedDatabase extends PGlite {
   readonly #current = new AsyncLocalStorage<{ open: boolean }>();
 
-  /** Opens a folder, or a database in memory without one, and brings it to the current schema. */
+  /** Opens a folder, or a database in memory if there is none, and brings it to the current schema. */
   static async open(options: PGliteOptions): Promise<EmbeddedDatabase> {
     const database = new EmbeddedDatabase({ ...options, extensions: { btree_gist, pg_trgm } });
     await database.waitReady;
@@ -60,12 +60,12 @@ export function lockFolder(folder: string): { release: () => void } {
   return { release: () => lock.close() };
 }
 
-/** Eight of its log files: time to end in good order, also when much is being written. */
+/** Room for eight write-ahead log files, enough to shut down properly even during heavy writing. */
 const LEAST_ROOM_MB = 8 * 16;
 
 /**
- * Says that the disk is nearly full. Once a log file no longer fits, the embedded database stops the whole process for
- * good, without a word, so nobody may use it then.
+ * Returns a message if the disk is nearly full. When the next log file no longer fits, the embedded database
+ * kills the whole process without an error, so it must not be used any more.
  */
 export function shortageIn(folder: string): string | null {
   const roomMb = roomIn(folder);
@@ -73,7 +73,7 @@ export function shortageIn(folder: string): string | null {
   return `The disk with ${folder} is nearly full: the embedded database needs ${LEAST_ROOM_MB} MB, and ${roomMb} are left. Make room, then start again.`;
 }
 
-/** In megabytes. Some network folders don't tell their size. */
+/** Free disk space in megabytes. Infinite for network folders that don't report their size. */
 export function roomIn(folder: string): number {
   const { blocks, bavail, bsize } = statfsSync(folder);
   return blocks ? Math.floor((bavail * bsize) / 2 ** 20) : Infinity;

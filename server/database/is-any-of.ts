@@ -1,9 +1,10 @@
 import { sql, type Column, type SQL, type SQLWrapper } from 'drizzle-orm';
 
 /**
- * The same as `inArray`, for two cases that are slow with it. Beside an `OR` PostgreSQL would read the whole table for a
- * query, while a list that it makes first leaves it free to use its indexes. And each of thousands of ids would be a
- * parameter of its own.
+ * Like `inArray`, but faster in two cases:
+ * - Next to an `OR`, PostgreSQL would scan the whole table for a subquery. As an array, the subquery runs
+ *   first and leaves the indexes usable.
+ * - Thousands of ids are sent as one parameter instead of one each.
  */
 export function isAnyOf(column: Column, found: SQLWrapper | readonly string[]): SQL {
   const list = 'getSQL' in found ? sql`ARRAY${found}` : sql`${sql.param(`{${found.join()}}`)}::uuid[]`;

@@ -2,9 +2,9 @@ import { and, eq, getTableColumns, isNull, type InferInsertModel, type SQL } fro
 import type { PgTable } from 'drizzle-orm/pg-core';
 
 /**
- * The rows that say all of this already. Whoever adds something looks for them first, for the sake of apps that send no key
- * with it (`answers.ts`): after a lost answer they send it again, and it stays one. Once no such app calls any more, this
- * may go.
+ * Matches rows that have exactly these values. Code that adds a row looks for an identical one first, because
+ * old apps retry after a lost response without an idempotency key (`answers.ts`). Can be deleted once no such
+ * app is in use.
  */
 export function isExactly<T extends PgTable>(
   table: T,

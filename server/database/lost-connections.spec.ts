@@ -11,7 +11,10 @@ import { rateCounters } from './schema/accounts.ts';
 
 const server = process.env['TEST_DATABASE_URL'];
 
-/** A way to the database that can be cut: with a bang, or so that neither side hears of it. */
+/**
+ * A proxy in front of the database. It can close all connections, or drop their data without either side
+ * noticing.
+ */
 async function openRoad(address: URL) {
   const travellers = new Set<Socket>();
   let silent = false;
@@ -50,7 +53,7 @@ async function openRoad(address: URL) {
   };
 }
 
-describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () => {
+describe.skipIf(!server)('an unresponsive database', { timeout: 60_000 }, () => {
   let road: Awaited<ReturnType<typeof openRoad>>;
   let connection: Connection;
   beforeAll(async () => {
@@ -66,7 +69,7 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
   const ask = () => connection.db.execute(sql`SELECT pg_sleep(0.002)`);
   const begin = () => connection.db.transaction((tx) => tx.execute(sql`SELECT pg_sleep(0.002)`));
 
-  /** Fifty callers who never stop asking. Answers how many answers failed. */
+  /** Sends queries from fifty callers until `until` resolves. Counts the successes and the failures. */
   async function load(until: Promise<unknown>): Promise<{ good: number; failed: number }> {
     const count = { good: 0, failed: 0 };
     let over = false;
@@ -84,7 +87,7 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
     return count;
   }
 
-  it('costs what was under way, and nothing afterwards', async () => {
+  it('loses only the queries in flight', async () => {
     const cuts = async () => {
       for (let cut = 0; cut < 10; cut++) {
         await wait(200);
@@ -95,14 +98,14 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
     expect(await load(wait(500))).toMatchObject({ failed: 0 });
   });
 
-  it('takes no job along', async () => {
+  it('doesn’t prevent later jobs', async () => {
     await expect(connection.alone(async () => road.cut())).rejects.toThrow();
     let runs = 0;
     await connection.alone(async () => void runs++);
     expect(runs).toBe(1);
   });
 
-  it('is waited for at the start', async () => {
+  it('is waited for at startup', async () => {
     const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
     road.close();
     const starting = connectToServer(road.url);
@@ -112,7 +115,7 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
     await (await starting).close();
   });
 
-  it('stores nothing for callers who were told that it failed, and doesn’t keep their connections', async () => {
+  it('stores nothing from statements that have timed out, and doesn’t keep their connections', async () => {
     const { db } = connection;
     const key = randomUUID();
     await db.insert(rateCounters).values({ key, windowStart: fromNow() });
@@ -140,7 +143,7 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
     expect(hits).toBe(1);
   });
 
-  it('is noticed when the network says nothing', async () => {
+  it('is detected even if the network reports no error', async () => {
     const silence = async () => {
       await wait(100);
       road.silence(true);

@@ -8,7 +8,7 @@ import { buildIndexes, migrate, migrations } from './migrate.ts';
 
 const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
 
-/** An empty database. What it is told is answered as `migrate` expects it. */
+/** Creates an empty database. Returns the function that `migrate` runs its statements with. */
 function newDatabase() {
   const database = new PGlite({ extensions: { btree_gist, pg_trgm } });
   return async (statements: string) => {
@@ -17,12 +17,12 @@ function newDatabase() {
   };
 }
 
-it('keeps all that the first version has stored', { timeout: 60_000 }, async () => {
+it('keeps all data stored by the first version', { timeout: 60_000 }, async () => {
   const run = newDatabase();
   const [first] = migrations();
   await run(first.statements);
   await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
-  // It kept only the names of what it had applied, and its first file was another one once.
+  // The first version stored only the names of applied migrations, and its first file once had other columns.
   await run(`
     CREATE TABLE migrations (name text PRIMARY KEY, applied_at timestamptz(3) NOT NULL DEFAULT now());
     INSERT INTO migrations (name) VALUES ('${first.name}');
@@ -30,7 +30,7 @@ it('keeps all that the first version has stored', { timeout: 60_000 }, async () 
   const refusal = 'missing: waitlist_entries.locale text required preset\nunknown: waitlist_entries.language';
   await expect(migrate(run)).rejects.toThrow(refusal);
   await run('ALTER TABLE waitlist_entries RENAME language TO locale');
-  // Paid, and cancelled: its proposal asked for no deposit any more.
+  // A cancelled appointment whose deposit was paid, although its proposal no longer asks for one.
   await run(`
     INSERT INTO calendar_entries (person_id, kind, submission_id, status, starts_at, ends_at, deposit_state, deposit_cents)
     SELECT user_id, 'BOOKING', submissions.id, 'CANCELLED', '2027-03-04 15:00', '2027-03-04 16:00', 'PAID_VERIFIED', 5000
@@ -43,47 +43,39 @@ it('keeps all that the first version has stored', { timeout: 60_000 }, async () 
   }
 });
 
-it(
-  'leaves appointments where their clients are expected, on tour or at home',
-  { timeout: 60_000 },
-  async () => {
-    const run = newDatabase();
-    const places = migrations().findIndex(({ name }) => name.endsWith('_places_of_appointments.sql'));
-    await migrate(run, migrations().slice(0, places));
-    await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
-    await run(`
+it('sets the place of existing appointments, at home and on a guest spot', { timeout: 60_000 }, async () => {
+  const run = newDatabase();
+  const places = migrations().findIndex(({ name }) => name.endsWith('_places_of_appointments.sql'));
+  await migrate(run, migrations().slice(0, places));
+  await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
+  await run(`
     UPDATE artists SET city = 'Milano', studio_name = 'Da Ada';
     INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at)
     SELECT user_id, 'BOOKING', '2027-03-04 15:00', '2027-03-04 16:00' FROM artists`);
-    await migrate(run);
-    const entries = await run(
-      'SELECT venue, city, journey_id IS NULL AS home FROM calendar_entries ORDER BY starts_at',
-    );
-    expect(entries).toEqual([
-      { venue: 'Da Ada', city: 'Milano', home: true },
-      { venue: null, city: 'Roma', home: false },
-    ]);
-  },
-);
+  await migrate(run);
+  const entries = await run(
+    'SELECT venue, city, journey_id IS NULL AS home FROM calendar_entries ORDER BY starts_at',
+  );
+  expect(entries).toEqual([
+    { venue: 'Da Ada', city: 'Milano', home: true },
+    { venue: null, city: 'Roma', home: false },
+  ]);
+});
 
-it(
-  'knows which studio somebody’s page names, and in which one a client has signed',
-  { timeout: 60_000 },
-  async () => {
-    const run = newDatabase();
-    const first = migrations().findIndex(({ name }) => name.endsWith('_studios_on_pages.sql'));
-    await migrate(run, migrations().slice(0, first));
-    await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
-    await run(`
+it('links existing artists and signed consents to their studio', { timeout: 60_000 }, async () => {
+  const run = newDatabase();
+  const first = migrations().findIndex(({ name }) => name.endsWith('_studios_on_pages.sql'));
+  await migrate(run, migrations().slice(0, first));
+  await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
+  await run(`
     UPDATE artists SET studio_name = 'Ago';
     UPDATE calendar_entries SET studio_id = (SELECT id FROM studios);
     UPDATE consents SET state = 'SIGNED'`);
-    await migrate(run);
-    const studio = await run('SELECT id FROM studios');
-    expect(await run('SELECT studio_id AS id FROM artists')).toEqual(studio);
-    expect(await run(`SELECT studio_id AS id FROM consents WHERE state = 'SIGNED'`)).toEqual(studio);
-  },
-);
+  await migrate(run);
+  const studio = await run('SELECT id FROM studios');
+  expect(await run('SELECT studio_id AS id FROM artists')).toEqual(studio);
+  expect(await run(`SELECT studio_id AS id FROM consents WHERE state = 'SIGNED'`)).toEqual(studio);
+});
 
 it(
   'names a migration that fails, has changed or is newer, and stores nothing',
@@ -109,7 +101,7 @@ it(
   },
 );
 
-it('builds indexes outside of the transaction, and anew when that was broken off', async () => {
+it('builds indexes outside the transaction, and rebuilds those that were interrupted', async () => {
   const run = newDatabase();
   const file = (name: string, statements: string) => ({ name, statements });
   const tables = file('0001_tables.sql', 'CREATE TABLE one (id integer, at date)');

@@ -5,14 +5,14 @@ import { schemaDifferences, STORED_COLUMNS } from './declared.ts';
 
 const FOLDER = join(import.meta.dirname, 'migrations');
 
-/** Any number for PostgreSQL's advisory locks, as long as nothing else here uses the same. */
+/** Arbitrary numbers, unique among the advisory locks of this project. */
 const LOCK = 7_401_001;
 const INDEX_LOCK = 7_401_006;
 
-/** The database isn't what this version can work with. Only a person can change that. */
+/** This version can't work with the database. A retry doesn't help: the operator has to act. */
 export class UnfitDatabase extends Error {}
 
-/** Runs one or more statements on one and the same connection. Answers the rows of the last one. */
+/** Runs one or more statements, always on the same connection. Returns the rows of the last one. */
 type RunStatements = (statements: string) => Promise<readonly Record<string, unknown>[]>;
 
 interface Migration {
@@ -20,7 +20,7 @@ interface Migration {
   readonly statements: string;
 }
 
-/** The schema as it is written: every migration in its order. */
+/** All migrations, in order. */
 export function migrations(): Migration[] {
   return readdirSync(FOLDER)
     .filter((name) => name.endsWith('.sql'))
@@ -28,14 +28,16 @@ export function migrations(): Migration[] {
     .map((name) => ({ name, statements: readFileSync(join(FOLDER, name), 'utf8') }));
 }
 
-/** Beside those who use the table, which PostgreSQL does in no transaction. */
+/**
+ * Whether a migration builds indexes without locking the table. PostgreSQL can't do that in a transaction.
+ */
 const comesLater = ({ statements }: Migration) => statements.includes('INDEX CONCURRENTLY');
 
 const fingerprintOf = ({ statements }: Migration) => createHash('sha256').update(statements).digest('hex');
 
 /**
- * Brings a database to the current schema, wholly or not at all. Of several servers that start at once one
- * does the work and the others wait for it. What only makes it faster is left to `buildIndexes`.
+ * Brings a database to the current schema, completely or not at all. If several servers start at once, one
+ * migrates and the others wait. Indexes that only make queries faster are left to `buildIndexes`.
  */
 export async function migrate(run: RunStatements, files = migrations()): Promise<void> {
   await run(`BEGIN; SELECT pg_advisory_xact_lock(${LOCK})`);
@@ -53,7 +55,8 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
       END $$;
       SELECT name, fingerprint FROM migrations`);
     const applied = new Map(rows.map(({ name, fingerprint }) => [name, fingerprint]));
-    // This version would run on it, and delete the pictures that only newer columns name.
+    // An older version must not run on a newer schema: it would delete images that only the newer columns
+    // refer to.
     const unknown = [...applied.keys()].find((each) => !files.some(({ name }) => name === each));
     if (unknown) {
       throw new UnfitDatabase(
@@ -78,7 +81,8 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
       if (known === undefined) await run(statements).catch((error) => tellFile(name, error));
       await noteApplied(run, file);
     }
-    // Nobody wrote down what these files contained, and the first one was another one once.
+    // Old versions stored no fingerprints, and the first file once had other columns. So compare the columns
+    // themselves.
     if ([...applied.values()].includes(null)) await refuseOtherColumns(run);
     await run('COMMIT');
   } catch (error) {
@@ -93,8 +97,8 @@ function noteApplied(run: RunStatements, file: Migration) {
 }
 
 /**
- * Builds the indexes that `migrate` has left out, one after the other, for as long as it takes. Of several servers one does
- * it. Its lock ends with the connection: when that server goes, only once the database is through with what it was told.
+ * Builds the indexes that `migrate` has left out, one after the other, however long it takes. Only one server
+ * does so at a time. If it stops, its lock stays until the database has finished the current statement.
  */
 export async function buildIndexes(run: RunStatements, files = migrations()): Promise<void> {
   const [{ free }] = await run(`SELECT pg_try_advisory_lock(${INDEX_LOCK}) AS free`);
@@ -102,7 +106,7 @@ export async function buildIndexes(run: RunStatements, files = migrations()): Pr
   const applied = (await run('SELECT name FROM migrations')).map(({ name }) => name);
   const missing = files.filter((file) => comesLater(file) && !applied.includes(file.name));
   if (!missing.length) return;
-  // What is left of one that was broken off finds nothing.
+  // An interrupted build leaves an invalid index, which no query can use.
   const broken = await run('SELECT indexrelid::regclass::text AS name FROM pg_index WHERE NOT indisvalid');
   for (const { name } of broken) await run(`DROP INDEX CONCURRENTLY ${String(name)}`);
   for (const file of missing) {
@@ -113,7 +117,10 @@ export async function buildIndexes(run: RunStatements, files = migrations()): Pr
   }
 }
 
-/** The error stays what it is: whoever opens the database waits for one that has only gone away. */
+/**
+ * Adds the file's name to the error. Throws the same error object, because the caller retries if the database
+ * was only unreachable.
+ */
 function tellFile(name: string, error: unknown): never {
   if (error instanceof Error) error.message = `${name} could not be applied: ${error.message}`;
   throw error;

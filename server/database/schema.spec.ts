@@ -7,12 +7,12 @@ import { schemaDifferences, STORED_COLUMNS, TABLES } from './declared.ts';
 
 const { db } = await openTestDatabase();
 
-it('the declared columns are those of the migrations', async () => {
+it('the code declares the same columns as the migrations', async () => {
   const { rows } = await db.execute(sql.raw(STORED_COLUMNS));
   expect(schemaDifferences(rows)).toEqual([]);
 });
 
-it('the declared words are those that the database takes', async () => {
+it('the code declares the same enum values as the constraints of the database', async () => {
   const { rows } = await db.execute<{ column: string; rule: string }>(sql`
     SELECT conrelid::regclass || '.' || attname AS column, pg_get_constraintdef(c.oid) AS rule
     FROM pg_constraint c JOIN pg_attribute ON attrelid = conrelid AND ARRAY[attnum] = conkey
@@ -31,17 +31,17 @@ it('the declared words are those that the database takes', async () => {
   expect(Object.fromEntries(words)).toMatchObject(Object.fromEntries(taken));
 });
 
-it('the columns that name pictures are known to the job that deletes unused ones', () => {
+it('the job that deletes unused images knows every column that refers to images', () => {
   const nameOf = (column: Column) => `${getTableName(column.table)}.${column.name}`;
   const named = TABLES.flatMap((table) => Object.values(getTableColumns(table)))
     .filter(({ name }) => /(url|attachments)$/i.test(name))
     .map(nameOf);
-  // The page from which somebody's data were taken.
+  // URL of the web page from which the data was taken, not an image.
   const others = ['unclaimed_profiles.sourceUrl'];
   expect([...PICTURE_COLUMNS.map(nameOf), ...others].sort()).toEqual(named.sort());
 });
 
-it('has an index for every reference, which is read whenever a row goes', async () => {
+it('every foreign key has an index, which deleting a row needs', async () => {
   const { rows } = await db.execute(sql`
     SELECT c.conrelid::regclass AS table, a.attname AS column
     FROM pg_constraint c JOIN pg_attribute a ON a.attrelid = c.conrelid AND a.attnum = c.conkey[1]

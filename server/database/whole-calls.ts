@@ -1,16 +1,19 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Database } from './connect.ts';
 
-/** A call that is one transaction. */
+/** A request that runs in one transaction. */
 interface WholeCall {
-  /** Null once it is through: what goes on after it is no part of it. */
+  /** Null once the transaction has ended: work that outlives it must not use it. */
   tx: Database | null;
   readonly lastSteps: (() => Promise<void>)[];
 }
 
 const calls = new AsyncLocalStorage<WholeCall>();
 
-/** Whatever the work asks of `withinCalls(db)` becomes a part of one transaction. */
+/**
+ * Runs `work` in one transaction. Everything that it does through `withinCalls(db)` becomes part of that
+ * transaction.
+ */
 export function inOneTransaction<Result>(
   db: Database,
   work: (tx: Database) => Promise<Result>,
@@ -31,14 +34,14 @@ export function inOneTransaction<Result>(
 
 export const isOneTransaction = (): boolean => Boolean(calls.getStore()?.tx);
 
-/** Does this when all else in the call is done, for the sake of others who need the same rows. */
+/** Runs `step` at the end of the request's transaction, so that the rows it locks are locked only briefly. */
 export function doLast(step: () => Promise<void>): void {
   calls.getStore()?.lastSteps.push(step);
 }
 
 /**
- * The database as rules know it. Within a call that is one transaction, their own transactions are parts of that: a
- * refusal undoes all of them, so none may be caught to go on.
+ * The database as routes use it. In a request that runs in one transaction, nested transactions become part
+ * of it. A refusal rolls back all of them, so it must never be caught in order to continue.
  */
 export function withinCalls(db: Database): Database {
   return new Proxy(db, {

@@ -18,7 +18,7 @@ import { moveHome } from './changed-places.ts';
 
 const { app, db, settings } = await openTestApp({ rateLimits: true });
 
-it('mails about appointments go to typed addresses without the writer’s words in the subject', async () => {
+it('keeps the artist’s name out of the subject when mailing an address that the artist typed', async () => {
   const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
   const enter = async (day: number, clientEmail: string | null) => {
     const startsAt = fromNow(day * DAY);
@@ -35,7 +35,7 @@ it('mails about appointments go to typed addresses without the writer’s words 
   expect([lines.at(-1), endPath]).toEqual([expect.stringContaining('data tu o chi ha segnato'), '/privacy']);
 });
 
-it('leads to the appointment in the account with the typed address, once that has shown to be its owner’s', async () => {
+it('shows an appointment in the account with the typed email address once that is verified', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: fromNow(3 * DAY), durationMin: 60, status: 'CONFIRMED' };
@@ -55,7 +55,7 @@ it('leads to the appointment in the account with the typed address, once that ha
   expect(await next()).toMatchObject({ startsAt: time.startsAt });
 });
 
-it('writes to a guest in the language in which they asked for the place', async () => {
+it('mails a guest in the language in which they asked for the walk-in place', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   await db.update(artists).set({ published: true });
   const time = { startsAt: fromNow(6 * DAY), durationMin: 60 };
@@ -69,7 +69,7 @@ it('writes to a guest in the language in which they asked for the place', async 
   expect(mails).toMatchObject([{ template: 'booked', locale: 'en' }]);
 });
 
-it('writes to a guest who comes again in the language of their request', async () => {
+it('mails a returning guest in the language of their earlier request', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const clientEmail = 'lea@example.org';
   await newRequest(db, await newArtist(db), { contactLocale: 'fr', contactEmail: clientEmail });
@@ -79,7 +79,7 @@ it('writes to a guest who comes again in the language of their request', async (
   expect(mails).toContainEqual(expect.objectContaining({ template: 'booked', locale: 'fr' }));
 });
 
-describe('news of an appointment', () => {
+describe('mails about an appointment', () => {
   const letters: Letter[] = [];
   let artist: Awaited<ReturnType<typeof newArtist>>;
   let id: string;
@@ -165,14 +165,17 @@ describe('news of an appointment', () => {
     ['at its place again', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
     ['moved and elsewhere', [leave, () => moveTo(5), () => work('B')], [entered, moved], 'Dove: B'],
   ];
-  it.each(cases)('takes back what waits: %s', async (_, steps, subjects, text = '') => {
-    for (const step of steps) await step();
-    await leave();
-    expect(letters.map(({ subject }) => subject)).toEqual(subjects);
-    if (subjects.length) expect(letters.at(-1)?.text).toContain(text);
-  });
+  it.each(cases)(
+    'replace outdated ones that haven’t been sent: %s',
+    async (_, steps, subjects, text = '') => {
+      for (const step of steps) await step();
+      await leave();
+      expect(letters.map(({ subject }) => subject)).toEqual(subjects);
+      if (subjects.length) expect(letters.at(-1)?.text).toContain(text);
+    },
+  );
 
-  it('says of each appointment that moves with others what its own client doesn’t know yet', async () => {
+  it('tell each client only what is new to them when several appointments change at once', async () => {
     await leave();
     const ada = { clientName: 'Ada', clientEmail: 'ada@example.org', clientPhone: null, submissionId: null };
     const time = { startsAt: inDays(6, 10), durationMin: 60 };
@@ -187,7 +190,7 @@ describe('news of an appointment', () => {
     ]);
   });
 
-  it('brings the client’s calendar what was written last, and takes out what was called off', async () => {
+  it('update the event in the client’s calendar, and remove it after a cancellation', async () => {
     const writtenAt = fromNow(-HOUR);
     await db.update(outbox).set({ createdAt: writtenAt });
     await leave();

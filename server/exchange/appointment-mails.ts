@@ -26,13 +26,13 @@ import { wouldGoTo } from './reach.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf, WHERE_TO_PAY } from './terms.ts';
 
-/** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
+/** The recipient and common data of mails about an appointment. Null if the client left no email address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
   const [mail] = await appointmentMails(tx, [{ entry }]);
   return mail;
 }
 
-/** The same of many at once. Whoever knows where they take place needn't let it be read again. */
+/** Like `appointmentMail`, for many appointments at once. If `place` is known, it isn't loaded again. */
 async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry' | 'place'>[]) {
   const unknown = moves.filter(({ place }) => place === undefined).map(({ entry }) => entry);
   const places = new Map((await workplacesOf(tx, unknown)).map((place, index) => [unknown[index], place]));
@@ -53,7 +53,7 @@ const hasAddress = ({ clientUserId, clientEmail }: EntryRow) => clientUserId !==
 
 type Party = NonNullable<ReturnType<Awaited<ReturnType<typeof readParties>>['get']>>;
 
-/** Who meets at these appointments, and which project they belong to. */
+/** Loads the artist, the project and the client's language for each appointment. */
 async function readParties(tx: Database, entries: readonly EntryRow[]) {
   const rows = entries.map(({ id, personId, submissionId, clientEmail }) => {
     return { id, personId, submissionId, clientEmail };
@@ -92,20 +92,19 @@ function mailOf(
   const to: Recipient = clientUserId
     ? { userId: clientUserId, email: senderEmail ?? undefined }
     : { email: clientEmail ?? '', locale };
-  // The token opens the project: an address that the artist typed doesn't get it.
+  // The token opens the project, so don't send it to another address that the artist typed.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
-  // An account with a typed address, old or new, shows the appointment once the address has shown to be its owner's:
-  // `verifica` makes the page see to that.
+  // The client's account only shows the appointment once this email address is verified. `verifica` asks for that.
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
   const { dueAt, released } = deadlineOf(entry);
-  // Where nothing is lost by it, the deadline may have passed.
+  // A deadline without consequences may have passed: don't show it then.
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
-  // How to pay, but not to whom: that is left to the project, since a mail can't be put right.
+  // Only lists the payment methods. The payment details are in the project, where they can still be corrected.
   const due = isDue(entry)
     ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
     : null;
-  // Whoever has deleted the account finds no other way to the artist.
+  // After deleting their account, the client can only reach the artist by replying to the mail.
   const replyTo = entry.clientGone && !projectPath ? email : undefined;
   const data = {
     id,
@@ -117,7 +116,7 @@ function mailOf(
     confirmed: entry.status !== 'PENDING',
     due,
     stranger: !mayOpen,
-    // Anybody can sign up as an artist with an address that isn't theirs.
+    // True if the artist's email address is unverified, and so may be someone else's.
     isPlain,
     hasThread: projectPath !== null,
     byMail: replyTo !== undefined,
@@ -126,8 +125,8 @@ function mailOf(
 }
 
 /**
- * The language of an appointment without a project, if it is known: that of the account with this address, else the one
- * in which somebody last sent a request, asked the artist for a place, or joined the waiting list.
+ * The client's language, if known: from the account with this email address, or else from their last project sent as
+ * a guest, request for a walk-in place, or waiting list entry. For queries that join `artists`.
  */
 export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coalesce(
   (SELECT ${users.locale} FROM ${users} WHERE ${users.email} = ${email}),
@@ -141,32 +140,38 @@ export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coales
   (SELECT ${waitlistEntries.locale} FROM ${waitlistEntries}
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}))`;
 
-/** Their clients know the time now, and needn't be reminded of it at once. */
+/** Records that the clients have just been told the time, so that no reminder follows right away. */
 async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
   await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(inArray(calendarEntries.id, ids));
 }
 
-/** What is mailed of an appointment as it stands. Whatever is newer takes back what still waits: it would be wrong. */
+/**
+ * Cause of mails about an appointment's current state. A new mail replaces those still waiting, which would be
+ * outdated.
+ */
 export const newsCause = (entryId: string) => `appointment ${entryId}`;
 export const consentCause = (entryId: string) => `consent ${entryId}`;
 
-/** Whatever tells the client of a date for the first time, or that it holds. */
+/** The mails that tell the client about an appointment for the first time, or confirm it. */
 const FIRST_NEWS = ['booked', 'deposit-due'] as const;
 const isFirstNews = ({ template }: Untold) => FIRST_NEWS.some((name) => name === template);
 
-/** The date that the client still takes for the right one: the news of another never left. */
+/** Returns the start time that the client still expects, because the mail about the change was never sent. */
 const toldStart = (untold: readonly Untold[]): Instant | undefined =>
   untold.flatMap(({ data }) => ('startBefore' in data && data.startBefore) || []).at(0);
 
-/** Mails that couldn't leave for as long are given up. */
+/** Mails that can't be sent for this long are given up. */
 const LONGEST_WAIT = 30 * DAY;
 
-/** Whether the client may know of the appointment: it is their choice, or word of it has left or is leaving. */
+/** Whether the client may know about the appointment: they chose it, or a mail about it has at least been attempted. */
 async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow): Promise<boolean> {
   return Boolean(offeredDateId) || isPast(createdAt, LONGEST_WAIT) || hasLeft(tx, id, FIRST_NEWS);
 }
 
-/** Whether such news was on its way, also to a phone alone: that may have shown it while the mail still waited. */
+/**
+ * Whether one of these messages has been attempted, by mail or push. A phone may have shown it while the mail was
+ * still waiting.
+ */
 async function hasLeft(
   tx: Database,
   entryId: string,
@@ -178,7 +183,7 @@ async function hasLeft(
   return (await tx.$count(outbox, sent)) > 0;
 }
 
-/** Written since the last mail that has left: until then a phone has shown nothing else. */
+/** Matches messages created after the last mail that was sent. Up to that mail, phones had shown the same. */
 function isSinceMailed(tx: Database, entryId: string): SQL {
   const { cause, channel, createdAt, sentAt } = outbox;
   const mailed = tx
@@ -190,18 +195,18 @@ function isSinceMailed(tx: Database, entryId: string): SQL {
 
 interface Move {
   readonly entry: EntryRow;
-  /** When the client was to come. */
+  /** The start time before the move. */
   readonly startBefore?: Instant;
   readonly endBefore?: Instant;
-  /** Where the client was to go, when the place has changed. */
+  /** The place before the move, if it has changed. */
   readonly placeBefore?: string | null;
-  /** Where the client is to go now, if that is known. */
+  /** The current place, if the caller knows it. */
   readonly place?: string | null;
-  /** The client knows. Only what was still to be told is put right. */
+  /** The client needn't be told of the move. Only mails that are still waiting are corrected. */
   readonly silent?: boolean;
 }
 
-/** Hundreds may move at once, while everybody else waits: whatever can be asked of all together is. */
+/** Emails the clients of moved appointments. Queries are batched, as hundreds may move in one transaction. */
 export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
   const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
   const untold = Map.groupBy(await dropWaiting(tx, ...causes), ({ cause }) => cause);
@@ -224,7 +229,7 @@ export async function announceMoves(tx: Database, moves: readonly Move[]): Promi
 
 type AppointmentMail = ReturnType<typeof mailOf>;
 
-/** Null when the client needn't hear of the move, or is told of the appointment itself. */
+/** Returns null if the client needn't know about the move, or gets a mail about the appointment itself instead. */
 async function newsOfMove(
   tx: Database,
   { entry, startBefore, endBefore, placeBefore, silent }: Move,
@@ -233,13 +238,13 @@ async function newsOfMove(
 ): Promise<Mail<'moved'> | null> {
   const known = toldStart(untold) ?? startBefore;
   if (untold.some(isFirstNews)) {
-    // Who hasn't heard of the appointment yet doesn't hear that it was moved.
+    // The client hasn't been told about the appointment yet. Announce it at its new time instead of the move.
     await announceAppointment(tx, entry, (await mayKnow(tx, entry)) ? known : undefined);
     return null;
   }
   const earlier = untold.find((each) => each.template === 'moved');
   if (silent && !earlier) return null;
-  // The client still knows it from before the earlier move, and perhaps is right again.
+  // The mail about an earlier move was never sent. Compare with the time and place before that one.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
   const wrongPlace = formerPlace === appointment.place ? undefined : formerPlace;
   const knownEnd = earlier?.data.endBefore ?? endBefore;
@@ -250,7 +255,7 @@ async function newsOfMove(
   return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
 }
 
-/** The link to a consent form stands in no other mail. */
+/** Sends the consent form again with the new details, as no other mail has the link to it. */
 async function correctForm(
   tx: Database,
   entryId: string,
@@ -263,7 +268,10 @@ async function correctForm(
   await enqueueMail(tx, { template: 'consent', to, cause: consentCause(entryId), data: { ...data, path } });
 }
 
-/** Tells the client of a new date: that it stands, or what it still lacks. `known` is the one that they had in mind. */
+/**
+ * Emails the client that an appointment is booked, or that its deposit is due. `known` is the start time that they
+ * expected.
+ */
 export async function announceAppointment(tx: Database, entry: EntryRow, known?: Instant): Promise<void> {
   const cause = newsCause(entry.id);
   const untold = await dropWaiting(tx, cause);
@@ -273,7 +281,7 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
   const { due } = mail.data;
   const startBefore = known ?? toldStart(untold);
   if (due) {
-    // The project leads to where it is paid.
+    // The project page has the payment details.
     const path = mail.projectPath ?? mail.data.path;
     const data = { ...mail.data, ...due, startBefore, path };
     await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
@@ -294,14 +302,14 @@ export async function announceCancellation(
 ): Promise<void> {
   const cause = newsCause(entry.id);
   const untold = await dropWaiting(tx, cause, consentCause(entry.id));
-  // Whoever has never heard of it needn't read that it was called off, nor whoever didn't come.
+  // Don't mail clients who have never heard of the appointment, or who missed it.
   if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { id, artist, place, stranger, isPlain } = mail.data;
   const startsAt = toldStart(untold) ?? entry.startsAt;
   const endsAt = endOf(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
-  // The agenda no longer shows it. In the project stand the other dates.
+  // The appointment is gone from the agenda, so link to the project, which shows the remaining dates.
   const path = mail.projectPath ?? '/app/cerca';
   const hasMoney = why.depositCents && why.reason !== 'ACCOUNT_DELETED';
   const data = {
@@ -318,7 +326,10 @@ export async function announceCancellation(
   await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
 }
 
-/** Tells the artist of a date that was lost, and in the same mail whether its time would do for open requests. */
+/**
+ * Emails the artist about a date lost for a missing deposit, and about open requests that would fit into the free
+ * time.
+ */
 export async function tellOfFreedTime(
   tx: Database,
   entry: EntryRow,
@@ -336,8 +347,8 @@ export async function tellOfFreedTime(
 }
 
 /**
- * The artist's other open requests that need no more time than the appointment did, and whose clients would come. On days
- * off, or where something else stands, its time can't be offered.
+ * Counts the artist's other open requests that would fit into the appointment's time, and whose clients would come.
+ * Returns 0 if the time can't be offered, e.g. on a day off.
  */
 export async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
   const { id, personId, startsAt, endsAt, submissionId } = entry;

@@ -1,4 +1,4 @@
-/** Appointments: how they come about, are confirmed, moved, completed and cancelled. */
+/** Creates, confirms, moves, completes and cancels appointments. */
 import { and, eq, gt, isNull, sql } from 'drizzle-orm';
 import type { RescheduleBody } from '../../contract/calendar.ts';
 import type { Instant } from '../../contract/shared.ts';
@@ -42,10 +42,10 @@ import { canMove, isOpenStage, READINGS } from './stages.ts';
 import { deadlineOf, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
-/** An appointment that is about to be stored in its artist's calendar. */
+/** A new appointment for the artist's calendar. */
 type Planned = Omit<NewEntry, 'personId' | 'kind'>;
 
-/** What the appointment of a request takes over from its project and its last proposal. */
+/** Returns the fields that an appointment takes from the request's project and latest proposal. */
 export function fromExchange({ submission, project, contact }: Exchange, proposal: ProposalRow | undefined) {
   return {
     submissionId: submission.id,
@@ -59,7 +59,9 @@ export function fromExchange({ submission, project, contact }: Exchange, proposa
   };
 }
 
-/** The deposit that keeps a date, until when it is to be paid, and whether the date is lost without it. */
+/**
+ * The deposit fields of a new appointment. A deposit that was already paid for the request counts for this date too.
+ */
 export async function depositFor(tx: Database, { submission }: Exchange, proposal: ProposalRow | undefined) {
   const { paidCents } = await readDeposit(tx, submission.id);
   if (paidCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: paidCents };
@@ -73,7 +75,7 @@ export async function depositFor(tx: Database, { submission }: Exchange, proposa
   };
 }
 
-/** Gives the request its appointment. Dates still offered end, and its design is sold. */
+/** Books an appointment for the request. Withdraws the other offered dates and marks the flash design as sold. */
 export async function bookExchange(
   tx: Database,
   exchange: Exchange,
@@ -87,7 +89,7 @@ export async function bookExchange(
     .update(submissions)
     .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? fromNow(), changeRequestedAt: null })
     .where(eq(submissions.id, submission.id));
-  // With a further session the design is sold already, and the artist may have put it up anew.
+  // For a further session, the design has already been sold, and the artist may have put it up for sale again.
   if (submission.state !== 'ACCEPTED') await sellDesign(tx, exchange);
   else await reopenDeskRequest(tx, submission.id);
 
@@ -117,7 +119,7 @@ interface EnteredAppointment {
   readonly status: 'PENDING' | 'CONFIRMED';
 }
 
-/** An appointment that the artist writes down. A request that is named in it moves on, unless it is closed. */
+/** Adds an appointment that the artist enters. Its request, if any, counts as booked too, unless it is closed. */
 export async function enterAppointment(
   db: Database,
   artist: Owner,
@@ -144,7 +146,7 @@ export async function enterAppointment(
     const proposal = await newestProposal(tx, exchange.submission.id);
     const known = fromExchange(exchange, proposal);
     const isConfirmed = entered.status === 'CONFIRMED';
-    // Further sessions of a piece that is under way cost no second deposit, and say nothing of the first.
+    // Further sessions need no second deposit, and don't prove that the first was paid.
     const deposit =
       canMove('propose', exchange.stage) &&
       (isConfirmed ? await arrivedDeposit(tx, exchange) : await depositFor(tx, exchange, proposal));
@@ -161,8 +163,8 @@ export async function enterAppointment(
 }
 
 /**
- * What is confirmed at once waits for no deposit. One that has cost the client a date has arrived after all, whatever is
- * asked for by now.
+ * The deposit of an appointment that the artist confirms right away. A late one that cost the client an earlier date
+ * counts as paid, with its original amount.
  */
 async function arrivedDeposit(tx: Database, { submission }: Exchange) {
   const { paidCents, isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
@@ -179,7 +181,7 @@ async function readAppointment(db: Database, artist: Owner, id: string): Promise
   return entry;
 }
 
-/** An appointment of the artist with the request it belongs to, both locked. */
+/** Locks an appointment and its request, and returns both. */
 async function lockAppointment(tx: Database, artist: Owner, id: string) {
   const { submissionId } = await readAppointment(tx, artist, id);
   const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
@@ -187,7 +189,7 @@ async function lockAppointment(tx: Database, artist: Owner, id: string) {
   return { entry: await readAppointment(tx, artist, id), exchange };
 }
 
-/** Confirms, completes or cancels. What already is so stays so. */
+/** Confirms, completes or cancels an appointment. Does nothing if it already has this status. */
 export async function setAppointmentStatus(
   db: Database,
   artist: Owner,
@@ -203,7 +205,8 @@ export async function setAppointmentStatus(
     if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST', couldCome);
     if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
 
-    // What was unpaid when the client sat there is settled in person.
+    // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
+    // settled in person.
     const wasDue = isDue(entry);
     const [updated] = await tx
       .update(calendarEntries)
@@ -227,15 +230,15 @@ export async function setAppointmentStatus(
         { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } },
       );
     }
-    // Whoever ticks off yesterday's appointments tells nobody that they will take place.
+    // Don't announce an appointment that has already begun.
     if (!isPast(updated.startsAt)) await announceAppointment(tx, updated);
   });
 }
 
 /**
- * Frees the time. The request goes back to where it was before its date, unless another appointment keeps it
- * there: the dates that are still free are offered again. Needs the locks of the request and the person; `couldCome`
- * is what `countFitting` found before them, since it takes a while where many requests are open.
+ * Cancels an appointment. Unless the request has another one, it returns to its previous stage, and dates that are
+ * still free are offered again. Needs the locks of the request and the calendar. `couldCome` comes from
+ * `countFitting`, which is too slow to run under these locks.
  */
 export async function cancelAppointment(
   tx: Database,
@@ -262,19 +265,19 @@ export async function cancelAppointment(
       const proposal = await newestProposal(tx, submission.id);
       await tx
         .update(submissions)
-        // It needs the artist again, also when it was put away meanwhile.
+        // The request needs the artist again, so it returns to their list even if it was removed.
         .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null, removedAt: null })
         .where(eq(submissions.id, submission.id));
       await reopenDeskRequest(tx, submission.id);
-      // Whoever has paid for it can still take another date.
+      // A client who has paid a deposit keeps the design and can choose another date.
       if (!held?.isPaid) await releaseDesigns(tx, submission.id);
-      // Whoever didn't come gets another date from the artist alone, also where one from a gap was on offer.
+      // After a no-show, only the artist can offer another date. `offerAgain` would restore single ones.
       if (!isPast(startsAt)) await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
     }
   }
   const why = { reason, ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }) };
-  // Without an account nobody can write to the artist here.
+  // The client has deleted their account and can't write to the artist here, so add the artist's email address.
   const [artist] =
     held && entry.clientGone
       ? await tx.select({ email: users.email }).from(users).where(eq(users.id, entry.personId))
@@ -284,7 +287,10 @@ export async function cancelAppointment(
   await tellOfFreedTime(tx, entry, reason, couldCome);
 }
 
-/** Nobody would choose another date. The artist may still have money to give back. */
+/**
+ * Withdraws the request of a client who has deleted their account. The artist is still told about a deposit to
+ * return.
+ */
 async function endWithoutClient(
   tx: Database,
   { submission }: Exchange,
@@ -295,7 +301,7 @@ async function endWithoutClient(
   await giveUp(tx, { ...exchange, contact: { ...exchange.contact, name } }, clientEmail ?? undefined);
 }
 
-/** Some have a date already, others are only planned. */
+/** Whether further sessions are booked or planned. */
 async function hasMoreSessions(tx: Database, submissionId: string): Promise<boolean> {
   const ofRequest = eq(calendarEntries.submissionId, submissionId);
   const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
@@ -308,12 +314,15 @@ async function hasAppointment(tx: Database, submissionId: string): Promise<boole
   return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
 }
 
-/** Also one that was cancelled since. From the first date on the artist knows the client's contacts. */
+/**
+ * Whether the request ever had an appointment, even a cancelled one. From then on, the artist may see the client's
+ * contact details.
+ */
 export async function hadAppointment(db: Database, submissionId: string): Promise<boolean> {
   return (await db.$count(calendarEntries, eq(calendarEntries.submissionId, submissionId))) > 0;
 }
 
-/** Moves an appointment or changes its length. What already stands there needs no move, whoever made it. */
+/** Moves an appointment or changes its length. Does nothing if it already has this time. */
 export function moveAppointment(
   db: Database,
   artist: Owner,
@@ -335,9 +344,9 @@ export function moveAppointment(
       endsAt,
       ...(await seatAt(tx, { ...entry, startsAt, endsAt }, place)),
       forced: false,
-      // Another length is no answer to a client who wants to come at another time.
+      // Changing the length doesn't settle a client's request for another time.
       ...(hasNewStart && { rescheduleRequestedAt: null, rescheduleText: null }),
-      // Who was to pay on the spot has read of no deadline that could cost the new date.
+      // A client who was to pay in person knows of no deadline, so none can cost them the new date.
       depositRelease: deadlineOf(entry).released,
     });
     if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
@@ -349,7 +358,7 @@ export function moveAppointment(
       });
     }
     const placeBefore = await formerPlace(tx, entry, moved);
-    // Who sits there already, or has gone home, needn't hear how long it takes. Nobody may go to the wrong place.
+    // Once the appointment has begun, a new length is no news to the client. A new place always is.
     const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
     const startBefore = hasNewStart ? entry.startsAt : undefined;
     const before = { startBefore, endBefore: entry.endsAt, placeBefore };
@@ -357,14 +366,14 @@ export function moveAppointment(
   });
 }
 
-/** Calendars show whole minutes. */
+/** Whether the artist saw the appointment at this time. Compares whole minutes, as calendars show them. */
 const isShownAt = (entry: EntryRow, { startsAt, durationMin }: NonNullable<RescheduleBody['from']>) =>
   Math.abs(Date.parse(startsAt) - Date.parse(entry.startsAt)) < MINUTE &&
   durationMin === minutesBetween(entry.startsAt, entry.endsAt);
 
 /**
- * The client asks to come at another time, of an appointment that is theirs. Asked once already, nothing
- * changes until the artist has moved it.
+ * Asks the artist for another time. The caller must check that the appointment is the client's. Further requests are
+ * ignored until the artist has dealt with the first.
  */
 export function askToMove(db: Database, id: string, text: string | undefined): Promise<void> {
   return db.transaction(async (tx) => {
@@ -383,7 +392,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
     if (!asked) return;
     const { startsAt, personId: userId } = asked;
     if (exchange) {
-      // The artist may have put it away meanwhile.
+      // Puts the request back on the artist's list if it was removed.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, exchange.submission.id));
       await addToThread(
         tx,
@@ -402,7 +411,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
   });
 }
 
-/** Both have agreed to leave the appointment where it is: the client no longer waits for another date. */
+/** Settles the client's request for another time without moving the appointment. */
 export async function keepDate(db: Database, artist: Owner, id: string): Promise<void> {
   const kept = await db
     .update(calendarEntries)

@@ -1,4 +1,7 @@
-/** Where appointments go when they are moved, when their artist leaves a studio, or when a place is put right. */
+/**
+ * Updates the places of appointments when they are moved, when their artist leaves a studio, or when a place is
+ * corrected.
+ */
 import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import { isPast } from '../base/clock.ts';
@@ -18,7 +21,10 @@ import { takeUpAgain } from './desk-requests.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
 
-/** The place of an appointment with a chair there. Its consent form stays in the studio, where it may return. */
+/**
+ * The fields of an appointment at a new place, including a free chair. Its consent form stays with the old studio, as
+ * the appointment may return.
+ */
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
   if (place.studioId !== entry.studioId) await keepUnsentForm(tx, entry);
   const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
@@ -26,7 +32,7 @@ export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace):
   return { studioId: place.studioId, stationId, journeyId, venue, city };
 }
 
-/** A questionnaire that was still to leave for the client goes out another time. */
+/** Drops the unsent mail with the consent form, so that the form can be sent later. */
 async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise<void> {
   const unsent = await dropWaiting(tx, consentCause(id));
   if (!unsent.length || !studioId) return;
@@ -34,7 +40,7 @@ async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise
   await tx.update(consents).set({ state: 'TO_SEND', sentAt: null }).where(form);
 }
 
-/** Does what may take appointments to come elsewhere, and tells each client who would now go to the wrong place. */
+/** Runs `change`, then emails every client whose appointment now takes place elsewhere. */
 export async function tellOfNewPlaces(
   tx: Database,
   which: SQL | undefined,
@@ -57,7 +63,7 @@ export async function tellOfNewPlaces(
   await announceMoves(tx, moves);
 }
 
-/** Where the client of an appointment was to go before a change, if the place is another one now. */
+/** Returns the appointment's previous place, or undefined if it hasn't changed. */
 export async function formerPlace(
   tx: Database,
   before: EntryRow,
@@ -67,13 +73,13 @@ export async function formerPlace(
   return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
 }
 
-/** Where the client of an appointment will come, if its artist works elsewhere by now on that day. */
+/** Where the client expects the appointment, if the artist now works elsewhere on that day. */
 export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
   if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
   return (await placesElsewhere(db, [entry])).get(entry.id);
 }
 
-/** The same of several that are to come, by their ids. */
+/** Like `placeElsewhere` for several upcoming appointments, keyed by id. */
 export async function placesElsewhere(
   db: Database,
   coming: readonly EntryRow[],
@@ -92,14 +98,14 @@ export async function placesElsewhere(
   return new Map(elsewhere);
 }
 
-/** What one needs to find a place: another name over the same door takes nobody elsewhere. */
+/** What a client needs to find the place. A new name at the same address doesn't count as a change. */
 const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
 
-/** Names only the city, or the same house without its address: it may well be the same door. */
+/** Whether this may be the same place as `other`, described in less detail. */
 const saysLess = ({ venue, address, city }: Place, other: Place) =>
   !address && (!venue || venue === other.venue) && city === other.city;
 
-/** Agrees anew on where appointments of one artist take place, as far as the new place will do. */
+/** Recalculates where an artist's appointments take place, and moves those whose new place passes `willDo`. */
 async function placeAnew(
   tx: Database,
   which: SQL | undefined,
@@ -116,7 +122,10 @@ async function placeAnew(
   });
 }
 
-/** The appointments of somebody who has left a studio go along. Answers those that are still to come. */
+/**
+ * Moves the appointments of an artist who has left a studio to their next workplace. Returns the ids of the upcoming
+ * ones.
+ */
 export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<string[]> {
   await lockCalendar(tx, userId);
   const isThere = and(eq(personId, userId), eq(studioId, formerStudioId));
@@ -129,15 +138,15 @@ export async function takeAlong(tx: Database, userId: string, formerStudioId: st
   return coming.map((entry) => entry.id);
 }
 
-/** Where the clients of these appointments are sent, each place once. */
+/** Returns the places of these appointments, without duplicates. */
 export async function placesOf(tx: Database, ids: string[]): Promise<string[]> {
   const entries = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
   return [...new Set((await workplacesOf(tx, entries)).flatMap((place) => placeLine(place) ?? []))];
 }
 
 /**
- * Whoever works in a studio again does there, as far as their role and stays allow, what it had given them and what they
- * were to do there when they left.
+ * Gives returning members their former work in the studio: requests assigned by the desk, and appointments that they
+ * had there when they left. Their role and guest stays must allow it.
  */
 export async function bringBack(tx: Database, userId: string, studio: string): Promise<void> {
   await takeUpAgain(tx, userId, studio);
@@ -152,7 +161,7 @@ export async function bringBack(tx: Database, userId: string, studio: string): P
   await placeAnew(tx, isTheirs, (place) => place.studioId === studio);
 }
 
-/** The same for those who have left unnoticed, such as before their appointments went along. */
+/** Runs `takeAlong` for artists who left a studio without it, for example under an older version. */
 export async function takeStrandedAlong(db: Database): Promise<void> {
   const stillThere = db
     .select()
@@ -172,8 +181,8 @@ export async function takeStrandedAlong(db: Database): Promise<void> {
 }
 
 /**
- * A guest spot or convention got another city or venue, and so did the appointments that were made for it. Those on days
- * that are no longer part of it stay where they were agreed on, as they do when it is deleted.
+ * Moves appointments when their guest spot or convention gets another city or venue. Those on days that no longer
+ * belong to it keep their place, as they do when it is deleted.
  */
 export async function followJourney(tx: Database, userId: string, journey: string): Promise<void> {
   await lockCalendar(tx, userId);
@@ -182,8 +191,8 @@ export async function followJourney(tx: Database, userId: string, journey: strin
 }
 
 /**
- * The artist works at home under another name, or in another city. Whoever no longer names the studio may still be there:
- * their clients keep the address that they know. With `from`, only what names this one follows.
+ * Updates appointments at the artist's own workplace when its name or city changes. If the name is only removed,
+ * clients keep the one they know. With `from`, only the workplace of that name is affected.
  */
 export async function moveHome(
   tx: Database,

@@ -1,4 +1,4 @@
-/** The client decides on a proposal: takes a date, asks for another one, or gives up. */
+/** The client's responses to a proposal: choosing a date, asking for another proposal, or withdrawing the request. */
 import { and, eq, type SQL } from 'drizzle-orm';
 import { fromNow, isPast } from '../base/clock.ts';
 import { Refusal } from '../base/errors.ts';
@@ -19,9 +19,9 @@ import { addToThread } from './thread-items.ts';
 import { offerCause } from './undo.ts';
 
 /**
- * Makes an offered date the appointment. Offered dates hold no time: of several clients who want the same hour
- * the first gets it. Answers the request's id, also when this date is chosen already. Where the client has read a `city`,
- * the artist may have called off the journey there since.
+ * Books an offered date. Offered dates don't reserve any time: of several clients, the first gets it. Returns the
+ * request's id, even if the date was already chosen. Throws if the artist will no longer be in `city`, where the
+ * client expects the appointment.
  */
 export function chooseDate(
   db: Database,
@@ -56,7 +56,7 @@ async function takeDate(
   const thisDate = and(eq(offeredDates.id, dateId), eq(offeredDates.submissionId, submission.id));
   const [date] = await tx.select().from(offeredDates).where(thisDate);
   if (!date) throw new Refusal('NOT_FOUND');
-  // The offer that the client still reads may have had another price, and its hour may still be free.
+  // The artist has withdrawn or replaced this offer. "Taken" would be wrong, as the time may still be free.
   if (date.status === 'WITHDRAWN') throw new Refusal('STATE_CHANGED');
   const { startsAt, endsAt } = date;
   const isOffered = date.status === 'OFFERED' && !isPast(startsAt);
@@ -82,7 +82,7 @@ async function takeDate(
   await tellArtist(tx, exchange, { template: 'client-reply', data });
 }
 
-/** Asks the artist for another proposal. Asked already, it stays so until the next one comes. */
+/** Asks the artist for another proposal. Has no effect if the client is already waiting for one. */
 export function requestChange(db: Database, which: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
@@ -97,7 +97,7 @@ export function requestChange(db: Database, which: SQL | undefined): Promise<str
   });
 }
 
-/** Ends the request for good: only the client could begin it anew. */
+/** Withdraws the request for good: the artist can't reopen it. */
 export function withdraw(db: Database, which: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);

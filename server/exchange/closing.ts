@@ -1,4 +1,4 @@
-/** The artist says no: declines, hands the request to a colleague, or takes either back. */
+/** Declines requests, passes them on to colleagues, and undoes either. */
 import { and, desc, eq, gt, inArray, ne, notInArray, or, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
@@ -31,8 +31,8 @@ import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
 /**
- * Declines these requests. `from` says how far the artist saw them: those that have moved on since stay, and are named.
- * Without it, when one can't be declined any more, none is.
+ * `from` has the states that the artist saw. Requests that have changed since are skipped, and their ids returned.
+ * Without `from`, either all requests are declined or none.
  */
 export function declineRequests(
   db: Database,
@@ -57,7 +57,7 @@ export function declineRequests(
   });
 }
 
-/** Needs the lock of the request. `studio` is named when its desk says no, and not the artist. */
+/** Needs the lock of the request. `studio` is its name if the desk declines instead of the artist. */
 export async function decline(
   tx: Database,
   exchange: Exchange,
@@ -113,7 +113,7 @@ export function passToColleague(db: Database, artist: Owner, id: string, body: P
   });
 }
 
-/** Opens the same project at a colleague, who takes over. Needs the locks of the project and the request. */
+/** Closes the request and sends its project to a colleague. Needs the locks of the project and the request. */
 async function passOn(
   tx: Database,
   exchange: Exchange,
@@ -137,7 +137,7 @@ async function passOn(
   return passed;
 }
 
-/** Both conversations say so, and the client hears of it. */
+/** Records the hand-over in both conversations and emails the client. */
 async function tellOfHandOver(
   tx: Database,
   exchange: Exchange,
@@ -153,7 +153,7 @@ async function tellOfHandOver(
   await tellClient(tx, exchange, { template: 'passed', data, ...undoable(submission.id) });
 }
 
-/** Puts the project before an artist who has had it already, and answers the id of the request. */
+/** Reopens the request of an artist who has had this project before. Returns its id. */
 export async function giveBack(
   tx: Database,
   before: Exchange,
@@ -171,7 +171,7 @@ export async function giveBack(
   return id;
 }
 
-/** Takes back a refusal or a hand-over. A request that is open already stays as it is. */
+/** Undoes a refusal or a hand-over. Does nothing if the request is already open. */
 export function reopenRequest(db: Database, artist: Owner, id: string): Promise<void> {
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
@@ -182,10 +182,10 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
   });
 }
 
-/** The same for all of these that can be taken up again, one after the other. Names the rest. */
+/** Reopens these requests one by one. Returns the ids of those that can't be reopened. */
 export async function reopenRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
   const open = new Set<string>();
-  // Each takes a transaction: nobody keeps the server busy with thousands that aren't theirs.
+  // Each request takes a transaction, so skip those that aren't the artist's.
   for (const id of await requestIds(
     db,
     and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids)),
@@ -201,7 +201,10 @@ export async function reopenRequests(db: Database, artist: Owner, ids: string[])
   return ids.filter((id) => !open.has(id));
 }
 
-/** Needs the locks of the project and the request. */
+/**
+ * Reopens a closed request, taking it back from a colleague if necessary. Needs the locks of the project and the
+ * request.
+ */
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
   refuseUnread(exchange.project);
@@ -211,7 +214,7 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   await openAgain(tx, exchange);
 }
 
-/** Puts it back to where it was or, after a while, among the new ones. */
+/** Restores the request's previous state. Once it's too late for an undo, it becomes a new request instead. */
 async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
   const { submission, project, artist } = exchange;
   const { id, closedAt, stateBefore } = submission;
@@ -233,13 +236,13 @@ async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
       declinedBy: null,
       suggestAlternatives: false,
       respondedAt: lastAnswerAt,
-      // Among the new ones it begins anew.
+      // A new request starts without the client's earlier wish for another proposal.
       ...(!isUndo && { changeRequestedAt: null }),
     })
     .where(eq(submissions.id, id));
 
   await holdDesign(tx, project, submission);
-  // Whoever has paid for it has it for longer than a day.
+  // A client who has paid a deposit keeps the design for longer than the one-day hold.
   const isPaid = heldDeposit(await readDeposit(tx, id))?.isPaid;
   if (isPaid && !(await isDesignTaken(tx, project, artist.id))) await sellDesign(tx, exchange);
   if (isUndo) await takeUp(tx, closedAt, askingCause(id));
@@ -249,7 +252,7 @@ async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
   if (last) await keepDesign(tx, exchange, last);
 }
 
-/** The request that goes on with this one at a colleague. It may have been handed to and fro. */
+/** Locks the colleague's request that continues this one: the latest, if it was passed on several times. */
 async function lockContinued(tx: Database, id: string): Promise<Exchange | undefined> {
   const continued = await lockExchanges(tx, eq(submissions.passedFrom, id));
   return continued.sort((one, other) =>
@@ -257,7 +260,7 @@ async function lockContinued(tx: Database, id: string): Promise<Exchange | undef
   )[0];
 }
 
-/** The colleague's request goes, unless the colleague has taken it up. False: nobody goes on with it. */
+/** Takes the project back from the colleague, unless it has moved on there. Returns false if no colleague has it. */
 async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<boolean> {
   const taken = await lockContinued(tx, submission.id);
   if (!taken) return false;
@@ -269,7 +272,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
     .from(threadItems)
     .where(eq(threadItems.submissionId, id))
     .orderBy(desc(threadItems.seq));
-  // Whatever either side has done since stands in their conversation.
+  // Anything that either side has done since the hand-over would be in the conversation after it.
   if (!isOpenStage(taken.stage) || handOver.kind !== 'PASSED') throw new Refusal('COLLEAGUE_HAS_IT');
   await moveDeskRequest(tx, id, {
     submissionId: submission.id,
@@ -283,18 +286,18 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
   } else {
     await tx.delete(submissions).where(eq(submissions.id, id));
   }
-  // They may have held somebody else's meanwhile.
+  // This request may have continued a different one in the meantime, so restore its origin.
   const originId = originOf(taken.submission);
   await tx.update(submissions).set({ originId }).where(eq(submissions.id, submission.id));
   return true;
 }
 
-/** Versions before have noted no more than who gave it. */
+/** The request that started the chain of hand-overs. Older versions only stored `passedFrom`. */
 const originOf = ({ id, passedFrom, originId }: Exchange['submission']) => originId ?? passedFrom ?? id;
 
 /**
- * A project is with one artist at a time for each that the client chose, however often colleagues have handed it to and fro.
- * The client may have withdrawn it from somebody before this one got it.
+ * Throws if another artist has taken over the request. For each artist that the client chose, only one may have it,
+ * however often it was passed on. Earlier withdrawals by the client don't count.
  */
 async function refuseOfHolder(tx: Database, { submission, project }: Exchange): Promise<void> {
   const { id, projectId, passedFrom, originId, state, closedAt } = submissions;
@@ -318,7 +321,7 @@ async function refuseOfHolder(tx: Database, { submission, project }: Exchange): 
   if (holder) throw new Refusal(holder.state === 'WITHDRAWN' ? 'STATE_CHANGED' : 'COLLEAGUE_HAS_IT');
 }
 
-/** What was undone at once never happened. */
+/** Removes the refusal or hand-over from the conversation after an immediate undo. */
 async function dropClosingItem(tx: Database, id: string): Promise<void> {
   const last = tx
     .select({ id: threadItems.id })
@@ -330,8 +333,8 @@ async function dropClosingItem(tx: Database, id: string): Promise<void> {
 }
 
 /**
- * Where another request of the same project comes or goes, the project is locked before them, and before it the studio
- * that it came through, so that nobody leaves it meanwhile.
+ * Locks the project before its requests. Needed when another of them may be added or removed. First locks the studio
+ * that the project came through, so that nobody leaves it meanwhile.
  */
 async function lockProjectOf(tx: Database, submissionId: string): Promise<void> {
   const project = tx

@@ -1,4 +1,4 @@
-/** A date that the client hasn't paid for in time is lost. */
+/** Deadlines for deposits: extensions, warnings and cancellations. */
 import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
 import { DAY, fromNow, HOUR } from '../base/clock.ts';
 import { lockPerson } from '../calendar/taking-time.ts';
@@ -10,7 +10,7 @@ import { countFitting, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { lockExchanges } from './exchange.ts';
 
-/** A date that can still be lost, as `deadlineOf` has it. */
+/** SQL condition: the appointment can still be lost for its unpaid deposit. Must match `deadlineOf`. */
 const isUnpaid = and(
   eq(calendarEntries.depositState, 'DUE'),
   eq(calendarEntries.status, 'PENDING'),
@@ -19,12 +19,15 @@ const isUnpaid = and(
   lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
 );
 
-/** What has passed before is found only when no server has run, or a backup has come back. */
+/** Deadlines before this were missed because no server was running, or because a backup was restored. */
 const START = fromNow();
-/** So late is it found only when the jobs have stood still. */
+/** Deadlines found this late were missed because the background jobs had stopped. */
 const MISSED = HOUR;
 
-/** Gives artists a day more to say that a deposit has come, where they couldn't or where it was forgotten with a backup. */
+/**
+ * Extends missed deadlines by a day. Artists couldn't confirm deposits while the server was down, and a restored
+ * backup may have lost their confirmations.
+ */
 export async function extendMissedDeadlines(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
   const missed = await db
@@ -32,14 +35,14 @@ export async function extendMissedDeadlines(db: Database): Promise<void> {
     .set({ depositDueAt: fromNow(DAY) })
     .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, fromNow(-MISSED)))))
     .returning({ id });
-  // Of the new deadline they are warned, too.
+  // Allow another warning, for the new deadline.
   await forgetTold(
     db,
     missed.map(({ id }) => `deposit:${id}`),
   );
 }
 
-/** Frees the dates whose deposit hasn't come in time. */
+/** Cancels the appointments whose deposit hasn't arrived in time. */
 export async function releaseUnpaidDates(db: Database): Promise<void> {
   const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
   const over = await db.select().from(calendarEntries).where(isOver);
@@ -47,10 +50,10 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
     const { id, submissionId, personId } = unpaid;
     const couldCome = await countFitting(db, unpaid);
     await db.transaction(async (tx) => {
-      // The request may just have gone.
+      // The request may have just been deleted.
       const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
       if (!(await lockPerson(tx, personId))) return;
-      // The artist may just have confirmed it.
+      // Read again after locking, as the artist may have just confirmed the appointment.
       const [entry] = await tx
         .select()
         .from(calendarEntries)
@@ -61,10 +64,10 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
   }
 }
 
-/** Warnings go out by day: a night may lie between this and the deadline. */
+/** How long before the deadline artists are warned. It spans a night, as warnings only go out by day. */
 const WARNING = 18 * HOUR;
 
-/** Warns artists of dates that they are about to lose. */
+/** Warns artists about appointments that will soon be cancelled for a missing deposit. */
 export async function warnOfUnpaidDates(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
   const soon = await db

@@ -74,7 +74,7 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
   ],
 ];
 
-it('adds up, however many dates one deposit has kept', () => {
+it('counts a deposit only once if it covers several dates', () => {
   const dates = [
     entry('CANCELLED', 'PAID_VERIFIED'),
     entry('CANCELLED', 'PAID_VERIFIED'),
@@ -87,6 +87,6 @@ it('adds up, however many dates one deposit has kept', () => {
   ]);
 });
 
-it.each(CASES)('reads the deposit of a request: %s', (_, entries, expected) =>
+it.each(CASES)('derives the deposit of a request from its appointments: %s', (_, entries, expected) =>
   expect(depositOf(entries)).toMatchObject(expected),
 );

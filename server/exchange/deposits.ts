@@ -1,6 +1,6 @@
 /**
- * The deposit of a request. It is one for all dates that client and artist agree on: whoever asks for money, shows it,
- * books, cancels or closes reads here what has become of it.
+ * The deposit of a request. One deposit covers all of its dates. Code that asks for money, shows it, books, cancels
+ * or closes must read the deposit here.
  */
 import { and, asc, eq, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
@@ -15,21 +15,21 @@ import { submissions } from '../database/schema/projects.ts';
 import type { Exchange } from './exchange.ts';
 
 export interface RequestDeposit {
-  /** The artist says that it has come. It counts for every date. */
+  /** Confirmed by the artist. Counts for every date. */
   readonly paidCents: number;
-  /** Still to be paid, for a date that is to come. */
+  /** Still to be paid, for an upcoming date. */
   readonly dueCents: number;
-  /** Was to be paid for a date that was cancelled before anybody said that it had come. The client may have paid. */
+  /** Was due for a date that was cancelled before the artist confirmed the payment. The client may have paid. */
   readonly unconfirmedCents: number;
-  /** That date was lost by it. */
+  /** Whether that date was cancelled because the deposit was late. */
   readonly isLate: boolean;
-  /** Doesn't count, as the artist says: it never came, was given back, or the client has lost it. */
+  /** No longer counts, according to the artist: it never arrived, was returned, or the client has forfeited it. */
   readonly droppedCents: number;
-  /** One was dropped, whatever has been asked for since: whoever paid that one pays anew. */
+  /** An earlier deposit no longer counts, so a client who paid it has to pay again. */
   readonly isAnew: boolean;
   /**
-   * What the artist may have of the client's money, and has neither worked for nor given back. As long as there is some,
-   * the two can write to each other.
+   * The client's money that the artist may have, and has neither worked for nor returned. As long as there is any,
+   * the conversation stays open.
    */
   readonly openCents: number;
 }
@@ -39,7 +39,10 @@ type DatedDeposit = Pick<
   'status' | 'startsAt' | 'endsAt' | 'cancelReason' | 'depositState' | 'depositCents'
 >;
 
-/** The date waits for it. Once that has begun, or was confirmed without it, the two settle it in person. */
+/**
+ * Whether the appointment is waiting for its deposit. Once it has begun, or was confirmed without a deposit, that is
+ * settled in person.
+ */
 export const isDue = ({
   status,
   startsAt,
@@ -47,19 +50,24 @@ export const isDue = ({
 }: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
   depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
 
-/** No payment page tells us that it has come. An earlier date may have cost one, too, without a word of the artist. */
+/**
+ * Whether the client may have paid already. Payment pages don't notify us, and the artist may not have confirmed the
+ * deposit for an earlier date.
+ */
 export const mayBePaid = (
   paymentLink: string | null,
   { unconfirmedCents, isAnew }: RequestDeposit,
 ): boolean => (paymentLink !== null && !isAnew) || unconfirmedCents > 0;
 
-/** Of the appointments of one request, cancelled ones too, in the order in which they were made. */
+/**
+ * Derives the deposit from the appointments of one request, including cancelled ones, in the order of their creation.
+ */
 export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const centsOf = (entry?: DatedDeposit) => entry?.depositCents ?? 0;
-  /** A session has taken place since it was asked for. */
+  /** Whether a session has taken place since this deposit was asked for. */
   const isUsed = (deposit: DatedDeposit) =>
     entries.slice(entries.indexOf(deposit)).some((entry) => statusNow(entry) === 'COMPLETED');
-  // Later dates have it from the first.
+  // The first one counts, as later dates only copy it.
   const paid = entries.find(({ depositState }) => depositState === 'PAID_VERIFIED');
   const asked = paid ? [] : entries.filter(({ depositState }) => depositState === 'DUE');
   const due = asked.findLast(isDue);
@@ -77,7 +85,7 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   };
 }
 
-/** The deposits of these requests. */
+/** Loads the deposits of these requests. Returns a lookup by request id. */
 export async function readDeposits(
   db: Database,
   submissionIds: readonly string[],
@@ -100,8 +108,8 @@ export async function readDeposit(db: Database, submissionId: string): Promise<R
 }
 
 /**
- * What has become of the money for each of these appointments. One deposit may have kept several of them: it stands at the
- * first, so that the amounts add up.
+ * Returns the state of the deposit for each appointment. If one deposit covers several, only the first has its
+ * amount, so that the total is right.
  */
 export function depositsByDate(
   entries: readonly Pick<EntryRow, 'submissionId' | 'status' | 'depositState' | 'depositCents'>[],
@@ -118,7 +126,7 @@ export function depositsByDate(
   });
 }
 
-/** What the artist has said of it, and can put right. */
+/** What the artist has said about the deposit, and can correct. */
 export function depositNote({
   paidCents,
   unconfirmedCents,
@@ -129,7 +137,7 @@ export function depositNote({
   return { amountCents, received: paidCents ? true : unconfirmedCents ? null : false };
 }
 
-/** What its client should know of the money when no date stands for it. */
+/** The deposit that the artist may have, for the client to see when no appointment shows it. */
 export function heldDeposit({
   openCents,
   paidCents,
@@ -139,13 +147,13 @@ export function heldDeposit({
   return openCents && amountCents ? { amountCents, isPaid: paidCents > 0 } : undefined;
 }
 
-/** The same, with whom it is: for mails to a client whose request ends there. */
+/** Like `heldDeposit`, with the artist's name. For mails to a client whose request with this artist has ended. */
 export async function moneyWith(tx: Database, { submission, artist }: Exchange) {
   const held = heldDeposit(await readDeposit(tx, submission.id));
   return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};
 }
 
-/** The money that is with artists who have passed these requests on. */
+/** Returns the deposits that are still with artists who have passed these requests on. */
 export async function leftDeposits(db: Database, which: SQL | undefined): Promise<LeftDeposit[]> {
   const passed = await db
     .select({ id: submissions.id, artist: { slug: artists.slug, displayName: artists.displayName } })

@@ -12,7 +12,7 @@ import { tattoosHere } from '../workplaces/members.ts';
 import type { Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 
-/** Closes the record that a studio's desk keeps of a request, when there is one. */
+/** Archives the desk's record of a request, if a studio has one. */
 export async function archiveDeskRequest(tx: Database, submissionId: string, reason: string): Promise<void> {
   await tx
     .update(studioRequests)
@@ -20,10 +20,13 @@ export async function archiveDeskRequest(tx: Database, submissionId: string, rea
     .where(and(eq(studioRequests.submissionId, submissionId), ne(studioRequests.state, 'ARCHIVED')));
 }
 
-/** Artists without a page agree on a date outside of the request. For queries that know the project, too. */
+/**
+ * SQL condition: the assignee has no appointment with this client. Artists without a page book outside the request,
+ * so this matches by account, email address or name. For queries that join `projects`.
+ */
 function hasNoDate(db: Database) {
   const { personId, kind, startsAt, clientUserId, clientEmail, clientName } = calendarEntries;
-  // The studio's agenda asks for no more than a name.
+  // Appointments entered in the studio's agenda may only have the client's name.
   const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;
   const isWithClient = or(
     eq(clientUserId, projects.ownerId),
@@ -46,7 +49,7 @@ function hasNoDate(db: Database) {
   return notExists(agreed);
 }
 
-/** Whether whoever the desk gave this to has agreed on a date outside of the request. */
+/** Whether the assignee has booked the client outside the request. */
 export async function isAgreedOutside(db: Database, requestId: string): Promise<boolean> {
   const agreed = await db
     .select({ id: studioRequests.id })
@@ -56,7 +59,7 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
   return agreed.length > 0;
 }
 
-/** The projects that no artist of their studio has, though its desk still looks for one. */
+/** The projects for which a studio's desk is still looking for an artist. */
 export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
   const { projectId, state, submissionId } = studioRequests;
   const rows = await db
@@ -67,8 +70,8 @@ export async function waitingAtStudios(db: Database, projectIds: string[]): Prom
 }
 
 /**
- * The projects that a studio has turned down itself: no artist's reply says so to the client. Closed after a date was
- * agreed on, it wasn't turned down.
+ * The projects that a studio's desk has declined itself, so that no artist's reply tells the client. Those closed
+ * after a booking don't count.
  */
 export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
   const { projectId, state, archiveReason, submissionId } = studioRequests;
@@ -88,7 +91,7 @@ export async function declinedByStudios(db: Database, projectIds: string[]): Pro
   return new Set(rows.map(({ projectId }) => projectId));
 }
 
-/** Nobody at a studio looks any longer for somebody who has these projects. */
+/** Archives the desk's records of projects for which it is still looking for an artist. */
 export async function endSearches(tx: Database, projectIds: string[]): Promise<void> {
   const { projectId, state, submissionId } = studioRequests;
   await tx
@@ -97,7 +100,7 @@ export async function endSearches(tx: Database, projectIds: string[]): Promise<v
     .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
 }
 
-/** What the desk gave to somebody without a page reaches them as soon as they have one. */
+/** Sends a new artist the requests that a desk had assigned to them before they had an artist page. */
 export async function openAssigned(tx: Database, userId: string, artistId: string): Promise<void> {
   const { id, state, submissionId, assigneeId } = studioRequests;
   const ofTheirs = tx
@@ -117,7 +120,7 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
   }
 }
 
-/** Whoever has left the studio keeps what has a date. When it comes to nothing after all, nobody there has it. */
+/** Archives the desk's record of a request that ended after its artist had left the studio. */
 export async function closeOfFormer(tx: Database, submissionId: string): Promise<void> {
   const { state, assigneeId } = studioRequests;
   await tx
@@ -126,7 +129,7 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
     .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
 }
 
-/** Whoever comes back to a studio has again, for its desk, what they kept when they left. */
+/** Reassigns to a returning member the desk requests that they kept when they left the studio. */
 export async function takeUpAgain(tx: Database, userId: string, studioId: string): Promise<void> {
   const own = tx
     .select({ id: submissions.id })
@@ -150,7 +153,7 @@ export async function takeUpAgain(tx: Database, userId: string, studioId: string
     );
 }
 
-/** The artist takes up again what was closed, and so it is no longer closed for the desk. */
+/** Reopens the desk's record of a request that its artist is working on again. */
 export async function reopenDeskRequest(tx: Database, submissionId: string): Promise<void> {
   await tx
     .update(studioRequests)
@@ -158,7 +161,7 @@ export async function reopenDeskRequest(tx: Database, submissionId: string): Pro
     .where(and(eq(studioRequests.submissionId, submissionId), eq(studioRequests.state, 'ARCHIVED')));
 }
 
-/** A request that the desk gave to an artist stays on its list when a colleague takes it over. */
+/** Updates the desk's record when a colleague takes over the request, so that it stays on the desk's list. */
 export async function moveDeskRequest(
   tx: Database,
   fromSubmissionId: string,
@@ -177,7 +180,10 @@ export async function moveDeskRequest(
     );
 }
 
-/** Exactly one artist has what came through a studio: whoever the desk has given it to since. */
+/**
+ * Throws if the desk has given the project to another artist since. Only one at a time has a project that came
+ * through a studio.
+ */
 export async function refuseOfColleague(tx: Database, { submission }: Exchange): Promise<void> {
   const elsewhere = and(
     eq(studioRequests.projectId, submission.projectId),

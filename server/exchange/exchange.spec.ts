@@ -62,14 +62,14 @@ const appointmentOf = (submissionId: string) =>
     .where(eq(calendarEntries.submissionId, submissionId))
     .orderBy(calendarEntries.createdAt)
     .then((entries) => entries.at(-1) ?? expect.fail('There is no appointment.'));
-/** Its deposit hasn't come in time. */
+/** Cancels the appointment by letting its deposit deadline pass. */
 async function loseDate(submissionId: string): Promise<void> {
   const { id } = await appointmentOf(submissionId);
   const isOver = { depositDueAt: inDays(-1, 10) };
   await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, id));
   await releaseUnpaidDates(db);
 }
-/** As the client reads them. */
+/** The statuses of the offered dates, as the client sees them. */
 const dateStates = async (submissionId: string) =>
   (await readReply(db, submissionId)).proposal?.slots.map(({ status }) => status) ?? [];
 const kindsOf = (submissionId: string) =>
@@ -80,7 +80,7 @@ const kindsOf = (submissionId: string) =>
     .orderBy(threadItems.seq)
     .then((items) => items.map(({ kind }) => kind));
 
-/** Two artists of one studio. */
+/** Creates a studio with two artists. */
 async function newStudio(settings = {}) {
   const [artist, colleague] = [await newArtist(db, settings), await newArtist(db)];
   const slug = `studio-${artist.id}`;
@@ -99,7 +99,7 @@ async function newStudio(settings = {}) {
   return { artist, colleague };
 }
 
-/** A request that has come to this stage on the usual way. */
+/** Creates a request and takes it to this stage through the usual steps. */
 async function requestAt(stage: Stage) {
   const { artist, colleague } = await newStudio({ depositCents: stage === 'date-chosen' ? 10_000 : 0 });
   const { id, which } = await newRequest(db, artist);
@@ -175,14 +175,14 @@ const STAGES: Stage[] = [
 const changed = 'STATE_CHANGED';
 const chosen = 'DATE_CHOSEN';
 
-/** Where each event leads from each stage, or with which code it is refused. */
+/** For each event, the resulting stage or error code, in the order of `STAGES`. */
 const MOVES: [event: keyof typeof EVENTS, outcomes: string[]][] = [
   ['ask', ['asked', 'asked', changed, changed, changed, changed, changed, changed, changed]],
   ['answer', [changed, 'new', changed, changed, changed, changed, changed, changed, changed]],
   ['propose', ['quoted', 'quoted', 'quoted', changed, changed, changed, changed, changed, changed]],
   ['offer', ['quoted', 'quoted', 'quoted', ...Array(6).fill('SLOT_TAKEN')]],
   ['change', [changed, changed, 'quoted', changed, changed, changed, changed, changed, changed]],
-  // The chosen date once more changes nothing.
+  // Choosing the same date again has no effect.
   ['choose', [changed, changed, 'booked', 'date-chosen', 'booked', 'done', changed, changed, changed]],
   [
     'enter to confirm',
@@ -212,7 +212,7 @@ const MOVES: [event: keyof typeof EVENTS, outcomes: string[]][] = [
 ];
 
 describe('a request', () => {
-  it.each(MOVES)('moves on "%s" only from where it may', async (event, outcomes) => {
+  it.each(MOVES)('accepts "%s" only at the right stages', async (event, outcomes) => {
     const found: string[] = [];
     for (const stage of STAGES) {
       const request = await requestAt(stage);
@@ -230,7 +230,7 @@ describe('a request', () => {
   it.each([
     ['confirm', ['booked', 'booked', changed]],
     ['cancel', ['quoted', 'quoted', changed]],
-  ] as const)('follows its appointment on "%s"', async (event, outcomes) => {
+  ] as const)('changes its stage with its appointment on "%s"', async (event, outcomes) => {
     const found: string[] = [];
     for (const stage of ['date-chosen', 'booked', 'done'] as const) {
       const request = await requestAt(stage);
@@ -244,7 +244,7 @@ describe('a request', () => {
   });
 });
 
-it('takes an answer once, also when it comes again after the artist has gone on', async () => {
+it('ignores a repeated answer, even after the artist has sent a proposal', async () => {
   const { artist, id, which } = await requestAt('asked');
   const answer = () => answerQuestion(db, which, { text: 'Eccola', attachments: [] });
   await answer();
@@ -254,7 +254,7 @@ it('takes an answer once, also when it comes again after the artist has gone on'
   expect((await kindsOf(id)).filter((kind) => kind === 'INFO_ANSWERED')).toHaveLength(1);
 });
 
-it('puts a question to the client once when it is sent twice', async () => {
+it('sends a question to the client once if the artist submits it twice', async () => {
   const { artist, id } = await requestAt('new');
   await Promise.all([ask(db, artist, id, QUESTION), ask(db, artist, id, QUESTION)]);
   await ask(db, artist, id, { ...QUESTION, question: 'E una del polso?' });
@@ -262,7 +262,7 @@ it('puts a question to the client once when it is sent twice', async () => {
 });
 
 describe('a chosen date', () => {
-  it('becomes the appointment, and ends what was promised to others for that time', async () => {
+  it('becomes an appointment, and its time is no longer offered to others', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example' });
     const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
     const slot = { artistId: artist.id, startsAt: inDays(5, 12), endsAt: inDays(5, 14) };
@@ -282,7 +282,7 @@ describe('a chosen date', () => {
       depositState: 'DUE',
       depositCents: 10_000,
     });
-    // No payment page tells us whether the client has paid there.
+    // Payment pages don't notify us, so the client may have paid.
     expect((await readReply(db, one.id)).appointment?.deposit).toMatchObject({ mayBePaid: true });
     const told = eq(outbox.cause, newsCause((await appointmentOf(one.id)).id));
     expect(await db.select().from(outbox).where(told)).toMatchObject([{ data: { mayBePaid: true } }]);
@@ -302,7 +302,7 @@ describe('a chosen date', () => {
     ]);
   });
 
-  it('costs no second deposit once one was paid for a date that the artist cancelled', async () => {
+  it('needs no second deposit after the artist has cancelled one that was paid for', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     const settle = async (status: 'CONFIRMED' | 'CANCELLED') =>
       setAppointmentStatus(db, artist, (await appointmentOf(id)).id, status);
@@ -324,7 +324,7 @@ describe('a chosen date', () => {
     await propose(db, artist, id, proposal(inDays(15, 10)));
     await chooseAgain();
     await settle('CANCELLED');
-    // Also when the artist writes the next date down.
+    // The same goes for dates that the artist enters.
     for (const status of ['CONFIRMED', 'PENDING'] as const) {
       await enterAppointment(db, artist, appointment(status, id));
       expect(await appointmentOf(id)).toMatchObject({ status, depositState: 'PAID_VERIFIED' });
@@ -332,7 +332,7 @@ describe('a chosen date', () => {
     }
   });
 
-  it('stays confirmed when its deposit never came after all, or was given back; the next one costs it again', async () => {
+  it('stays confirmed if its deposit no longer counts, but the next date needs a new one', async () => {
     const { artist, id } = await requestAt('date-chosen');
     const entry = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
@@ -343,7 +343,7 @@ describe('a chosen date', () => {
       .where(eq(calendarEntries.id, entry.id));
     await releaseUnpaidDates(db);
     expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', appointment: { deposit: null } });
-    // A slip can be put right, too.
+    // The artist can correct a mistake.
     await noteDeposit(db, artist, id, true);
     const paid = { state: 'PAID_VERIFIED', amountCents: 10_000 };
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
@@ -362,7 +362,7 @@ describe('a chosen date', () => {
     ]);
   });
 
-  it('tells of a slip with its deposit that it was one, also between two sessions', async () => {
+  it('leads to a single mail if the artist corrects a mistake about its deposit', async () => {
     const { artist, id } = await requestAt('done');
     await db
       .update(calendarEntries)
@@ -374,7 +374,7 @@ describe('a chosen date', () => {
     expect(told).toEqual([{ template: 'deposit-received' }]);
   });
 
-  it('says how to pay its deposit, also when the artist has entered an earlier one since', async () => {
+  it('still shows how to pay its deposit when the artist enters an earlier appointment', async () => {
     const { artist, id } = await requestAt('date-chosen');
     const { startsAt } = await appointmentOf(id);
     const earlier = new Date(Date.parse(startsAt) - DAY).toISOString();
@@ -385,7 +385,7 @@ describe('a chosen date', () => {
     });
   });
 
-  it('that ended with a deposit still due asks nobody to pay twice', async () => {
+  it('that was cancelled with the deposit unconfirmed warns the client not to pay twice', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     const paymentLink = 'https://pay.example';
     await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
@@ -416,7 +416,7 @@ describe('a chosen date', () => {
     });
     expect((await linesOf('deposit-due')).lines).toContain(warning);
 
-    // The next date has gone by, too, when the money turns up: nobody is invited to it.
+    // The next date has passed by the time the deposit turns up, so it isn't announced.
     const { id: nextId } = await appointmentOf(id);
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, nextId));
@@ -425,7 +425,7 @@ describe('a chosen date', () => {
     expect(await db.$count(outbox, eq(outbox.cause, newsCause(nextId)))).toBe(1);
   });
 
-  it('is confirmed once the deposit of an earlier one has come after all', async () => {
+  it('is confirmed when the deposit for an earlier date turns up', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     const { proposal } = await readReply(db, id);
@@ -438,7 +438,7 @@ describe('a chosen date', () => {
     expect((await kindsOf(id)).slice(-2)).toEqual(['DEPOSIT_PAID', 'BOOKED']);
   });
 
-  it('leaves the client a way to whoever has been paid, when a colleague goes on with the request', async () => {
+  it('still shows the client who has the deposit after the request is declined or passed on', async () => {
     const { artist, colleague, id } = await requestAt('date-chosen');
     const { id: entryId } = await appointmentOf(id);
     for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
@@ -459,7 +459,7 @@ describe('a chosen date', () => {
     ]);
   });
 
-  it('is taken off the price until the day after the last session, when the rest is paid', async () => {
+  it('shows the deposit and the balance until the day after the last session', async () => {
     const { artist, id } = await requestAt('date-chosen');
     const { id: entryId } = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
@@ -470,11 +470,11 @@ describe('a chosen date', () => {
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
     await takesPlace(fromNow(-DAY - 2 * HOUR), fromNow(-DAY - HOUR));
     expect((await readReply(db, id)).appointment?.deposit).toBeNull();
-    // A touch-up brings back neither it nor the price.
+    // A touch-up shows neither the deposit nor the price again.
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
     const touchUp = { startsAt: inDays(20, 10), deposit: null, isExtra: true };
     expect((await readReply(db, id)).appointment).toMatchObject(touchUp);
-    // Of three or more sessions it may be the next one.
+    // With three or more planned sessions, this may be the next one.
     for (const day of [-9, -8]) {
       const ended = { startsAt: inDays(day, 10), endsAt: inDays(day, 13) };
       const next = eq(calendarEntries.id, (await appointmentOf(id)).id);
@@ -485,7 +485,7 @@ describe('a chosen date', () => {
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
   });
 
-  it('shares one deposit with the other sessions, whichever of them is called off', async () => {
+  it('shares its deposit with the other sessions, whichever of them is cancelled', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     const first = await appointmentOf(id);
     await setAppointmentStatus(db, artist, first.id, 'CONFIRMED');
@@ -511,7 +511,7 @@ describe('a chosen date', () => {
     expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', appointment: { deposit: paid } });
   });
 
-  it('counts what was asked for it when that came too late, whatever the artist asks by now', async () => {
+  it('that was lost for a late deposit passes it on to the next one, with the original amount', async () => {
     for (const depositCents of [20_000, 0]) {
       const { artist, id } = await requestAt('date-chosen');
       await loseDate(id);
@@ -523,21 +523,21 @@ describe('a chosen date', () => {
     }
   });
 
-  it('still waits for its deposit when a further session is written down, though an earlier date was lost by one', async () => {
+  it('still needs its deposit when the artist enters a further session, even if an earlier date was lost', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     await loseDate(id);
     await chooseDate(db, which, (await firstDate(id)).id);
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
     const dates = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, id));
     expect(dates.map(({ depositState }) => depositState).toSorted()).toEqual(['DUE', 'DUE', 'NONE']);
-    // Whoever has paid for the lost one is still told not to pay again.
+    // A client who has paid for the lost date is still told not to pay again.
     expect(await readReply(db, id)).toMatchObject({
       state: 'DATE_CHOSEN',
       held: { amountCents: 10_000, isPaid: false },
     });
   });
 
-  it('still wants its deposit when the one for an earlier date counts no more, and the client reads both', async () => {
+  it('still needs its deposit when the one for an earlier date is rejected, and the mail says so', async () => {
     const { artist, id, which } = await requestAt('date-chosen');
     const paymentLink = 'https://pay.example';
     await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
@@ -546,7 +546,7 @@ describe('a chosen date', () => {
     await noteDeposit(db, artist, id, false);
     const deposit = (await readReply(db, id)).appointment?.deposit;
     expect(deposit?.state).toBe('DUE');
-    // Who has paid for the earlier date pays again.
+    // The earlier payment no longer counts, so the client has to pay again.
     expect(deposit?.mayBePaid).toBeUndefined();
     const [{ data }] = await db
       .select({ data: outbox.data })
@@ -558,7 +558,7 @@ describe('a chosen date', () => {
     expect(lines).toContain('Nina Ferri conferma la data quando riceve la caparra di 100 €.');
   });
 
-  it('wants its deposit until it begins, also once it has moved', async () => {
+  it('needs its deposit until it begins, even after it is moved', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72 });
     const { userId: ownerId } = await newArtist(db);
     const choose = async (startsAt: string) => {
@@ -586,7 +586,7 @@ describe('a chosen date', () => {
       moveAppointment(db, artist, laterId, { startsAt, durationMin: 180, notify: false });
     await move(soon);
     expect(await deadline()).toEqual({ dueAt: soon, released: false });
-    // The client, who was to pay there, may know of no other deadline.
+    // The client was to pay in person, and may not know of another deadline.
     await move(inDays(9, 10));
     expect(await deadline()).toEqual({ dueAt: depositDueAt, released: false });
     await move(soon);
@@ -596,14 +596,14 @@ describe('a chosen date', () => {
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
     expect(await depositShown()).toBeNull();
-    // Nobody has confirmed it, and so nobody says that it has taken place.
+    // The artist hasn't confirmed it, so it doesn't count as having taken place.
     expect((await readReply(db, later.id)).state).toBe('TO_CONFIRM');
     expect(await requestDetail(db, artist.id, later.id)).toMatchObject({
       tab: 'in-corso',
       micro: 'DATE_CHOSEN',
     });
     expect((await readTabs(db, artist.id))['in-corso']).toContain(later.id);
-    // Who comes later after all doesn't lose that date by the old deadline.
+    // After a move to a later day, the old deadline doesn't cancel it.
     await db
       .update(calendarEntries)
       .set({ depositDueAt: inDays(-1, 10) })
@@ -611,7 +611,7 @@ describe('a chosen date', () => {
     await move(inDays(9, 10));
     await releaseUnpaidDates(db);
     expect(await appointmentOf(later.id)).toMatchObject({ status: 'PENDING' });
-    // Confirmed while the client was to sit there, it waits for nothing any more, whenever it takes place.
+    // If it is confirmed after it has begun, no deposit is due any more, even if it is then moved.
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
     await setAppointmentStatus(db, artist, laterId, 'CONFIRMED');
     await move(inDays(9, 10));
@@ -619,7 +619,7 @@ describe('a chosen date', () => {
     expect((await readBooking(db, artist.userId, laterId)).depositDueCents).toBeNull();
   });
 
-  it('that the artist has entered and not confirmed asks for a deposit only where one is due', async () => {
+  it('that the artist entered without confirming it asks for a deposit only if one is due', async () => {
     for (const [depositCents, state] of [
       [10_000, 'DATE_CHOSEN'],
       [0, 'TO_CONFIRM'],
@@ -629,7 +629,7 @@ describe('a chosen date', () => {
       await propose(db, artist, id, proposal(inDays(3, 10)));
       await enterAppointment(db, artist, appointment('PENDING', id));
       expect((await readReply(db, id)).state).toBe(state);
-      // The client hasn't chosen it.
+      // The artist entered this date, the client didn't choose it.
       expect(await requestDetail(db, artist.id, id)).toMatchObject({
         chosenSlotAt: null,
         firstSessionAt: inDays(20, 10),
@@ -637,7 +637,7 @@ describe('a chosen date', () => {
     }
   });
 
-  it('waits for its deposit also when the artist has entered another one before it', async () => {
+  it('shows the artist its unpaid deposit even if another appointment comes before it', async () => {
     const { artist, id } = await requestAt('date-chosen');
     await enterAppointment(db, artist, { ...appointment('PENDING', id), startsAt: inDays(5, 10) });
     expect(await requestDetail(db, artist.id, id)).toMatchObject({
@@ -646,7 +646,7 @@ describe('a chosen date', () => {
     });
   });
 
-  it('is not called taken when a new proposal with the same hour has replaced the one that was read', async () => {
+  it('is reported as changed, not as taken, if a new proposal has the same time', async () => {
     const artist = await newArtist(db);
     const { id, which } = await newRequest(db, artist);
     await propose(db, artist, id, proposal(inDays(3, 15)));
@@ -655,7 +655,7 @@ describe('a chosen date', () => {
     await expect(chooseDate(db, which, read.id)).rejects.toThrow('STATE_CHANGED');
   });
 
-  it('goes to exactly one of fifty clients who want the same hour at once', async () => {
+  it('goes to exactly one of fifty clients who choose the same time at once', async () => {
     const artist = await newArtist(db);
     const dates: { which: Request['which']; id: string }[] = [];
     for (let client = 0; client < 50; client++) {
@@ -683,7 +683,7 @@ describe('a chosen date', () => {
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'TAKEN']);
   });
 
-  it('leaves it to the artist whether a client who hasn’t come gets another one', async () => {
+  it('that the client missed is only replaced if the artist offers another one', async () => {
     const { artist, id } = await requestAt('booked');
     const { id: entryId } = await appointmentOf(id);
     const begun = { startsAt: fromNow(-HOUR), endsAt: fromNow(HOUR) };
@@ -693,7 +693,7 @@ describe('a chosen date', () => {
     await declineRequests(db, artist, [id], NO);
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN']);
-    // The one that the artist offers then comes back with a refusal that is taken back.
+    // That date is restored when a refusal is undone.
     await offerDate(db, artist, id, { startsAt: inDays(5, 10), durationMin: 180 });
     await declineRequests(db, artist, [id], NO);
     await reopenRequest(db, artist, id);
@@ -708,7 +708,7 @@ describe('a chosen date', () => {
     expect(await dateStates(other.id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'WITHDRAWN']);
   });
 
-  it('is not offered again either where it had been moved to the time of another one', async () => {
+  it('that was moved to the time of another one and cancelled isn’t offered again, nor is the other one', async () => {
     const { artist, id, which } = await requestAt('new');
     const choose = async () => chooseDate(db, which, (await firstDate(id)).id);
     const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
@@ -720,20 +720,20 @@ describe('a chosen date', () => {
     await cancel();
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'OFFERED']);
 
-    // What the artist has proposed anew since is meant.
+    // If the artist proposes the same time again, it is offered.
     await propose(db, artist, id, proposal(inDays(2, 10), calledOff));
     await choose();
     await cancel();
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
 
-    // So is a single date in the time that became free.
+    // The same goes for a single date in the time that became free.
     await offerDate(db, artist, id, { startsAt: inDays(2, 11), durationMin: 120 });
     await declineRequests(db, artist, [id], NO);
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED', 'OFFERED']);
   });
 
-  it('that was lost by its deposit is offered again, unless the artist had moved it away', async () => {
+  it('that was lost for a missing deposit is offered again, unless the artist had moved it', async () => {
     for (const [startsAt, state] of [
       [inDays(9, 10), 'OFFERED'],
       [inDays(11, 10), 'WITHDRAWN'],
@@ -746,7 +746,7 @@ describe('a chosen date', () => {
     }
   });
 
-  it('is no longer the chosen one when it was moved away and then cancelled', async () => {
+  it('counts as withdrawn after it was moved and then cancelled', async () => {
     const { artist, id } = await requestAt('booked');
     const { id: entryId } = await appointmentOf(id);
     const elsewhere = { startsAt: inDays(11, 10), durationMin: 180, notify: false };
@@ -757,7 +757,7 @@ describe('a chosen date', () => {
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
   });
 
-  it('gives way to the next session once it is over, ticked off or not', async () => {
+  it('is replaced by the next session once it is over, even if not marked as completed', async () => {
     const { artist, id } = await requestAt('booked');
     await enterAppointment(db, artist, appointment('PENDING', id));
     const shown = async () => {
@@ -773,7 +773,7 @@ describe('a chosen date', () => {
     expect(await shown()).toEqual(['TO_CONFIRM', inDays(20, 10)]);
   });
 
-  it('ends the tattoo only when it was the last of its sessions', async () => {
+  it('completes the project only if it was the last session', async () => {
     const { artist, id } = await requestAt('done');
     const stateOf = async (sessions: number) => {
       await db.update(proposals).set({ sessions }).where(eq(proposals.submissionId, id));
@@ -786,14 +786,14 @@ describe('a chosen date', () => {
     }
     await db.update(calendarEntries).set({ status: 'COMPLETED' }).where(eq(calendarEntries.submissionId, id));
     expect(await stateOf(2)).toBe('DONE');
-    // Six may be planned: the artist chose «3+ sedute».
+    // The artist chose "3+ sedute", so more may follow.
     expect(await stateOf(3)).toBe('BOOKED');
   });
 
   it.each([
     ['marta@example.org', true],
     ['nina@example.org', false],
-  ])('entered for %s mails the key of a guest’s project: %s', async (clientEmail, hasKey) => {
+  ])('entered for %s mails the link to a guest’s project: %s', async (clientEmail, hasKey) => {
     const artist = await newArtist(db);
     const { id, project } = await newRequest(db, artist);
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), clientEmail });
@@ -807,7 +807,7 @@ describe('a chosen date', () => {
     expect(JSON.stringify(mail.data).includes(project.publicToken)).toBe(hasKey);
   });
 
-  it('can be moved to free time only', async () => {
+  it('can only be moved to a free time', async () => {
     const { artist, id } = await requestAt('booked');
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
     const { id: entryId } = await appointmentOf(id);
@@ -820,7 +820,7 @@ describe('a chosen date', () => {
       },
     });
     await expect(move(inDays(-1, 10))).rejects.toThrow('IN_THE_PAST');
-    // It is not in its own way.
+    // The appointment doesn't conflict with itself.
     await move(inDays(9, 11));
     expect((await appointmentOf(id)).startsAt).toBe(inDays(9, 11));
     expect((await kindsOf(id)).at(-1)).toBe('RESCHEDULED');
@@ -828,7 +828,7 @@ describe('a chosen date', () => {
 });
 
 describe('a proposal', () => {
-  it('is refused as a whole when one of its dates is taken', async () => {
+  it('is rejected as a whole if one of its dates is taken', async () => {
     const { artist, id } = await requestAt('new');
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
     await expect(propose(db, artist, id, proposal(inDays(8, 10), inDays(20, 11)))).rejects.toMatchObject({
@@ -840,7 +840,7 @@ describe('a proposal', () => {
     await expect(propose(db, artist, id, proposal(inDays(-1, 10)))).rejects.toThrow('IN_THE_PAST');
   });
 
-  it('asks for no more deposit than it costs', async () => {
+  it('never asks for a deposit above its price', async () => {
     const artist = await newArtist(db, { depositCents: 10_000 });
     const deposits: unknown[] = [];
     for (const priceCents of [45_000, 8000, 0]) {
@@ -851,7 +851,7 @@ describe('a proposal', () => {
     expect(deposits).toEqual([10_000, 8000, undefined]);
   });
 
-  it('reaches the client once when it is sent again, unless they asked for a change', async () => {
+  it('is sent once if repeated, unless the client asked for a change', async () => {
     const { artist, id, which } = await requestAt('new');
     const send = (...starts: string[]) => propose(db, artist, id, proposal(...starts));
     const proposalsSent = async () => (await kindsOf(id)).filter((kind) => kind === 'PROPOSAL_SENT').length;
@@ -864,7 +864,7 @@ describe('a proposal', () => {
     expect(await proposalsSent()).toBe(3);
   });
 
-  it('takes the place of the one that the artist knows, not of a newer one from another device', async () => {
+  it('doesn’t replace a newer one that was sent from another device', async () => {
     const { artist, id } = await requestAt('quoted');
     const lastSentAt = async () => (await requestDetail(db, artist.id, id)).proposal?.sentAt;
     const from = await lastSentAt();
@@ -874,12 +874,12 @@ describe('a proposal', () => {
       const sent = propose(db, artist, id, { ...proposal(inDays(10, 10)), from: outdated });
       await expect(sent).rejects.toThrow('STATE_CHANGED');
     }
-    // Sent again after a lost answer it stands there already.
+    // A retry after a lost response has no effect.
     await propose(db, artist, id, { ...proposal(inDays(9, 10)), from });
     expect(await lastSentAt()).toBe(newer);
   });
 
-  it('with dates from the calendar vanishes when they are taken back, in any order', async () => {
+  it('with only single dates disappears when they are withdrawn, in any order', async () => {
     const { artist, id } = await requestAt('asked');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
     const first = await offer(3);
@@ -896,7 +896,7 @@ describe('a proposal', () => {
   it.each<[string, (request: Request, date: string) => Promise<unknown>]>([
     ['is taken back', ({ artist, id }, date) => takeDateBack(db, artist, id, date)],
     ['is chosen', ({ which }, date) => chooseDate(db, which, date)],
-  ])('with a date from the calendar is mailed a little later, unless it %s meanwhile', async (_, end) => {
+  ])('with a single date is mailed after a short delay, unless the date %s first', async (_, end) => {
     const request = await requestAt('new');
     const slot = { startsAt: inDays(3, 10), durationMin: 120 };
     const date = await offerDate(db, request.artist, request.id, slot);
@@ -908,7 +908,7 @@ describe('a proposal', () => {
     expect(await waiting()).toBe(0);
   });
 
-  it('with a date that was taken back is no answer: a colleague’s request can still be called back', async () => {
+  it('with a withdrawn date doesn’t count as a response: the request can be taken back from the colleague', async () => {
     const { artist, colleague, id } = await requestAt('passed');
     const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
     const date = await offerDate(db, colleague, continued.id, { startsAt: inDays(3, 10), durationMin: 120 });
@@ -917,7 +917,7 @@ describe('a proposal', () => {
     expect(await stageOfRequest(db, id)).toBe('new');
   });
 
-  it('with a date that somebody else took leaves nothing behind either', async () => {
+  it('with a single date can be withdrawn even after its time was booked', async () => {
     const { artist, id } = await requestAt('asked');
     const slot = { startsAt: inDays(3, 10), durationMin: 120 };
     const date = await offerDate(db, artist, id, slot);
@@ -926,7 +926,7 @@ describe('a proposal', () => {
     expect(await stageOfRequest(db, id)).toBe('asked');
   });
 
-  it('keeps its dates once the request is closed, for an undo', async () => {
+  it('gets its dates back when a refusal is undone', async () => {
     const { artist, id } = await requestAt('new');
     const date = await offerDate(db, artist, id, { startsAt: inDays(3, 10), durationMin: 120 });
     const waitingMails = async () => {
@@ -938,19 +938,19 @@ describe('a proposal', () => {
       return rows.map(({ data }) => data['dates']);
     };
     await declineRequests(db, artist, [id], NO);
-    // Nobody is asked to choose a date, and told right afterwards that there is none.
+    // The mail with the dates is held back, as the refusal would follow right after it.
     expect(await waitingMails()).toEqual([]);
     await expect(takeDateBack(db, artist, id, date)).rejects.toThrow(changed);
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['OFFERED']);
     expect(await waitingMails()).toEqual([[inDays(3, 10)]]);
-    // The newest mail names the dates that count.
+    // Only the mail about the latest proposal is left.
     for (const day of [8, 9]) await propose(db, artist, id, proposal(inDays(day, 10)));
     expect(await waitingMails()).toEqual([[inDays(9, 10)]]);
   });
 });
 
-it('a question that hasn’t left yet is mailed only while it waits for its answer', async () => {
+it('drops the unsent mail with a question once it is answered or the request is declined', async () => {
   const { artist, id, which } = await requestAt('asked');
   const waiting = () =>
     db.$count(
@@ -990,7 +990,7 @@ describe('a refusal', () => {
     expect((await kindsOf(id)).at(-1)).toBe('PROPOSAL_SENT');
   });
 
-  it('that is undone later makes the request a new one', async () => {
+  it('that is undone later turns the request into a new one', async () => {
     const { artist, id } = await requestAt('quoted');
     await declineRequests(db, artist, [id], NO);
     await db
@@ -1002,7 +1002,7 @@ describe('a refusal', () => {
     expect((await kindsOf(id)).at(-1)).toBe('DECLINED');
   });
 
-  it('of many requests is all or nothing', async () => {
+  it('of several requests applies to all of them or none', async () => {
     const artist = await newArtist(db);
     const [open, booked] = [await newRequest(db, artist), await newRequest(db, artist)];
     await enterAppointment(db, artist, appointment('CONFIRMED', booked.id));
@@ -1010,7 +1010,7 @@ describe('a refusal', () => {
     expect(await stageOfRequest(db, open.id)).toBe('new');
   });
 
-  it('by passing on gives the project to the colleague, until that one has answered', async () => {
+  it('that passes the request on can be undone until the colleague has responded', async () => {
     const { artist, colleague, id } = await requestAt('passed');
     const continued = () =>
       db
@@ -1038,7 +1038,7 @@ describe('a refusal', () => {
   });
 });
 
-it('goes back to the colleague who passed it on, who can be spared it again', async () => {
+it('lets a colleague pass a request back, and undo that', async () => {
   const { artist, colleague, id } = await requestAt('passed');
   await db
     .update(submissions)
@@ -1062,14 +1062,14 @@ it('goes back to the colleague who passed it on, who can be spared it again', as
   await reopenRequest(db, artist, id);
   expect(await stages()).toEqual(['new', undefined]);
 
-  // With a proposal nobody else can have it.
+  // Once a proposal has been sent, the request can't be passed on.
   await passToColleague(db, artist, id, { toArtistId: colleague.id });
   const [again] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
   await propose(db, colleague, again.id, proposal(inDays(9, 10)));
   expect(await takersOf(db, colleague, again.id)).toEqual([]);
 });
 
-it('stays with whoever took it back, also when the one between has passed it on', async () => {
+it('leaves a request with one artist at a time, however often it is passed on', async () => {
   const { artist, colleague, id, which } = await requestAt('passed');
   const [{ studioId }] = await db.select().from(studioMembers).where(eq(studioMembers.userId, artist.userId));
   const third = await newArtist(db);
@@ -1093,7 +1093,7 @@ it('stays with whoever took it back, also when the one between has passed it on'
   await expect(reopenRequest(db, colleague, taken)).rejects.toThrow('COLLEAGUE_HAS_IT');
   expect([await stageOfRequest(db, id), await stageOfRequest(db, taken)]).toEqual(['new', 'passed']);
 
-  // It is with one of them, also when the others have handed it to and fro.
+  // The same goes for hand-overs between the other two.
   const project = db.select({ id: submissions.projectId }).from(submissions).where(which);
   const ofProject = inArray(projects.id, project);
   await passToColleague(db, artist, id, { toArtistId: colleague.id });
@@ -1104,7 +1104,7 @@ it('stays with whoever took it back, also when the one between has passed it on'
     await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
   }
 
-  // Whoever else the client has chosen has it, too.
+  // Another artist whom the client chose has a request of their own.
   const other = await newArtist(db);
   const [sent] = await db.select().from(projects).where(ofProject);
   const chosen = await db.transaction((tx) => openSubmission(tx, sent, other.id));
@@ -1112,7 +1112,8 @@ it('stays with whoever took it back, also when the one between has passed it on'
   await reopenRequest(db, other, chosen);
   expect(await stageOfRequest(db, chosen)).toBe('new');
 
-  // They can spare a colleague theirs, also when they were given the first one by mistake meanwhile.
+  // Artists can take their own request back from a colleague, even if they were given the first one by mistake
+  // meanwhile.
   const lia = { ...member, name: 'Lia', email: 'lia@example.org' };
   await db.insert(studioMembers).values({ ...lia, studioId, userId: other.userId });
   await passToColleague(db, other, chosen, { toArtistId: artist.id });
@@ -1128,7 +1129,7 @@ it('stays with whoever took it back, also when the one between has passed it on'
   expect([await stageOfRequest(db, taken), await stageOfRequest(db, chosen)]).toEqual(['new', 'new']);
 });
 
-it('names the colleague who took over, also once that one has put the request away for good', async () => {
+it('names the colleague who took over, even after that colleague has deleted the request', async () => {
   const { artist, colleague, id } = await requestAt('passed');
   const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
   expect((await readReply(db, continued.id)).passedFrom).toEqual({ displayName: 'Nina Ferri' });
@@ -1140,14 +1141,14 @@ it('names the colleague who took over, also once that one has put the request aw
   expect(replies).toMatchObject([{ state: 'DECLINED', decline: { reason: NO.reason } }]);
 });
 
-it('brings a request back to the list when its appointment is cancelled', async () => {
+it('puts a removed request back on the list when its appointment is cancelled', async () => {
   const { artist, id } = await requestAt('booked');
   await removeRequest(db, artist, id, false);
   await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
   expect((await readTabs(db, artist.id))['in-corso']).toEqual([id]);
 });
 
-it('holds a design for one client, who may buy it', async () => {
+it('reserves a flash design for one client, and sells it with the appointment', async () => {
   const artist = await newArtist(db, { depositCents: 5_000 });
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
@@ -1172,7 +1173,7 @@ it('holds a design for one client, who may buy it', async () => {
   await cancel();
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 
-  // The other date is on offer again, and so is a new one: also when nobody else can ask for the design any more.
+  // The client can still choose one of the other dates, even after the design's last day on sale.
   await db.update(flashDesigns).set({ availableUntil: inDays(-1, 10) });
   const chooseOther = async () => {
     const [other] = await db
@@ -1187,7 +1188,7 @@ it('holds a design for one client, who may buy it', async () => {
   await propose(db, artist, id, proposal(inDays(4, 10), inDays(6, 10)));
   expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
 
-  // Whoever has paid for it loses it with no date that the artist calls off, nor by a refusal that is taken back.
+  // A client who has paid keeps the design when the artist cancels a date, or declines and undoes that.
   await chooseOther();
   await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CONFIRMED');
   await cancel();
@@ -1197,7 +1198,7 @@ it('holds a design for one client, who may buy it', async () => {
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   await chooseOther();
   await cancel();
-  // It goes with the money, also when that is noted later.
+  // Without a deposit, the client loses the design. A deposit that is recorded later brings it back.
   await noteDeposit(db, artist, id, false);
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
   await noteDeposit(db, artist, id, true);
@@ -1209,7 +1210,7 @@ it('holds a design for one client, who may buy it', async () => {
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });
 
-it('promises a design to one client, however late the artist answers the other', async () => {
+it('sells a flash design to only one client, however late the artist answers the other', async () => {
   const artist = await newArtist(db);
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
@@ -1226,7 +1227,7 @@ it('promises a design to one client, however late the artist answers the other',
   const late = () => propose(db, artist, first.id, proposal(inDays(3, 10)));
   await expect(late()).rejects.toThrow('FLASH_TAKEN');
 
-  // Both have dates to choose from, since the second client's one was cancelled for a while.
+  // After the second client's appointment is cancelled, both clients have dates to choose from.
   await propose(db, artist, second.id, proposal(inDays(4, 10), inDays(5, 10)));
   await chooseDate(db, second.which, (await firstDate(second.id)).id);
   await expect(late()).rejects.toThrow('FLASH_TAKEN');
@@ -1239,7 +1240,7 @@ it('promises a design to one client, however late the artist answers the other',
   expect(await stageOfRequest(db, second.id)).toBe('quoted');
 });
 
-it('lets the artist give a deposit back when another client has got the design', async () => {
+it('lets the artist return a deposit after another client has got the flash design', async () => {
   const artist = await newArtist(db, { depositCents: 5_000 });
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
@@ -1256,7 +1257,7 @@ it('lets the artist give a deposit back when another client has got the design',
   expect(heldBy).toBe(other.id);
 });
 
-it('holds a design for a date only while that is on offer', async () => {
+it('reserves a flash design only until the last date on offer', async () => {
   const artist = await newArtist(db);
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
@@ -1278,11 +1279,11 @@ it.each([
   ['Marta De Rossi', 'Marta', 'R'],
   ['Massimiliano 🦊', 'Massimiliano', null],
   ['Marta Rossi 🦊', 'Marta', 'R'],
-])('names the client %s as %s %s', (name, firstName, lastInitial) => {
+])('shortens the client’s name %s to %s %s', (name, firstName, lastInitial) => {
   expect(shortClient(name)).toEqual({ firstName, lastInitial });
 });
 
-it('tells both sides in words that their languages have', async () => {
+it('renders all queued mails in German, without missing texts', async () => {
   const letters: Letter[] = [];
   const sendLetter = async (letter: Letter) => void letters.push(letter);
   await db.update(outbox).set({ sendAfter: sql`now()`, locale: 'de' });
@@ -1297,7 +1298,7 @@ it('tells both sides in words that their languages have', async () => {
   ]);
 });
 
-it('tells artists who keep their books open that their limit is reached', async () => {
+it('notifies artists who keep their books open once when their request limit is reached', async () => {
   const artist = await newArtist(db, { requestLimit: 2 });
   for (let request = 0; request < 3; request++) await newRequest(db, artist);
   const mail = and(eq(outbox.userId, artist.userId), eq(outbox.template, 'books-limit'));

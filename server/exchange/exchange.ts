@@ -17,13 +17,13 @@ import { stageOf, type Stage } from './stages.ts';
 
 export type SubmissionRow = typeof submissions.$inferSelect;
 
-/** The artist whose request and calendar it is. */
+/** The artist to whom a request belongs. */
 export interface Owner {
   readonly id: string;
   readonly userId: string;
 }
 
-/** A project at one artist, while a transaction is the only one to move it on. */
+/** A project at one artist, locked by the current transaction. */
 export interface Exchange {
   readonly submission: SubmissionRow;
   readonly stage: Stage;
@@ -40,8 +40,8 @@ export const ARTIST = {
 };
 
 /**
- * Locks what the condition names, in the order in which everybody does: first the request, then the person
- * whose calendar it touches (`lockCalendar`).
+ * Locks the matching requests. To avoid deadlocks, always lock requests before the artist's calendar
+ * (`lockCalendar`).
  */
 export async function lockExchanges(tx: Database, which: SQL | undefined): Promise<Exchange[]> {
   const rows = await tx
@@ -54,7 +54,7 @@ export async function lockExchanges(tx: Database, which: SQL | undefined): Promi
     .orderBy(submissions.id)
     .for('update', { of: submissions });
   const accepted = rows.filter(({ submission }) => submission.state === 'ACCEPTED');
-  // Read after the lock: whoever held it before may have changed the appointments.
+  // Read after locking, since the previous holder of the lock may have changed the appointments.
   const statusesOf = await bookingStatuses(
     tx,
     accepted.map(({ submission }) => submission.id),
@@ -66,23 +66,26 @@ export async function lockExchanges(tx: Database, which: SQL | undefined): Promi
   }));
 }
 
-/** For queries that join artists. What was sent to one who has closed the account is about to go. */
+/**
+ * Excludes artists who have closed their account, whose requests are about to be deleted. For queries that join
+ * `artists`.
+ */
 export const isStillHere = sql`EXISTS (
   SELECT FROM ${users} WHERE ${users.id} = ${artists.userId} AND ${isOpenAccount})`;
 
-/** For whoever moves a request on. */
+/** Locks a single request. Throws a 404 if it doesn't exist, or if its artist has closed the account. */
 export async function lockExchange(tx: Database, which: SQL | undefined): Promise<Exchange> {
   const [exchange] = await lockExchanges(tx, and(which, isStillHere));
   if (!exchange) throw new Refusal('NOT_FOUND');
   return exchange;
 }
 
-/** A request as its artist names it. Another artist's does not exist. */
+/** Finds a request by its id, but not another artist's. */
 export function requestOf(artistId: string, id: string): SQL | undefined {
   return and(eq(submissions.id, id), eq(submissions.artistId, artistId));
 }
 
-/** A request as its client names it: by the project and the artist's page. */
+/** Finds a request by its project and artist, as the client's URLs name it. */
 export function replyOf(projectId: string, artistSlug: string): SQL | undefined {
   return and(eq(submissions.projectId, projectId), eq(artists.slug, artistSlug));
 }
@@ -98,7 +101,7 @@ async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
   return (id: string) => (ofRequests.get(id) ?? []).map(({ status }) => status);
 }
 
-/** What the sender gave, else what the account knows. */
+/** The contact details given with the project, or else those of its owner's account. */
 export function contactOf(
   { contactName, contactEmail, contactPhone }: ProjectRow,
   owner: { name: string; email: string } | null,
@@ -110,7 +113,10 @@ export function contactOf(
   };
 }
 
-/** Whom to write to about a project, at the address that was given with it: its owner, or the guest who sent it. */
+/**
+ * The recipient of mails about a project: its owner or the guest who sent it, at the email address given with the
+ * project.
+ */
 export function clientOf({
   ownerId,
   contactEmail,
@@ -120,7 +126,7 @@ export function clientOf({
   return contactEmail ? { email: contactEmail, locale: contactLocale } : null;
 }
 
-/** Nobody should work on an answer that has no reader. */
+/** Throws if the client can no longer be reached, so that the artist doesn't reply in vain. */
 export function refuseUnread(project: ProjectRow): void {
   if (!clientOf(project)) throw new Refusal('CLIENT_GONE');
 }
@@ -136,13 +142,13 @@ export async function tellClient<Name extends TemplateName>(
   if (to) await enqueueMail(tx, { ...notice, data: asToStranger(notice.data), to });
 }
 
-/** How mails name what somebody has written. */
+/** Template fields with text written by users. */
 const WORDS = ['question', 'text', 'note'];
 
 /**
- * Anybody can sign up as an artist, and send themselves projects with a stranger's address. Until their own has shown to be
- * theirs, their words are mailed as to strangers, and with `isPlain` nothing in the mail becomes a link: those stand on our
- * pages alone.
+ * Anybody can sign up as an artist, and mail strangers by sending themselves projects with other people's addresses.
+ * Until the artist's own address is verified, their text stays out of the subject (`stranger`), and nothing in the
+ * mail becomes a link (`isPlain`).
  */
 export function asToStranger<Data extends object>(data: Data): Data {
   if (currentCall()?.caller?.emailProven !== false) return data;
@@ -158,7 +164,9 @@ export async function tellArtist<Name extends TemplateName>(
   await enqueueMail(tx, { ...notice, to: { userId: artist.userId } });
 }
 
-/** How a mail to the client names project and artist, and one to the artist request and client. */
+/**
+ * Template data that identifies a request: `forClient` for mails to the client, `forArtist` for mails to the artist.
+ */
 export const forClient = ({ project, artist }: Exchange) => ({
   token: project.publicToken,
   artist: artist.displayName,

@@ -11,16 +11,19 @@ import { doLast, isOneTransaction } from '../database/whole-calls.ts';
 import type { Exchange } from './exchange.ts';
 import type { ProjectRow } from './project-access.ts';
 
-/** What a project asks for with one artist. A design is its artist's alone: with a colleague there is none. */
+/** The flash design that the project asks this artist for. Null for colleagues, as a design belongs to its artist. */
 const designAt = ({ sourceFlashId, targetArtistId }: ProjectRow, artistId: string): string | null =>
   targetArtistId === artistId ? sourceFlashId : null;
 
-/** All visitors of a fair share one network. Beyond that they can still ask for designs, but so can others. */
+/**
+ * Limit per IP address, which all visitors of a convention share. Beyond it, clients can still ask for designs, but
+ * no longer reserve them.
+ */
 const HOLDS = [{ within: DAY, perIp: 200 }];
 
 /**
- * Holds the design that the project asks for, if any, for the day that the artist has to answer. False when
- * somebody else has it: of several at once one wins.
+ * Reserves the design that the project asks for, if any, for a day, so that the artist can respond. Returns false if
+ * another client has it: of several concurrent requests, only one succeeds.
  */
 export async function holdDesign(
   tx: Database,
@@ -34,7 +37,7 @@ export async function holdDesign(
   const counters = call ? countersOf('hold', HOLDS, callerOf(call)) : [];
   if (await readTurn(tx, counters)) return (await tx.$count(flashDesigns, isFree)) > 0;
   const count = () => addHits(tx, counters, 1);
-  // Everybody else at the fair would wait for all of the call.
+  // Counted last, so that others at the convention don't have to wait for the lock.
   if (isOneTransaction()) doLast(count);
   else await count();
   const held = await tx
@@ -46,8 +49,8 @@ export async function holdDesign(
 }
 
 /**
- * The design that a request asks for, while the request holds it or nobody does: a cancelled appointment has put
- * it back on the wall, but the client can still take another date, also after the day until which others could ask.
+ * The design that the request asks for, if this request has it or nobody does. After a cancelled appointment, the
+ * client can still take another date, even past the design's last day on sale.
  */
 function designWithinReach({ submission, project, artist }: Exchange): SQL | undefined {
   const { id, heldBy, status } = flashDesigns;
@@ -56,15 +59,17 @@ function designWithinReach({ submission, project, artist }: Exchange): SQL | und
   return designId ? or(isHeld, and(eq(id, designId), isOnOffer)) : isHeld;
 }
 
-/** What has become of the design that a project asks for, while some client has it. */
 interface DesignHold {
-  /** Until when it waits for the project's client. */
+  /** When the reservation for this project's client ends. */
   readonly until: string | null;
-  /** Another client has it. */
+  /** Another client has the design. */
   readonly taken: boolean;
 }
 
-/** An artist may answer when the hold has run out: by then the design can be somebody else's. */
+/**
+ * Who has the designs that these projects ask for. A reservation may expire before the artist responds, and the
+ * design may go to another client.
+ */
 export async function designHolds(
   db: Database,
   projectIds: readonly string[],
@@ -90,7 +95,7 @@ export async function isDesignTaken(db: Database, project: ProjectRow, artistId:
   return (await designHolds(db, [project.id])).get(project.id)?.taken ?? false;
 }
 
-/** Gives the request its design, if it asks for one. Refuses when somebody else has it. */
+/** Reserves or sells the request's design, if it has one. Throws if another client has it. */
 async function takeDesign(
   tx: Database,
   exchange: Exchange,
@@ -105,13 +110,13 @@ async function takeDesign(
   if (!taken.length && (await isDesignTaken(tx, project, artist.id))) throw new Refusal('FLASH_TAKEN');
 }
 
-/** Holds the request's design at least until then. */
+/** Reserves the request's design at least until `until`. */
 export async function keepDesign(tx: Database, exchange: Exchange, until: string): Promise<void> {
   const reservedUntil = sql`greatest(${flashDesigns.reservedUntil}, ${until}::timestamptz)`;
   await takeDesign(tx, exchange, { status: 'RESERVED', reservedUntil });
 }
 
-/** A date that kept the design is no longer on offer: the hold ends with the last one that is, or in a day. */
+/** After a date is withdrawn, the reservation ends with the last date still on offer, or in a day. */
 export async function shortenHold(
   tx: Database,
   submissionId: string,
@@ -128,7 +133,7 @@ export async function sellDesign(tx: Database, exchange: Exchange): Promise<void
   await takeDesign(tx, exchange, { status: 'SOLD', reservedUntil: null });
 }
 
-/** Puts the request's design back on the wall, held or sold. */
+/** Makes the request's design available again, whether it was reserved or sold. */
 export async function releaseDesigns(tx: Database, submissionId: string): Promise<void> {
   await tx
     .update(flashDesigns)

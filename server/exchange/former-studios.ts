@@ -1,4 +1,4 @@
-/** What came through a studio stays there when its artist has left: they neither take it up again nor read it. */
+/** Artists who leave a studio lose the closed requests that came through it: they can neither reopen nor read them. */
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import { Refusal } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
@@ -21,12 +21,12 @@ export async function refuseOfFormerStudio(tx: Database, { submission }: Exchang
 }
 
 /**
- * For queries of submissions: it has ended there. Its artist reads no more than what is said from then on, which is about
- * money of the client that they may still have.
+ * Closed requests that came through a studio which the artist has left. The artist only sees later messages, about a
+ * deposit that they may still have. For queries of `submissions`.
  */
 export const ENDED_AT_FORMER_STUDIO = sql<boolean>`(${inArray(submissions.state, CLOSED_STATES)} AND ${isOfFormerStudio})`;
 
-/** Those of these requests of which nothing is left to read for their artist. */
+/** The requests that their artist can't read at all any more. */
 export async function lostRequests(db: Database, which: SQL | undefined): Promise<Set<string>> {
   const { id } = submissions;
   const ended = await db.select({ id }).from(submissions).where(and(which, ENDED_AT_FORMER_STUDIO));
@@ -37,14 +37,14 @@ export async function lostRequests(db: Database, which: SQL | undefined): Promis
   return new Set(ended.flatMap((request) => (depositOf(request.id).openCents ? [] : request.id)));
 }
 
-/** What its artist no longer reads isn't there for them. */
+/** Throws a 404 if the artist can no longer read the request. */
 export async function refuseLost(db: Database, which: SQL | undefined): Promise<void> {
   if ((await lostRequests(db, which)).size) throw new Refusal('NOT_FOUND');
 }
 
 /**
- * Takes back what still waits for somebody who has just left a studio: what that tells its people, and all about requests
- * that stayed there, with the words of their clients.
+ * Drops unsent messages to a member who has left a studio: its internal notifications, and mails about requests that
+ * stay there, which may quote clients.
  */
 export async function dropNewsOfStudio(tx: Database, userId: string, studioId: string): Promise<void> {
   const own = tx.select({ id: artists.id }).from(artists).where(eq(artists.userId, userId));

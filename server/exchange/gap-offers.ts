@@ -1,4 +1,4 @@
-/** The artist offers a single date from a gap in the calendar, also before any price, and can take it back. */
+/** Single dates that an artist offers to fill a gap in the calendar, even before naming a price. */
 import { and, asc, eq, sql } from 'drizzle-orm';
 import type { ProposalSlot } from '../../contract/requests.ts';
 import { endOf, fromNow, isPast } from '../base/clock.ts';
@@ -23,7 +23,7 @@ import { termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 import { offerCause, undoableOffer } from './undo.ts';
 
-/** Offers one date more. Answers its id, also when it is offered already. */
+/** Offers an additional date. Returns its id, even if it was already on offer. */
 export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
   const { startsAt } = slot;
   const endsAt = endOf(startsAt, slot.durationMin);
@@ -64,7 +64,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
   });
 }
 
-/** Carries the dates that are offered before any price. */
+/** Creates a proposal without a price, for the offered dates to belong to. */
 async function proposeWithoutPrice(
   tx: Database,
   artistId: string,
@@ -78,7 +78,7 @@ async function proposeWithoutPrice(
   return proposal;
 }
 
-/** Takes a date back, as if it had never been offered. One that is gone already is fine. */
+/** Withdraws an offered date and every trace of the offer. Idempotent. */
 export function takeDateBack(db: Database, artist: Owner, id: string, dateId: string): Promise<void> {
   return db.transaction(async (tx) => {
     const { stage } = await lockExchange(tx, requestOf(artist.id, id));
@@ -90,7 +90,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
     if (!date) return;
     if (date.status === 'CHOSEN') throw new Refusal('DATE_CHOSEN');
     if (READINGS[stage].closed) throw new Refusal('STATE_CHANGED');
-    // No longer on offer, and its proposal may be all that the client has.
+    // Already withdrawn. Keep the row: deleting it could delete the only proposal that the client has.
     if (date.status === 'WITHDRAWN') return;
 
     await tx.delete(offeredDates).where(eq(offeredDates.id, dateId));
@@ -104,10 +104,10 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
           sql`${threadItems.data} #>> '{slot,startsAt}' = ${date.startsAt}`,
         ),
       );
-    // A proposal that came later keeps the request where it is.
+    // If there is a newer proposal, the request keeps its state.
     const isNewest = (await newestProposal(tx, id))?.id === date.proposalId;
     if (isNewest && date.previousState !== 'QUOTED') {
-      // The first of several such dates knows where the request was before all of them.
+      // Pass on the state that the request had before all of these dates.
       const [next] = await tx
         .select({ id: offeredDates.id })
         .from(offeredDates)
@@ -132,7 +132,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
   });
 }
 
-/** A proposal that only carried dates from gaps means nothing without them. */
+/** Deletes a proposal that has neither a price nor any dates left. */
 async function dropEmptyProposal(tx: Database, proposalId: string): Promise<void> {
   const dates = tx.select().from(offeredDates).where(eq(offeredDates.proposalId, proposalId));
   await tx

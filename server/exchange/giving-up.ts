@@ -13,10 +13,16 @@ import { checkMove } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause } from './undo.ts';
 
-/** Of the one mail in which an artist is told how to give money back to a client whose account is gone. */
+/**
+ * Deduplication key of the mail that tells an artist how to return a deposit after the client has deleted their
+ * account.
+ */
 export const clientGoneKey = (submissionId: string) => `client-gone:${submissionId}`;
 
-/** Ends the request for its client. Needs its lock. `replyTo` reaches a client whose account is gone. */
+/**
+ * Withdraws the request on behalf of its client. Needs its lock. `replyTo` is the email address of a client who has
+ * deleted their account.
+ */
 export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string): Promise<void> {
   checkMove('withdraw', exchange.stage);
   const { id, client } = forArtist(exchange);
@@ -27,7 +33,7 @@ export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string)
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
   await closeOfFormer(tx, id);
-  // Handed on a moment ago, it would be announced after this.
+  // If the request was just passed on, drop the mails about that: they would arrive after this one.
   const givers = await tx.select({ id: submissions.id }).from(submissions).where(gaveTo(exchange));
   await dropWaiting(tx, ...givers.map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });

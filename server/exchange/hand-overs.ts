@@ -10,7 +10,10 @@ import { canMove, stageOf } from './stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
 
-/** From whom requests came, and to whom they went. Their own conversations know it, also when the other one is gone. */
+/**
+ * Who passed each request on, and to whom. Read from its own conversation, which keeps the names even when the other
+ * request is deleted.
+ */
 export async function readHandOvers(
   db: Database,
   submissionIds: readonly string[],
@@ -31,15 +34,18 @@ export async function readHandOvers(
 }
 
 /**
- * The requests that ended for this one. A project that was meant for one studio or artist goes from one to the next, also
- * once the studio has closed. Others are with several artists at a time.
+ * The requests that were passed on to this one. If the client chose a single artist or studio, these are all that
+ * were passed on for the project. Otherwise only the direct predecessor counts, as several artists have requests of
+ * their own.
  */
 export const gaveTo = ({ submission, project }: Pick<Exchange, 'submission' | 'project'>): SQL | undefined =>
   project.entryMode === 'DISCOVERY'
     ? sql`${submissions.id} = ${submission.passedFrom}`
     : and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'));
 
-/** The colleagues to whom an artist can pass a request on: nobody who has the project, or has turned it down. */
+/**
+ * The colleagues to whom an artist can pass a request on. Leaves out those who have the project or have declined it.
+ */
 export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {
   const { projectId, artistId, state } = submissions;
   const [request] = await db.select({ projectId, state }).from(submissions).where(requestOf(artist.id, id));
@@ -53,10 +59,7 @@ export async function takersOf(db: Database, artist: Owner, id: string): Promise
   return colleagues.filter((colleague) => !others.some((other) => other.artistId === colleague.artistId));
 }
 
-/**
- * The requests of an artist who goes, between two others: whoever passed one on to them finds it with whoever got it from
- * them.
- */
+/** Before these requests are deleted, links the request after each of them to the one before it. */
 export async function bridgeHandOvers(tx: Database, which: SQL | undefined): Promise<void> {
   const { id, passedFrom } = submissions;
   const gone = tx.select({ id, passedFrom }).from(submissions).where(which).as('gone');

@@ -9,10 +9,7 @@ import { readExchanges, type ExchangeReading } from './readings.ts';
 import { toReplies } from './replies.ts';
 import { READINGS } from './stages.ts';
 
-/**
- * Leaves with the clients what they were told and what they paid, before these requests go: the artist has deleted
- * them, or the whole account. What a client has left behind nobody reads any more.
- */
+/** Saves the client's copy of requests that are about to be deleted. Skips projects that no longer have a client. */
 export async function keepReplies(
   tx: Database,
   which: SQL | undefined,
@@ -20,15 +17,16 @@ export async function keepReplies(
 ): Promise<void> {
   const readings = (await readExchanges(tx, which)).filter(
     (reading) =>
-      // A request that was passed on is not listed: the colleague's stands there.
+      // Clients see the colleague's reply instead of a request that was passed on. Keep it only if a leaving artist
+      // may still have their money.
       (reading.stage !== 'passed' || (artistGoes && isOwed(reading))) &&
       (reading.project.ownerId ?? reading.project.contactEmail),
   );
-  // Some have thousands, and each brings its conversation along.
+  // In batches: an artist may have thousands, each with its conversation.
   for (const some of piecesOf(readings)) await keepSome(tx, some, artistGoes);
 }
 
-/** The client's money may be with an artist who goes. */
+/** Whether the artist may still have the client's money. */
 const isOwed = ({ deposit }: ExchangeReading) => deposit.openCents > 0;
 
 async function keepSome(
@@ -71,7 +69,10 @@ async function keepSome(
   await tx.insert(keptReplies).values(kept);
 }
 
-/** Nothing in it can be taken up or paid any more, nobody notes what is read, and the artist's photo may go. */
+/**
+ * Removes what no longer works: available dates, the payment link, the unread count, and the artist's photo, which
+ * may be deleted.
+ */
 function lastReply(reply: Reply): Reply {
   const { artist, proposal, appointment } = reply;
   return {
@@ -90,7 +91,7 @@ function lastReply(reply: Reply): Reply {
   };
 }
 
-/** What ends with the artist's account. */
+/** What the client loses with the artist's account. */
 function loss({ bookings, deposit: { paidCents, openCents } }: ExchangeReading) {
   const coming = bookings.find(({ startsAt }) => !isPast(startsAt));
   const money = paidCents ? { paidCents: openCents } : { paidCents: 0, dueCents: openCents };

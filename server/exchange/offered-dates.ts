@@ -1,6 +1,6 @@
 /**
- * Dates that an artist offers to a client. They hold no time: whether one is still free is read from the
- * artist's calendar each time, so nobody who changes a calendar has to know who was promised what.
+ * Dates that an artist offers to a client. They don't reserve any time: each read checks whether they are still free,
+ * so code that changes a calendar needn't update them.
  */
 import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
@@ -22,8 +22,8 @@ export interface OfferedDate extends Omit<OfferedDateRow, 'status'> {
 }
 
 /**
- * All dates of these requests in their order, as they stand now: one that has passed is no longer on offer, and
- * somebody else may have taken the time.
+ * Returns all dates of these requests, sorted by start. Dates that have passed count as withdrawn, and those whose
+ * time is booked as taken.
  */
 export async function readDates(db: Database, submissionIds: readonly string[]): Promise<OfferedDate[]> {
   const dates = await storedDates(db, isAnyOf(offeredDates.submissionId, submissionIds));
@@ -35,7 +35,7 @@ export async function readDates(db: Database, submissionIds: readonly string[]):
   });
 }
 
-/** Only those that the clients can choose: of a busy artist's requests a few, while most have passed. */
+/** Returns only the dates that clients can still choose. Faster for a busy artist, most of whose dates have passed. */
 export async function choosableDates(
   db: Database,
   submissionIds: readonly string[],
@@ -65,7 +65,7 @@ export async function newestProposal(tx: Database, submissionId: string): Promis
   return newest;
 }
 
-/** The newest proposal of each of these requests that has one. */
+/** Returns the latest proposal of each request, keyed by request id. */
 export async function newestProposals(
   db: Database,
   submissionIds: readonly string[],
@@ -78,28 +78,31 @@ export async function newestProposals(
   return new Map(rows.map((proposal) => [proposal.submissionId, proposal]));
 }
 
-/** Whether more sessions are planned than these, which have a date. */
+/** Whether more sessions are planned than already have a date. */
 export const plansMore = (proposal: ProposalRow | null | undefined, dated: number): boolean =>
   dated < (proposal?.sessions ?? 1);
 
-/** When the artist last asked or proposed something, for a request whose later answer was taken back. */
+/** When the artist last asked or proposed something. Restores `respondedAt` after a later response is undone. */
 export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
   SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}))`;
 
-/** When the client last asked for another proposal, for a request whose answer to that was taken back. */
+/**
+ * When the client asked for another proposal, if that is still open. Restores `changeRequestedAt` after a response is
+ * undone.
+ */
 export const openWish = sql`(
   SELECT CASE ${threadItems.kind} WHEN 'CHANGE_REQUESTED' THEN ${threadItems.createdAt} END FROM ${threadItems}
   WHERE ${threadItems.submissionId} = ${submissions.id}
     AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')
   ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
 
-/** Of mails that ask the client for something: a detail, or to choose one of the dates on offer. */
+/** Cause of mails that ask the client to answer a question or to choose a date. */
 export const askingCause = (submissionId: string) => `dates ${submissionId}`;
 
-/** Of the one reminder of a proposal. */
+/** Deduplication key: the client gets only one reminder of a proposal. */
 export const reminderKey = (proposalId: string) => `proposal:${proposalId}`;
 
-/** Whoever has lost the date that they chose has to choose once more, also among what they were reminded of before. */
+/** Allows new reminders of a project's proposals, because the client has lost the chosen date and must choose again. */
 export async function remindAnew(tx: Database, projectId: string): Promise<void> {
   const open = await tx
     .select({ id: proposals.id })
@@ -112,7 +115,10 @@ export async function remindAnew(tx: Database, projectId: string): Promise<void>
   );
 }
 
-/** Takes back what the client was to be asked, too, or holds them back while an undo may offer them again. */
+/**
+ * Withdraws the dates on offer, and drops unsent mails about them. With `undoable`, the mails are only held back, for
+ * an undo to release.
+ */
 export async function withdrawDates(
   tx: Database,
   submissionIds: readonly string[],
@@ -127,7 +133,7 @@ export async function withdrawDates(
   await (undoable ? setAside(tx, ...causes) : dropWaiting(tx, ...causes));
 }
 
-/** Start of the latest date on offer. */
+/** Returns the start of the latest date on offer. */
 export async function lastOfferedDate(tx: Database, submissionId: string): Promise<string | undefined> {
   const [last] = await tx
     .select({ startsAt: offeredDates.startsAt })
@@ -139,9 +145,8 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
 }
 
 /**
- * Offers the dates of the last proposal once more, but none that the artist has already called off, or moved an
- * appointment away from, and none to a client who didn't come. What was to be mailed of a single one when it was
- * withdrawn leaves after all.
+ * Offers the dates of the latest proposal again, except those that the artist has cancelled or moved an appointment
+ * away from. After a no-show, none are offered. With `withdrawnAt`, also releases the mails held back since then.
  */
 export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
@@ -152,20 +157,20 @@ export async function offerAgain(tx: Database, submissionId: string, withdrawnAt
     eq(offeredDateId, offeredDates.id),
     or(isCalledOff, ne(startsAt, offeredDates.startsAt)),
   );
-  // Single ones may have been offered since.
+  // Single dates may have been offered after the cancellation.
   const calledOffSince = and(
     eq(offeredDates.fromGap, false),
     eq(calendarEntries.submissionId, submissionId),
     isCalledOff,
     gt(cancelledAt, proposal.sentAt),
   );
-  // An appointment may have been moved to the time of another of them.
+  // The cancelled appointment may have been moved to the time of another offered date.
   const stoodThere = and(
     calledOffSince,
     gt(offeredDates.endsAt, startsAt),
     gt(endsAt, offeredDates.startsAt),
   );
-  // Whoever didn't come gets another date from the artist alone.
+  // After a no-show, the client only gets another date if the artist offers one.
   const stayedAway = and(calledOffSince, gt(cancelledAt, startsAt));
   const calledOff = tx
     .select({ id })

@@ -14,20 +14,20 @@ import { addToThread } from './thread-items.ts';
 import { closingCause, type Undoable } from './undo.ts';
 
 export interface OpenOptions {
-  /** The colleague's request that this one continues. */
+  /** Id of the colleague's request that this one continues. */
   readonly passedFrom?: string;
   readonly originId?: string;
-  /** Makes the artist's mail wait for an undo. */
+  /** Delays the artist's mail for as long as the action can be undone. */
   readonly undoable?: Undoable;
-  /** The artist hears of it in another way. */
+  /** The artist is notified in another way, so no mail is queued. */
   readonly isAnnounced?: boolean;
 }
 
 /**
- * Puts a project before an artist, who is told. Answers the id of the new request.
+ * Sends a project to an artist and notifies them. Returns the id of the new request.
  *
- * The caller holds the project's lock. Whoever opens several requests in one transaction goes by the artists'
- * ids, so that two projects on their way to the same artists don't wait for each other.
+ * The caller must hold the project's lock. To avoid deadlocks, open several requests in one transaction in the order
+ * of the artists' ids.
  */
 export async function openSubmission(
   tx: Database,
@@ -42,7 +42,7 @@ export async function openSubmission(
     .returning({ id: submissions.id });
   if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');
   const { id } = opened;
-  // Read after it has waited for an account that was just closing.
+  // Read after the insert, which waits if the artist's account is just being closed.
   const [artist] = await tx
     .select({ userId: artists.userId, slug: artists.slug })
     .from(artists)
@@ -57,7 +57,7 @@ export async function openSubmission(
   return id;
 }
 
-/** Declined and deleted a moment ago, the client would hear of it after the artist has the project again. */
+/** Drops the unsent mail about an earlier refusal, as the artist has the project again. */
 async function dropRefusal(tx: Database, project: string, artist: string): Promise<void> {
   const { id, projectId, artistSlug } = keptReplies;
   const deleted = await tx

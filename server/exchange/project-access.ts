@@ -21,8 +21,8 @@ export const NO_CONTACT: Readonly<Record<ContactColumn, null>> = {
 export const ANOTHER_KEY = sql<string>`replace(gen_random_uuid() || '-' || gen_random_uuid(), '-', '')`;
 
 /**
- * The project of a token, for a caller who may use it. The token is the key that mails carry: a sent project opens
- * to whoever holds it, on any device and in any session. A draft belongs to the account that makes it.
+ * Returns the project with this token, if the caller may use it. Mails contain the token, so it opens a sent project
+ * for anybody, on any device. Another account's draft stays closed.
  */
 export async function openProject(
   db: Database,
@@ -33,7 +33,7 @@ export async function openProject(
   return allowed(project, caller);
 }
 
-/** The same inside a transaction, which then is the only one to change the project or to send it. */
+/** Like `openProject`, but also locks the project against changes and sending. */
 export async function lockProject(
   tx: Database,
   token: string,
@@ -51,15 +51,15 @@ function allowed(project: ProjectRow | undefined, caller: Pick<Caller, 'id'> | n
 }
 
 /**
- * Whether somebody may see and use the contacts in a draft. A phone keeps the one that was being written when its session
- * ended: whoever holds it now can go on writing, but not in the name of the account.
+ * Whether the caller may see and use the contact details in a draft. When a session ends, the device keeps the
+ * current draft. Its next user can continue it, but not in the owner's name.
  */
 export const knowsContacts = (caller: Pick<Caller, 'id'> | null, { ownerId }: ProjectRow): boolean =>
   ownerId === null || ownerId === caller?.id;
 
 /**
- * Whether the contacts given with a project are the person's own. The link of a forwarded mail is enough to take over
- * what a guest has sent, with an account that bears the guest's address.
+ * Whether the contact details in a project are the person's own. Anybody with a forwarded link can take over a
+ * guest's project by signing up with the guest's email address.
  */
 export const isSender = (
   { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
@@ -67,9 +67,9 @@ export const isSender = (
 ): boolean => emailProven && (!sentAsGuest || contactEmail === email);
 
 /**
- * For queries that join projects and, from the left, their owners: the account that has sent it, if it gave its own address,
- * and that had shown to be theirs by then. Of any other, whoever has sent it may still hold its key, whosever the account
- * is by now.
+ * The account that verifiably sent the project: signed in, with its own email address, which was already verified. In
+ * all other cases, a stranger may have sent it and still have its token. For queries that join `projects` and
+ * left-join their owners.
  */
 export const PROVEN_SENDER = sql<string | null>`CASE
   WHEN NOT ${projects.sentAsGuest} AND ${projects.contactEmail} = ${users.email}

@@ -1,4 +1,4 @@
-/** The artist names a price, and up to three dates to begin on. */
+/** Proposals: the artist offers a price, and up to three dates for the first session. */
 import { isDeepStrictEqual } from 'node:util';
 import { and, asc, eq } from 'drizzle-orm';
 import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
@@ -34,7 +34,7 @@ export async function propose(
 ): Promise<void> {
   checkOrder(slots);
   const note = typed || null;
-  // Everybody reads whole euros: earlier versions of the phone app still send others.
+  // Prices are whole euros everywhere, but older versions of the phone app still send cents.
   const priceCents = Math.round(typedCents / 100) * 100;
   await db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
@@ -50,10 +50,10 @@ export async function propose(
       ...(withoutDeposit && { depositCents: 0 }),
     };
     const newest = await newestProposal(tx, id);
-    // Sent again after a lost answer, it would reach the client twice.
+    // A retry after a lost response must not send the proposal twice.
     const isRepeated = newest && !exchange.submission.changeRequestedAt;
     if (isRepeated && (await isOnOffer(tx, newest, offer, slots))) return;
-    // Sent from another device, the newer one would be gone without a word.
+    // Don't silently replace a newer proposal that was sent from another device.
     if (from !== undefined && from !== (newest?.sentAt ?? null)) throw new Refusal('STATE_CHANGED');
 
     const dates = await store(tx, id, offer, slots);
@@ -67,7 +67,7 @@ export async function propose(
   });
 }
 
-/** The last day counts as a whole. */
+/** Includes the whole last day. */
 const FURTHEST = (MANUAL_HORIZON_DAYS + 1) * DAY;
 
 function checkOrder(slots: readonly ProposalSlot[]): void {
@@ -77,7 +77,7 @@ function checkOrder(slots: readonly ProposalSlot[]): void {
   if (starts[starts.length - 1] > Date.now() + FURTHEST) throw new Refusal('INVALID');
 }
 
-/** Only dates that are free now are sent: one that isn't refuses them all. */
+/** Throws if any of the dates is no longer free. */
 async function refuseTaken(tx: Database, personId: string, slots: readonly ProposalSlot[]): Promise<void> {
   for (const [slotIndex, slot] of slots.entries()) {
     const [conflict] = await clashes(tx, { personId, ...timeOf(slot) });
@@ -85,7 +85,7 @@ async function refuseTaken(tx: Database, personId: string, slots: readonly Propo
   }
 }
 
-/** As it is stored and read. */
+/** Start and end, in the format in which the database returns them. */
 const timeOf = ({ startsAt, durationMin }: ProposalSlot) => ({
   startsAt: instantOf(startsAt),
   endsAt: endOf(startsAt, durationMin),
@@ -93,7 +93,7 @@ const timeOf = ({ startsAt, durationMin }: ProposalSlot) => ({
 
 type Offer = Omit<ProposalRow, 'id' | 'submissionId' | 'sentAt'>;
 
-/** The client has exactly this before them: the same offer with the same dates. */
+/** Whether the client already has the same offer with the same dates. */
 async function isOnOffer(
   tx: Database,
   newest: ProposalRow,
@@ -109,7 +109,7 @@ async function isOnOffer(
   return isDeepStrictEqual(dates, slots.map(timeOf));
 }
 
-/** Puts the offer in the place of earlier ones. Answers when its dates begin. */
+/** Stores the offer, replacing earlier ones. Returns the start times of its dates. */
 async function store(
   tx: Database,
   submissionId: string,

@@ -1,4 +1,4 @@
-/** The artist asks the client for a detail; the client answers. */
+/** The artist's questions about a request, and the client's answers. */
 import { and, eq, lt, sql, type SQL } from 'drizzle-orm';
 import type { AskBody } from '../../contract/requests.ts';
 import { fromNow, isPast, MINUTE } from '../base/clock.ts';
@@ -24,7 +24,7 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
     checkMove('ask', exchange.stage);
     const { question: lastQuestion, askedAt } = exchange.submission;
-    // Sent again after a lost answer, it would reach the client twice.
+    // A retry after a lost response must not send the question twice.
     const isRepeated = exchange.stage === 'asked' && question === lastQuestion;
     if (isRepeated && askedAt && !isPast(askedAt, MINUTE)) return;
     const now = fromNow();
@@ -36,7 +36,7 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
         questionPreset: preset,
         askedAt: now,
         respondedAt: now,
-        // The last answer belongs to another question.
+        // The stored answer belongs to the previous question.
         answerText: null,
         answerAttachments: [],
         answeredAt: null,
@@ -50,11 +50,11 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
 
 export interface Answer {
   readonly text: string;
-  /** Pictures as they are stored. */
+  /** Storage paths, not URLs. */
   readonly attachments: string[];
 }
 
-/** The same answer again changes nothing. Answers the request's id. */
+/** Stores the client's answer and returns the request's id. Repeating the same answer has no effect. */
 export function answerQuestion(db: Database, which: SQL | undefined, answer: Answer): Promise<string> {
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
@@ -68,8 +68,8 @@ export function answerQuestion(db: Database, which: SQL | undefined, answer: Ans
 }
 
 /**
- * Many greet first and then say what they were asked, in one message after the other. What comes before the artist has
- * read the conversation belongs to the answer.
+ * Adds a message to the client's answer. Many clients answer in several messages, so everything counts until the
+ * artist reads the conversation.
  */
 export async function completeAnswer(
   tx: Database,
@@ -89,7 +89,7 @@ export async function completeAnswer(
     .where(and(eq(submissions.id, submission.id), lt(submissions.artistRead, answered)));
 }
 
-/** Gives the request back to the artist. The conversation has the answer already. */
+/** Hands the request back to the artist with the client's answer, whose text is already in the conversation. */
 export async function takeAnswer(
   tx: Database,
   exchange: Exchange,

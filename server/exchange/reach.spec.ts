@@ -6,9 +6,12 @@ it.each([
   ['milano', ANYWHERE_KM, 'Palermo', true],
   ['milano', ANYWHERE_KM, 'Londra', false],
   ['londra', ANYWHERE_KM, 'Londra', true],
-  // Who hasn't said how far they go, or from where, can be asked.
+  // If the client's radius or city is unknown, the artist can ask.
   ['milano', null, 'Londra', true],
   [null, ANYWHERE_KM, 'Londra', true],
-])('from %s, %s km: to %s %s', (originCitySlug, radiusKm, city, goes) => {
-  expect(wouldGoTo({ originCitySlug, radiusKm }, city)).toBe(goes);
-});
+])(
+  'a client from %s with a radius of %s km would travel to %s: %s',
+  (originCitySlug, radiusKm, city, goes) => {
+    expect(wouldGoTo({ originCitySlug, radiusKm }, city)).toBe(goes);
+  },
+);

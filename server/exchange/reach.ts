@@ -1,4 +1,4 @@
-/** How far a client goes. */
+/** How far a client is willing to travel. */
 import { ANYWHERE_KM } from '../../src/app/domain/brief-options.ts';
 import { CITIES, findCity } from '../../src/app/domain/cities.ts';
 import { citiesAround, cityDistanceKm } from '../base/distances.ts';
@@ -6,17 +6,20 @@ import type { ProjectRow } from './project-access.ts';
 
 export interface Place {
   readonly slug: string;
-  /** Null: nobody knows from where. */
+  /** Null if the client's own position is unknown. */
   readonly km: number | null;
 }
 
 export interface Reach {
   readonly places: readonly Place[];
-  /** Places without a known position will do, too. */
+  /** Whether cities with an unknown position are included. */
   readonly elsewhere: boolean;
 }
 
-/** Where the client would go, the nearest first. Without a known place of their own every city is as good as another. */
+/**
+ * Returns the cities to which the client would travel, nearest first. If the client's own position is unknown, every
+ * Italian city is included.
+ */
 export function reachOf({
   originCitySlug,
   radiusKm,
@@ -35,20 +38,22 @@ export function reachOf({
 
 const italianCities = () => CITIES.filter(({ country }) => country === 'IT');
 
-/** How far a city is. Null: nobody knows. Undefined: further than the client goes. */
+/** Returns the distance to a city: null if unknown, undefined if the client won't travel that far. */
 export function kmTo({ places, elsewhere }: Reach, citySlug: string | null): number | null | undefined {
   const place = places.find(({ slug }) => slug === citySlug);
   if (place) return place.km;
   return elsewhere && !findCity(citySlug) ? null : undefined;
 }
 
-/** Whether the client would go to a city, by slug or name. Where nobody knows, the client can be asked. */
+/**
+ * Whether the client would travel to a city, given by slug or name. True if that's unknown, since the artist can ask.
+ */
 export function wouldGoTo(
   { originCitySlug, radiusKm }: Pick<ProjectRow, 'originCitySlug' | 'radiusKm'>,
   city: string | null,
 ): boolean {
   const km = cityDistanceKm(originCitySlug, city);
   if (km === null || radiusKm === null) return true;
-  // Anywhere means in Italy, or at home.
+  // "Anywhere" means anywhere in Italy, or the client's own city abroad.
   return radiusKm >= ANYWHERE_KM ? km === 0 || findCity(city)?.country === 'IT' : km <= radiusKm;
 }

@@ -14,7 +14,7 @@ import type { ProjectRow } from './project-access.ts';
 import { stageOf, type Stage } from './stages.ts';
 import { WHERE_TO_PAY, type WhereToPay } from './terms.ts';
 
-/** All that is read of the artist. */
+/** The artist's columns that are loaded with each request. */
 const PAGE = {
   ...ARTIST,
   logoUrl: artists.logoUrl,
@@ -24,30 +24,30 @@ const PAGE = {
   published: artists.published,
 };
 
-/** All that both sides read of a project at one artist. */
+/** A project at one artist, with everything that both sides see of it. */
 export interface ExchangeReading {
   readonly submission: SubmissionRow;
   readonly stage: Stage;
   readonly project: ProjectRow;
   readonly contact: Contact;
   readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
-  /** What the artist promises now. */
+  /** The response time that the artist currently promises. */
   readonly respondsInDays: number | null;
   readonly whereToPay: WhereToPay;
-  /** The newest one, with its dates in their order. */
+  /** The latest proposal. Its `dates` are sorted by start. */
   readonly proposal: ProposalRow | null;
   readonly dates: readonly OfferedDate[];
-  /** Its appointments but the cancelled ones, in their order. */
+  /** The appointments that haven't been cancelled, sorted by start. */
   readonly bookings: readonly EntryRow[];
-  /** One for all of them. */
+  /** One deposit covers all appointments. */
   readonly deposit: RequestDeposit;
 }
 
-/** The client can't go on: others have taken all dates of the proposal, or they have passed. */
+/** Whether the client needs new dates: all those in the proposal have been taken or have passed. */
 export const needsDates = ({ stage, submission, dates }: ExchangeReading): boolean =>
   stage === 'quoted' && !submission.changeRequestedAt && !dates.some(({ status }) => status === 'OFFERED');
 
-/** Reads requests in the order given, with a few queries for all of them. */
+/** Loads the requests in the given order, with a few queries for all of them. */
 export async function readExchanges(
   db: Database,
   which: SQL | undefined,

@@ -10,17 +10,17 @@ import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
 interface NewHands {
-  /** Null for somebody without a page, who has no list of requests either. */
+  /** Null for a member without an artist page. */
   readonly artistId: string | null;
   readonly name: string;
   readonly studioName: string;
-  /** They hear of it in another way. */
+  /** The artist is notified in another way, so no mail is queued. */
   readonly isAnnounced: boolean;
 }
 
 /**
- * Gives a project to another artist of the studio, also to one who has had it before. Answers the request in
- * their hands. Needs the locks of the project and of all its requests.
+ * Gives a project to another member of the studio, who may have had it before. Returns the id of their request, if
+ * they have an artist page. Needs the locks of the project and all its requests.
  */
 export async function reassign(
   tx: Database,
@@ -37,7 +37,7 @@ export async function reassign(
   let opened: string | null = null;
   if (before) opened = await giveBack(tx, before, { isAnnounced });
   else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
-  // Once declined, the client is told to look elsewhere, or is about to be.
+  // The client has been told, or is about to be, that the former artist declined.
   const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
   if (former) {
     const { id } = former.submission;
@@ -49,14 +49,14 @@ export async function reassign(
   return opened;
 }
 
-/** It wasn't the artist who passed it on, and so the artist can't take it up again. */
+/** Takes the request from its artist on behalf of the studio. The artist didn't pass it on, and so can't reopen it. */
 async function takeBack(tx: Database, exchange: Exchange, studio: string): Promise<void> {
   await close(tx, exchange, 'PASSED');
   const item = { side: 'ARTIST', kind: 'PASSED', text: null } as const;
   await addToThread(tx, exchange.submission.id, { ...item, data: { toName: studio, returned: true } });
 }
 
-/** Takes a request from an artist who leaves the studio that gave it. Needs the lock of the request. */
+/** Takes a request back from an artist who is leaving the studio that assigned it. Needs its lock. */
 export async function returnToStudio(tx: Database, exchange: Exchange, studio: string): Promise<void> {
   await takeBack(tx, exchange, studio);
   const data = { ...forClient(exchange), ...(await moneyWith(tx, exchange)), studio };

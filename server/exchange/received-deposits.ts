@@ -15,12 +15,12 @@ import { addToThread } from './thread-items.ts';
 
 const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
 
-/** Of what the client is told about it: a slip that is put right at once needn't reach them. */
+/** Cause of mails to the client about the deposit. Unsent ones are dropped if the artist corrects a mistake. */
 const depositCause = (id: string) => `deposit ${id}`;
 
 const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
 
-/** The artist says whether the deposit of a request has come, whatever was said or assumed before. */
+/** Records whether the artist has received the deposit, whatever was recorded before. */
 export function noteDeposit(db: Database, artist: Owner, id: string, received: boolean): Promise<void> {
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
@@ -31,7 +31,7 @@ export function noteDeposit(db: Database, artist: Owner, id: string, received: b
   });
 }
 
-/** It counts for all dates, and confirms the one that waits for it. */
+/** Marks the deposit as paid. It counts for all dates, and confirms one that was waiting for it. */
 async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDeposit): Promise<void> {
   if (deposit.paidCents) return;
   const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
@@ -56,11 +56,11 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
     await announceAppointment(tx, entry);
   }
   if (booked.length) return;
-  // The design went back on the wall with the date that was lost.
+  // The design was released with the cancelled date. Give it back to the client.
   if (isOpenStage(exchange.stage) && !(await isDesignTaken(tx, exchange.project, exchange.artist.id))) {
     await sellDesign(tx, exchange);
   }
-  // The last that the client has read of it is that it was missing, or no longer counts.
+  // The last mail to the client said that the deposit was missing, or no longer counted.
   const { stage } = exchange;
   const data = {
     ...forClient(exchange),
@@ -72,7 +72,10 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
   await tellClient(tx, exchange, { template: 'deposit-received', data, cause });
 }
 
-/** It never came, was given back, or the client has lost it. What was confirmed by it stands: due once more, that date would be lost. */
+/**
+ * The deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed: if it
+ * became due again, they would be cancelled.
+ */
 async function dropDeposit(
   tx: Database,
   exchange: Exchange,
@@ -89,12 +92,12 @@ async function dropDeposit(
     .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
   await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
   if (paidCents && isOpenStage(stage)) {
-    // Only a date on offer still keeps the design for them, unless somebody else has got it.
+    // Without the deposit, the client only keeps the design while a date is on offer.
     await releaseDesigns(tx, submission.id);
     const last = await lastOfferedDate(tx, submission.id);
     if (last && !(await isDesignTaken(tx, exchange.project, artist.id))) await keepDesign(tx, exchange, last);
   }
-  // The conversation has ended with it.
+  // The conversation ends with the deposit, so the client can only reply by email.
   const isClosed = READINGS[stage].closed;
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
   await tellClient(tx, exchange, {
@@ -113,8 +116,8 @@ async function dropDeposit(
 }
 
 /**
- * The client never paid what was due for a cancelled date: nothing keeps their conversation open any more. An artist who
- * has the money after all can still say so.
+ * Records that the client never paid for a cancelled date, so that the conversation can close. The artist can still
+ * correct this.
  */
 export function denyDeposit(db: Database, which: SQL | undefined): Promise<void> {
   return db.transaction(async (tx) => {

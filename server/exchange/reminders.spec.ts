@@ -17,7 +17,7 @@ import { remindOfAppointments, remindOfProposals } from './reminders.ts';
 const { db } = await openTestDatabase();
 beforeEach(async () => void (await db.delete(outbox)));
 
-/** The mails written since the last look. */
+/** Templates of all mails in the outbox. */
 async function newMails(): Promise<string[]> {
   const rows = await db.select({ template: outbox.template }).from(outbox).where(eq(outbox.channel, 'MAIL'));
   return rows.map(({ template }) => template);
@@ -38,7 +38,7 @@ async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
   };
 }
 
-it('warns of a date whose deposit is missing, then frees it', async () => {
+it('warns the artist about a missing deposit, then cancels the appointment', async () => {
   const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
   await newRequest(db, artist, { sizeCm: 4 });
   const kept = await quoted({ depositCents: 5000, releaseUnpaidSlot: false });
@@ -57,7 +57,7 @@ it('warns of a date whose deposit is missing, then frees it', async () => {
   await db.update(calendarEntries).set({ depositDueAt: fromNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
-  // One mail for each side, although another request would fit into the time.
+  // One mail for each side. The artist's also mentions the request that would fit into the free time.
   expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
   expect(data).toMatchObject({ count: 1 });
@@ -67,12 +67,12 @@ it('warns of a date whose deposit is missing, then frees it', async () => {
   ]);
   const [entry] = await db.select().from(calendarEntries).where(ofRequest);
   expect(entry).toMatchObject({ status: 'CANCELLED', cancelReason: 'DEPOSIT_EXPIRED' });
-  // The client may still want it.
+  // The client can choose the same date again.
   await choose();
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
 });
 
-it('takes no date away from a client who already sits there', async () => {
+it('doesn’t cancel an appointment that has already begun because of a missing deposit', async () => {
   const { id, choose, ofRequest } = await quoted({ depositCents: 5000 });
   await choose();
   const [startsAt, endsAt, depositDueAt] = [-2 * HOUR, HOUR, -HOUR].map(fromNow);
@@ -81,7 +81,7 @@ it('takes no date away from a client who already sits there', async () => {
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
 });
 
-it('calls nothing off that is over already', async () => {
+it('sends no mail when an appointment is cancelled after it has taken place', async () => {
   const { artist, choose, ofRequest } = await quoted();
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
@@ -92,7 +92,7 @@ it('calls nothing off that is over already', async () => {
   expect(await newMails()).toEqual([]);
 });
 
-it('says of a moved date until when its deposit is to be paid', async () => {
+it('repeats the deposit terms in the mail about a moved appointment', async () => {
   const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
@@ -104,7 +104,7 @@ it('says of a moved date until when its deposit is to be paid', async () => {
   expect(lines.join()).not.toContain('deve ancora confermare');
 });
 
-it('threatens nobody with the loss of a date whose deposit has no deadline', async () => {
+it('doesn’t warn of losing the date if the deposit has no deadline', async () => {
   const { choose } = await quoted({ depositCents: 5000, depositDueHours: null });
   await db.delete(outbox);
   await choose();
@@ -114,7 +114,7 @@ it('threatens nobody with the loss of a date whose deposit has no deadline', asy
   expect(lines).not.toContain('Senza caparra la data torna libera.');
 });
 
-it('reminds of an appointment once for each of its times', async () => {
+it('sends one appointment reminder, and another if the appointment is moved', async () => {
   const { choose, ofRequest } = await quoted({ appointmentReminderHours: 48 });
   const silent = await quoted({ smartRulesOff: ['APPOINTMENT_REMINDER'] });
   await choose();
@@ -131,13 +131,13 @@ it('reminds of an appointment once for each of its times', async () => {
   };
   expect(await comesIn(49)).toBe(0);
   expect(await comesIn(47, 0)).toBe(0);
-  // Moved or confirmed an hour ago, also when the reminder would have come a moment later.
+  // The client was told of a change an hour ago, after the reminder was due or just before it.
   expect([await comesIn(45, 5 * DAY, HOUR), await comesIn(47.5, 5 * DAY, HOUR)]).toEqual([0, 0]);
   expect(await comesIn(46)).toBe(1);
   expect(await comesIn(40)).toBe(2);
 });
 
-it('reminds of a proposal that waits, not of one that was answered or has no free date left', async () => {
+it('reminds clients of an open proposal, but not if it was accepted or has no free date left', async () => {
   const waiting = await quoted({ proposalReminderHours: 24 });
   const { choose } = await quoted({ proposalReminderHours: 24 });
   await choose();
@@ -153,14 +153,14 @@ it('reminds of a proposal that waits, not of one that was answered or has no fre
   expect(await newMails()).toEqual(['proposal-reminder']);
   const [{ dedupeKey, data }] = await db.select().from(outbox);
   const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
-  // The artist's address may be anybody's.
+  // `isPlain`, because the artist's email address isn't verified.
   expect([dedupeKey, data['isPlain']]).toEqual([`proposal:${id}`, true]);
   await waiting.choose();
   const [{ droppedAt }] = await db.select().from(outbox).where(eq(outbox.template, 'proposal-reminder'));
   expect(droppedAt).not.toBeNull();
 });
 
-it('reminds of no proposal as long as there is a date with another artist', async () => {
+it('sends no proposal reminder while the client has a date with another artist', async () => {
   const taken = await quoted();
   const left = await quoted();
   const [{ projectId }] = await db.select().from(submissions).where(eq(submissions.id, taken.id));
@@ -173,13 +173,13 @@ it('reminds of no proposal as long as there is a date with another artist', asyn
     before = all;
     return since;
   };
-  // Both wait, and the client hears so before choosing.
+  // Before the client chooses, there is a reminder of each proposal.
   await happened(49 * HOUR);
   expect(await reminders()).toBe(2);
   await taken.choose();
   await happened(49 * HOUR);
   expect(await reminders()).toBe(0);
-  // Weeks may lie between the proposals and the day on which one of their dates is called off.
+  // The date may be cancelled weeks after the proposals were sent.
   await happened(20 * DAY);
   const [{ id }] = await db.select().from(calendarEntries).where(taken.ofRequest);
   await setAppointmentStatus(db, taken.artist, id, 'CANCELLED');
@@ -191,13 +191,13 @@ it('reminds of no proposal as long as there is a date with another artist', asyn
   expect(await reminders()).toBe(1);
 });
 
-/** All proposals and what was said about them lie so far back. */
+/** Backdates all proposals and conversations. */
 async function happened(ago: number): Promise<void> {
   await db.update(proposals).set({ sentAt: fromNow(-ago) });
   await db.update(threadItems).set({ createdAt: fromNow(-ago) });
 }
 
-it('reminds of a proposal before its last date has gone, but not right after a cancelled appointment', async () => {
+it('sends a proposal reminder before its last date passes, but not right after a cancellation', async () => {
   const { artist, date, choose, ofRequest } = await quoted({ proposalReminderHours: 48 });
   const remind = async () => {
     await remindOfProposals(db);
@@ -218,7 +218,7 @@ it('reminds of a proposal before its last date has gone, but not right after a c
   expect(await remind()).toBe(1);
 });
 
-it('takes back the reminders of what has changed, and reminds anew of what is still open', async () => {
+it('replaces unsent reminders when the appointment changes', async () => {
   const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, appointmentReminderHours: 72 });
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
@@ -247,7 +247,7 @@ it('takes back the reminders of what has changed, and reminds anew of what is st
   expect(await remind()).toMatchObject([{ template: 'booked' }]);
 });
 
-it('reminds everybody, however many come before them who left no address', async () => {
+it('sends a reminder even if hundreds of earlier appointments have no email address', async () => {
   const { userId: personId } = await newArtist(db);
   const entry = (minute: number, more = {}) => ({
     personId,
@@ -263,7 +263,7 @@ it('reminds everybody, however many come before them who left no address', async
   expect(await db.$count(outbox, eq(outbox.toEmail, 'last@example.org'))).toBe(1);
 });
 
-it('frees no date whose deadline passed while no server was running', async () => {
+it('extends a deposit deadline that passed while the server was down', async () => {
   const { choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
   await choose();
   const deadline = async (depositDueAt: string) => {
@@ -281,7 +281,7 @@ it('frees no date whose deadline passed while no server was running', async () =
     await warnOfUnpaidDates(db);
     return db.$count(outbox, eq(outbox.template, 'deposit-expiring'));
   };
-  // By mail and on the phone.
+  // One by mail and one as a push notification.
   expect(await warnings()).toBe(2);
   expect(await deadline(fromNow(-10 * MINUTE))).toBe('PENDING');
   expect(await warnings()).toBe(4);

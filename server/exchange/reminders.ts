@@ -1,4 +1,3 @@
-/** What clients are reminded of. */
 import { and, eq, gte, isNotNull, isNull, lte, max, notExists, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../auth/person.ts';
@@ -14,17 +13,17 @@ import { appointmentMail, newsCause } from './appointment-mails.ts';
 import { clientOf, isStillHere } from './exchange.ts';
 import { askingCause, readDates, reminderKey } from './offered-dates.ts';
 
-/** Nobody is reminded of what they have heard so recently. */
+/** No reminder is sent this soon after the client was last told. */
 const JUST_HEARD = 12 * HOUR;
 
 /** The longest time before an appointment that an artist can choose for the reminder. */
 const EARLIEST_REMINDER = 72 * HOUR;
 
-/** Reminds clients of what is coming. Who has heard of it since then knows. */
+/** Reminds clients of upcoming appointments, unless they have been told the time since the reminder became due. */
 export async function remindOfAppointments(db: Database): Promise<void> {
   const { id, startsAt, createdAt, toldAt } = calendarEntries;
   const ahead = sql`make_interval(hours => coalesce(${artistSettings.appointmentReminderHours}, 24))`;
-  // A new time is told anew.
+  // The key includes the start time, so that a moved appointment gets another reminder.
   const dedupeKey = sql<string>`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`;
   const coming = await db
     .select({ entry: calendarEntries, dedupeKey })
@@ -51,28 +50,28 @@ export async function remindOfAppointments(db: Database): Promise<void> {
   }
 }
 
-/** No reminder comes later than this after the last word, so a server that stood still doesn't dig up old ones. */
+/** No reminder is sent this long after the last message: a server that was down would send outdated ones. */
 const LATEST_REMINDER = 7 * DAY;
 
-/** The last date on offer begins so soon that whoever wants it has to choose. */
+/** Clients are reminded at the latest this long before the last date on offer. */
 const LAST_CHANCE = DAY;
 
 /**
- * Reminds clients of proposals that they haven't answered: after the artist's time, or before the last date has gone.
- * The time counts from the last word in the conversation, or from when a date of the same project was cancelled.
+ * Reminds clients of unanswered proposals, after the delay set by the artist or shortly before the last date on
+ * offer. The delay starts with the last message, or when a date for the same project is cancelled.
  */
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
   const { createdAt } = threadItems;
   const chosen = alias(submissions, 'chosen');
   const asked = alias(submissions, 'asked');
-  // What was said in all the conversations that nobody has ever answered would take minutes to read.
+  // Only recent messages, because reading all unanswered conversations would take minutes.
   const lately = db
     .select({ submissionId: asked.id, at: max(createdAt).as('last_item') })
     .from(threadItems)
     .innerJoin(submissions, eq(submissions.id, threadItems.submissionId))
     .innerJoin(asked, eq(asked.projectId, submissions.projectId))
-    // A date that another artist has called off, too, leaves the client to choose anew.
+    // Includes dates cancelled by another artist, as the client then has to choose again.
     .where(
       and(
         gte(createdAt, fromNow(-LATEST_REMINDER)),
@@ -105,7 +104,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
         eq(submissions.state, 'QUOTED'),
         isStillHere,
         isNull(submissions.changeRequestedAt),
-        // Who has a date with another artist has chosen.
+        // Skips clients who have a date with another artist.
         notExists(
           db
             .select({ id: chosen.id })
@@ -122,7 +121,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
   );
   for (const { id, submissionId, project, artist, isPlain, isDue } of waiting) {
     const last = dates.findLast(({ proposalId, status }) => proposalId === id && status === 'OFFERED');
-    // Without a date to choose it is the artist's turn.
+    // If no date is left to choose, it's the artist's turn.
     if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
     const to = clientOf(project);
     const data = { token: project.publicToken, artist, isPlain };

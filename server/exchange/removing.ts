@@ -1,4 +1,4 @@
-/** An artist takes requests off the list, for a while or for good. */
+/** Removes requests from an artist's list, temporarily or for good. */
 import { and, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
 import { Refusal } from '../base/errors.ts';
 import { piecesOf } from '../base/pieces.ts';
@@ -9,7 +9,10 @@ import { lockExchanges, requestIds, type Owner } from './exchange.ts';
 import { keepReplies } from './kept-replies.ts';
 import { isListed, OPEN_STATES } from './stages.ts';
 
-/** Hides a closed or booked request from the artist's list; conversation and appointments stay. */
+/**
+ * Hides a closed or booked request from the artist's list, but keeps its conversation and appointments. `forGood`
+ * deletes a declined or withdrawn one.
+ */
 export async function removeRequest(
   db: Database,
   artist: Owner,
@@ -22,12 +25,12 @@ export async function removeRequest(
   if (left.length) throw new Refusal('STATE_CHANGED');
 }
 
-/** So many conversations are read at once before they go. */
+/** Batch size when deleting requests with their conversations. */
 const GONE_TOGETHER = 50;
 
 /**
- * The same for all of these that can go; what has gone already did as it was asked. Names those that stay: reopened
- * meanwhile, perhaps on another device, they wait for an answer that nobody would give off the list.
+ * Removes these requests if possible. Returns the ids of those that stay, e.g. because they were reopened on another
+ * device and need a response.
  */
 export async function removeRequests(
   db: Database,
@@ -59,12 +62,12 @@ async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void>
   const closed = await lockExchanges(tx, and(which, inArray(state, ['DECLINED', 'WITHDRAWN'])));
   const ids = closed.map(({ submission }) => submission.id);
   const depositOf = await readDeposits(tx, ids);
-  // Where the artist may have the client's money, the two still have to talk.
+  // While the artist may have the client's money, the two must be able to write to each other.
   const locked = inArray(
     id,
     ids.filter((each) => !depositOf(each).openCents),
   );
-  // The clients go on reading how it ended.
+  // Clients can still see how their request ended.
   await keepReplies(tx, locked, { artistGoes: false });
   await tx.delete(submissions).where(locked);
 }
@@ -74,7 +77,7 @@ export async function restoreRequest(db: Database, artist: Owner, id: string): P
   if (left.length) throw new Refusal('NOT_FOUND');
 }
 
-/** Names those that are gone for good. */
+/** Puts these requests back on the artist's list. Returns the ids of those that have been deleted. */
 export async function restoreRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
   const own = and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids));
   await db.transaction((tx) => tx.update(submissions).set({ removedAt: null }).where(own));

@@ -16,12 +16,12 @@ import { deadlineOf, type WhereToPay } from './terms.ts';
 import { countUnread } from './unread.ts';
 
 /**
- * What the artists answered to each of these projects, in the order in which it reached them, also when the request
- * itself is gone.
+ * Returns the replies to each project, in the order in which the artists received it. Includes the saved replies of
+ * deleted requests.
  */
 export async function repliesOf(db: Database, projectIds: readonly string[]): Promise<Map<string, Reply[]>> {
   if (!projectIds.length) return new Map();
-  // Who passed the request on gives the place to the colleague.
+  // If a request was passed on, the colleague's reply is shown instead.
   const listed = and(inArray(submissions.projectId, [...projectIds]), ne(submissions.state, 'PASSED'));
   const readings = await readExchanges(db, listed);
   const replies = await toReplies(db, readings);
@@ -30,7 +30,7 @@ export async function repliesOf(db: Database, projectIds: readonly string[]): Pr
     .select({ projectId, reply })
     .from(keptReplies)
     .where(inArray(projectId, [...projectIds]));
-  // Who has it again answers anew, also after deleting the first answer.
+  // If the artist has received the project again, the new reply replaces the saved one.
   const isLive = ({ projectId, reply }: (typeof kept)[number]) =>
     readings.some(
       ({ submission, artist }) => submission.projectId === projectId && artist.slug === reply.artist.slug,
@@ -100,7 +100,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
   });
 }
 
-/** What has been called off, unless another date stands or the artist has made a new proposal since. */
+/** Returns the last cancelled appointment of each request, unless it has another one or a newer proposal. */
 async function readCancelled(
   db: Database,
   readings: readonly ExchangeReading[],
@@ -126,7 +126,7 @@ async function readCancelled(
   );
 }
 
-/** The appointment that is shown may still wait for its artist, also after others have taken place. */
+/** If the displayed appointment is unconfirmed, that determines the state, even after earlier sessions. */
 function replyState(
   { stage, bookings, proposal }: ExchangeReading,
   booking: EntryRow | null,
@@ -138,10 +138,13 @@ function replyState(
   return stage === 'done' && mayFollow ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
 }
 
-/** Three stand for three or more sessions: nobody knows which is the last. */
+/** The value 3 means "3 or more", so nobody knows which session is the last. */
 const isOpenEnded = (proposal: ExchangeReading['proposal']) => proposal?.sessions === 3;
 
-/** A date that stands says itself that it is paid for. Whoever is asked to pay for one may have paid for another. */
+/**
+ * The deposit that the artist may have while no appointment shows it. Also returned if another one is due, so that
+ * the client doesn't pay twice.
+ */
 function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
   const held = heldDeposit(deposit);
   if (held && !held.isPaid && bookings.some(isDue)) return held;
@@ -150,12 +153,15 @@ function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
     : held;
 }
 
-/** The one that waits for its deposit: only here stands how to pay it. Else the next one, or the last one that was. */
+/**
+ * The appointment to show: one with a deposit due, as payment details are shown nowhere else, or the next one, or the
+ * last.
+ */
 export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
   return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 
-/** Where the appointments take place that are shown, and where the dates would that are on offer. */
+/** Loads the places of the displayed appointments and of the dates on offer. */
 async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
   const booked = readings.flatMap(({ bookings }) => appointmentOf(bookings) ?? []);
   const offered = readings.flatMap(({ artist, dates }) =>
@@ -191,7 +197,7 @@ function toProposal(
         ? {
             ...whereToPay,
             amountCents: proposal.depositCents,
-            // Whoever may have paid already opens no page to pay on without meaning to.
+            // The client may have paid already. Leave out the link, to avoid a second payment by accident.
             paymentLink: deposit.unconfirmedCents ? null : whereToPay.paymentLink,
           }
         : null,
@@ -200,7 +206,7 @@ function toProposal(
 }
 
 /**
- * What is left is paid after the last session that was planned. From the day after it, nothing counts as left, also when a
+ * The balance is paid at the last planned session. A day later, no deposit or balance is shown any more, even if a
  * touch-up follows.
  */
 function toAppointment(
@@ -220,7 +226,7 @@ function toAppointment(
   };
 }
 
-/** What is to be paid in advance for an appointment, or was, as its client reads it. Null when nothing is. */
+/** An appointment's deposit as its client sees it, due or paid. */
 export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: RequestDeposit): Deposit | null {
   const { paidCents } = deposit;
   const { priceCents } = entry;
@@ -231,7 +237,7 @@ export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: Requ
     state: paidCents ? 'PAID_VERIFIED' : 'DUE',
     amountCents,
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
-    // Where nothing is lost by it, it may have passed.
+    // A deadline without consequences may have passed: don't show it then.
     dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
     ...whereToPay,
     paymentLink: paidCents ? null : whereToPay.paymentLink,

@@ -7,13 +7,13 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 import type { Owner } from './exchange.ts';
 import { isOpenRequest } from './stages.ts';
 
-/** Closes the books that have as many open requests as the artist wants. */
+/** Closes the artist's books if the limit of open requests is reached. */
 export async function closeBooksAtLimit(tx: Database, artistId: string): Promise<void> {
   const books = await countAgainstLimit(tx, artistId);
   if (books?.closes && books.open >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
 }
 
-/** One request more may fill the books. Where they stay open all the same, the artist hears of it. */
+/** Closes the artist's books if a new request reaches the limit, or notifies artists who keep them open. */
 export async function countNewRequest(tx: Database, artist: Owner): Promise<void> {
   const books = await countAgainstLimit(tx, artist.id);
   if (!books) return;
@@ -25,13 +25,13 @@ export async function countNewRequest(tx: Database, artist: Owner): Promise<void
   }
 }
 
-/** Null without a limit, or when the books are closed already. */
+/** Counts the open requests. Null if the artist has no limit or the books are already closed. */
 async function countAgainstLimit(tx: Database, artistId: string) {
   const [books] = await tx
     .select({ limit: artistSettings.requestLimit, closes: artistSettings.closeAtLimit })
     .from(artistSettings)
     .where(and(eq(artistSettings.artistId, artistId), eq(artistSettings.booksOpen, true)))
-    // Two requests that arrive at once are counted one after the other.
+    // Counts simultaneous requests one after the other.
     .for('update');
   if (!books?.limit) return null;
   const open = and(eq(submissions.artistId, artistId), isOpenRequest);

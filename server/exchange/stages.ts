@@ -1,7 +1,7 @@
 /**
- * Where a project stands with one artist, and how it moves on. A project sent to an artist is one row of
- * `submissions`: the artist's request and the client's reply are two readings of it. Only its state and the
- * status of its appointments are stored; everything else follows from the tables below.
+ * The stages of a project at one artist, and the moves between them. Each project at an artist is a row in
+ * `submissions`, which the artist sees as a request and the client as a reply. Only its state and the statuses of its
+ * appointments are stored. The tables below define the rest.
  */
 import { and, inArray, isNull } from 'drizzle-orm';
 import type { ReplyState } from '../../contract/projects.ts';
@@ -19,12 +19,12 @@ export type Stage =
   'new' | 'asked' | 'quoted' | 'date-chosen' | 'booked' | 'done' | 'declined' | 'withdrawn' | 'passed';
 
 interface Reading {
-  /** How the client reads it. A request that was passed on is not listed: the colleague's stands there. */
+  /** The state that the client sees. Null if the request was passed on, since the colleague's is shown instead. */
   readonly reply: ReplyState | null;
   readonly request: ArtistRequestState;
   readonly tab: RequestTab;
   readonly micro: RequestMicroState | null;
-  /** The conversation takes no more messages. */
+  /** The request has ended. Messages are still possible while the artist may have the client's money. */
   readonly closed: boolean;
 }
 
@@ -56,7 +56,7 @@ const STAGES: Readonly<Record<Exclude<SubmissionState, 'ACCEPTED'>, Stage>> = {
   PASSED: 'passed',
 };
 
-/** The stage of a request whose appointments, but for the cancelled ones, now have these statuses. */
+/** `bookings` are the current statuses of the request's appointments, without cancelled ones. */
 export function stageOf(state: SubmissionState, bookings: readonly BookingStatus[]): Stage {
   if (state !== 'ACCEPTED') return STAGES[state];
   if (bookings.includes('CONFIRMED')) return 'booked';
@@ -64,31 +64,34 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
   return bookings.includes('PENDING') ? 'date-chosen' : 'booked';
 }
 
-/** The stages at which a request still waits for its date. */
+/** The stages before a date is chosen. */
 const OPEN: readonly Stage[] = ['new', 'asked', 'quoted'];
 
 export const isOpenStage = (stage: Stage): boolean => OPEN.includes(stage);
 
-/** A date is chosen, or was: the appointments say what becomes of it. */
+/** Whether a date has been chosen. From then on, the appointments determine the stage. */
 export const hasDate = (stage: Stage): boolean => READINGS[stage].request === 'ACCEPTED';
 
-/** The states in which a request is stored at such stages. */
+/** Returns the stored states whose stages meet the condition. */
 const statesAt = (holds: (stage: Stage) => boolean) =>
   (Object.keys(STAGES) as (keyof typeof STAGES)[]).filter((state) => holds(STAGES[state]));
 
 export const OPEN_STATES: SubmissionState[] = statesAt(isOpenStage);
 export const CLOSED_STATES: SubmissionState[] = statesAt((stage) => READINGS[stage].closed);
 
-/** The artist doesn't want it. */
+/** The states in which the artist has declined the request or passed it on. */
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
 
-/** The artist has it on the list. What was taken off it goes on, but no longer asks for anything. */
+/**
+ * The artist hasn't removed the request from their list. Removed ones keep their appointments, but no longer count as
+ * open.
+ */
 export const isListed = isNull(submissions.removedAt);
 
-/** It still waits for its date: such requests fill an artist's books and could fill a gap in the calendar. */
+/** Requests without a date. They count towards the artist's limit, and can fill gaps in the calendar. */
 export const isOpenRequest = and(inArray(submissions.state, OPEN_STATES), isListed);
 
-/** What somebody does, and at which stages they can. */
+/** The stages at which each move is allowed. */
 const MOVES = {
   ask: ['new', 'asked'],
   answer: ['asked'],
@@ -104,7 +107,7 @@ const MOVES = {
 
 type Move = keyof typeof MOVES;
 
-/** These end a request; with an appointment in the calendar that one has to go first. */
+/** Moves that end a request. An appointment must be cancelled first. */
 const ENDING: readonly Move[] = ['decline', 'withdraw'];
 
 export function canMove(move: Move, stage: Stage): boolean {

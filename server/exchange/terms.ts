@@ -5,7 +5,7 @@ import type { EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 
-/** What the artist asks for today. A proposal keeps it, whatever the settings say later. */
+/** The artist's current terms. Each proposal keeps a copy, so later changes don't affect it. */
 export async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
   const [{ depositCents, ...terms }] = await tx
     .select({
@@ -19,9 +19,12 @@ export async function termsOf(tx: Database, artistId: string, priceCents = Infin
   return { ...terms, depositCents: Math.min(depositCents, priceCents) };
 }
 
-/** Where clients pay, as the artist says now, whenever they were asked: a link may have been wrong, or its account closed. */
+/**
+ * How clients pay. Always read from the current settings, even for older proposals: a former link may have been
+ * wrong, or its account closed.
+ */
 export const WHERE_TO_PAY = {
-  // Clients open it: anything but a web address could run in their session.
+  // Only http(s) links, because clients open them: a `javascript:` URL would run in their session.
   paymentLink: sql<string | null>`substring(${artistSettings.paymentLink} FROM '(?i)^https?://.*')`,
   methods: artistSettings.paymentMethods,
   note: artistSettings.paymentNote,
@@ -29,8 +32,8 @@ export const WHERE_TO_PAY = {
 export type WhereToPay = Omit<ProposalDeposit, 'amountCents'>;
 
 /**
- * Until when the deposit of an appointment is to be paid, and whether the date is lost without it. What is still
- * unpaid when the client sits there is settled in person, and costs nobody the date, nor another one to which it moves.
+ * Returns when an appointment's deposit is due, and whether the date is lost without it. If it's only due at the
+ * appointment or later, it is settled in person, and the date can't be lost.
  */
 export function deadlineOf({
   startsAt,
@@ -42,7 +45,7 @@ export function deadlineOf({
     : { dueAt: depositDueAt, released: depositDueAt !== null && depositRelease };
 }
 
-/** When the date is lost unless its deposit has come. */
+/** When the date is lost if its deposit hasn't arrived. */
 export function lossOf(entry: Parameters<typeof deadlineOf>[0]): Instant | undefined {
   const { dueAt, released } = deadlineOf(entry);
   return (released && dueAt) || undefined;

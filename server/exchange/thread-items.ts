@@ -12,8 +12,8 @@ interface NewThreadItem {
 }
 
 /**
- * Writes what happened into the conversation, in this order. The time is read here, not at the start of the
- * transaction, which may have waited for another one: items stand in the order of their times.
+ * Adds items to the conversation, in this order. Uses the current time, not the start of the transaction, which may
+ * have waited for a lock: items must be in the order of their times.
  */
 export async function addToThread(
   tx: Database,

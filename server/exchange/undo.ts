@@ -1,7 +1,7 @@
 import { UNDO_TIME } from '../../contract/limits.ts';
 import { fromNow } from '../base/clock.ts';
 
-/** The part of a mail that lets an undo drop it. */
+/** Mail fields that delay sending, so that an undo can still drop the mail. */
 export interface Undoable {
   readonly cause: string;
   readonly sendAfter: string;

@@ -5,13 +5,13 @@ import { submissions, threadItems } from '../database/schema/projects.ts';
 
 const { submissionId, side, kind, seq } = threadItems;
 
-/** What waits for its reader in the conversation alone: the rest of it also stands in the request or the reply. */
+/** The items that count as unread. Other kinds are also shown in the request or the reply itself. */
 const SAID = {
   ARTIST: { by: 'CLIENT', kinds: ['TEXT', 'CHANGE_REQUESTED', 'RESCHEDULE_REQUESTED'], read: 'artistRead' },
   CLIENT: { by: 'ARTIST', kinds: ['TEXT'], read: 'clientRead' },
 } as const satisfies Record<string, { by: string; kinds: readonly ThreadItemKind[]; read: string }>;
 
-/** How much each of these conversations holds that its reader hasn't seen. Those with the newest words come first. */
+/** Counts the unread items of each conversation, by request id. Those with the newest items come first. */
 export async function countUnread(
   db: Database,
   reader: keyof typeof SAID,

@@ -7,7 +7,7 @@ import type { ArtistWork } from './score.ts';
 const ofPortfolio = (what: ReturnType<typeof sql>) =>
   sql`(SELECT ${what} FROM ${portfolioItems} WHERE ${portfolioItems.artistId} = ${artists.id})`;
 
-/** What the scoring needs to know about these artists, by their ids. */
+/** Loads what scoring needs to know about these artists, keyed by artist id. */
 export async function readArtistWork(db: Database, ids: readonly string[]): Promise<Map<string, ArtistWork>> {
   if (!ids.length) return new Map();
   const shown = sql`json_build_object(

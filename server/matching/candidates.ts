@@ -14,24 +14,22 @@ import { reachOf, type Place } from '../exchange/reach.ts';
 import { REFUSED_STATES } from '../exchange/stages.ts';
 import { sizesOf, type ReadWish } from './score.ts';
 
-/** An artist who may fit. */
 export interface Candidate {
   readonly id: string;
-  /** The shortest way to them, at home or as a guest. */
+  /** Distance to the nearest place where the artist works, at home or as a guest. Null if unknown. */
   readonly distanceKm: number | null;
 }
 
-/** So many are compared in every detail. */
+/** Limit for each search, since every artist found is scored in detail. */
 const ENOUGH = 200;
-/** With fewer than this, artists of other styles are worth showing too. */
+/** If fewer artists than this are found, artists of other styles are included. */
 const FEW = 50;
 
 type Row = { id: string; km: number | null; notAccepting: string[] };
 
 /**
- * Published artists who take such work, within the client's reach at home or as a guest. Where there are many,
- * the nearest ones with open books: which of several equal ones is different for each project, so that nobody
- * always stands behind the others.
+ * Finds published artists who take this kind of work, within the client's range at home or as guests. Prefers the
+ * nearest, then open books. Ties are broken differently for each project, so that no artist is always left out.
  */
 export async function findCandidates(
   db: Database,
@@ -41,7 +39,7 @@ export async function findCandidates(
   const { places, elsewhere } = reachOf(project);
   const styles = textArray(project.styleSlugs);
   const asksStyle = project.styleSlugs.length > 0;
-  // Not by the index of all styles: it would be read anew for each city.
+  // Doesn't use `ALL_STYLES`, whose index would be scanned again for each city.
   const inStyle = asksStyle
     ? sql`AND (${artists.styleSlugs} && ${styles} OR ${artists.secondaryStyleSlugs} && ${styles})`
     : sql``;
@@ -49,7 +47,7 @@ export async function findCandidates(
   const takesIt = takesWork(project);
 
   const found = new Map<string, Candidate>();
-  /** But for those who refuse the project in their own words. */
+  /** Adds artists, except those whose `notAccepting` phrases rule out the project. */
   const add = (rows: Row[]) => {
     for (const { id, km, notAccepting } of rows) {
       const known = found.get(id);
@@ -70,9 +68,9 @@ export async function findCandidates(
     search(inStyle),
     guestsIn(db, project, places, sql`${takesIt} ${guestInStyle}`),
   ]);
-  // Of equal ones the first are shown, which mustn't depend on the quicker answer.
+  // Added last, whichever query is faster, because the order breaks ties later.
   add(guests);
-  // Those who refuse have taken the places of others: these are read now.
+  // Artists who refuse the project have used up the limit. Search again without them.
   if (found.size < FEW && first.length === ENOUGH) {
     const phrases = distinct(first.flatMap(({ notAccepting }) => notAccepting));
     const refusals = textArray(phrases.filter((phrase) => wish.ruleOut([phrase])));
@@ -82,7 +80,9 @@ export async function findCandidates(
   return [...found.values()];
 }
 
-/** Whether the artist takes work of this kind, this size and this price. */
+/**
+ * SQL condition: the artist takes custom work of this size and budget, and hasn't received or declined this project.
+ */
 function takesWork(project: ProjectRow): SQL {
   const { acceptsCustom, acceptsCoverUp, minSizeCm, maxSizeCm, priceMinCents, minProjectCents } =
     artistSettings;
@@ -97,7 +97,7 @@ function takesWork(project: ProjectRow): SQL {
     ${project.copyOf ? sql`AND ${artists.id} NOT IN (${declinedIdea(project.copyOf)})` : sql``}`;
 }
 
-/** Who has said no to the first project, or to one of its copies. */
+/** The artists who declined the original project or one of its copies. */
 const declinedIdea = (firstId: string) => sql`
   SELECT ${submissions.artistId} FROM ${submissions} JOIN ${projects} ON ${projects.id} = ${submissions.projectId}
   WHERE ${inArray(submissions.state, REFUSED_STATES)} AND ${firstId} IN (${projects.id}, ${projects.copyOf})`;
@@ -106,7 +106,7 @@ const inTurnOf = ({ id }: ProjectRow) => sql`${areBooksOpen} DESC, hashtext(${ar
 
 const ROW = sql`${artists.id}, ${artistSettings.notAccepting} AS "notAccepting"`;
 
-/** City by city, the nearest first: the search ends as soon as there are enough. */
+/** Searches city by city, the nearest first, and stops as soon as the limit is reached. */
 async function artistsIn(
   db: Database,
   project: ProjectRow,
@@ -125,7 +125,7 @@ async function artistsIn(
   return rows;
 }
 
-/** Artists in places without a known position, or without a place. */
+/** Finds artists without a city, or in a city whose position is unknown. */
 async function artistsElsewhere(db: Database, project: ProjectRow, condition: SQL): Promise<Row[]> {
   const known = textArray(CITIES.map(({ slug }) => slug));
   const { rows } = await db.execute<Row>(sql`
@@ -136,7 +136,7 @@ async function artistsElsewhere(db: Database, project: ProjectRow, condition: SQ
   return rows;
 }
 
-/** Artists who come to a place within reach while the client still wants the tattoo. */
+/** Finds artists who will work as guests in a city within range, during the client's time frame. */
 async function guestsIn(
   db: Database,
   project: ProjectRow,

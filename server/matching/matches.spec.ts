@@ -68,7 +68,7 @@ const matches = async (token: string, browser = guest) =>
   (await browser.get(`/projects/${token}/matches`)).json<Match[]>();
 const names = (found: Match[]) => found.map(({ artist }) => artist.displayName);
 
-it('finds those within reach who take the work, best first', async () => {
+it('finds artists within range who take the work, best match first', async () => {
   expect(names(await matches(await project({ radiusKm: 50 })))).toEqual([
     'Monza',
     'Milano',
@@ -89,12 +89,15 @@ it('finds those within reach who take the work, best first', async () => {
 it.each([
   ['a budget', { budgetBand: 'OVER_1200' }, ['Milano, cara']],
   ['a size', { sizeCm: 25 }, ['Milano, solo grandi']],
-])('opens others with %s', async (_case, answers, more) => {
-  const found = names(await matches(await project({ radiusKm: 0, ...answers })));
-  expect(found).toEqual(expect.arrayContaining(['Milano', ...more]));
-});
+])(
+  'includes artists with a high minimum if the client gives %s that meets it',
+  async (_case, answers, more) => {
+    const found = names(await matches(await project({ radiusKm: 0, ...answers })));
+    expect(found).toEqual(expect.arrayContaining(['Milano', ...more]));
+  },
+);
 
-it('tells what the client sees of each', async () => {
+it('returns the distance, next opening, designs and alert of each artist', async () => {
   const { browser, user } = await signUp(app);
   await db.insert(alertRules).values({ userId: user.id, kind: 'ARTIST_BOOKS', target: closed.id });
   const design = { artistId: milan.id, title: 'Rosa', priceCents: 9000, sizeCm: 5 };
@@ -125,7 +128,7 @@ it('tells what the client sees of each', async () => {
   expect(of('Bari, ospite a Milano')).toMatchObject({ distanceKm: 0 });
 });
 
-it('leaves those out who refuse the work, however many they are', async () => {
+it('still finds a willing artist when hundreds of others refuse the work', async () => {
   const refuse = { booksOpen: true, notAccepting: ['Petto'] };
   const cremona = cityColumns('Cremona');
   const people = Array.from({ length: 210 }, (_, index) => ({ id: randomUUID(), slug: `rifiuta-${index}` }));
@@ -144,7 +147,7 @@ it('leaves those out who refuse the work, however many they are', async () => {
   expect(names(await matches(await project({ radiusKm: 0 }, 'Cremona')))).toEqual(['Cremona']);
 });
 
-describe('where and when one can sit with an artist', () => {
+describe('an artist’s next opening', () => {
   const stay = (artistId: string, city: string, flashOnly = false) => ({
     ...cityColumns(city),
     ...{ artistId, kind: 'GUEST_SPOT' as const, title: 'Ospite', flashOnly },
@@ -155,7 +158,7 @@ describe('where and when one can sit with an artist', () => {
     await db.delete(workingHours).where(eq(workingHours.personId, userId));
   };
 
-  it('is told by what the client can use, on the artist’s page too', async () => {
+  it('is the one that suits the client best, both in the results and on the artist’s page', async () => {
     const [visitor, designs, full, asks] = await Promise.all(
       ['Ospite', 'Solo flash', 'Al completo', 'Ospite, date a voce'].map((name) => add(name, 'Catania')),
     );
@@ -199,7 +202,7 @@ describe('where and when one can sit with an artist', () => {
     }
   });
 
-  it('takes no more of a day than the artist works', async () => {
+  it('is found even if the session is longer than the artist’s working day', async () => {
     const short = await add('Mezze giornate', 'Trento');
     await db.update(workingHours).set({ endMin: 840 }).where(eq(workingHours.personId, short.userId));
     const [{ next }] = await matches(await project({ radiusKm: 0, sizeCm: 31, budgetBand: null }, 'Trento'));
@@ -207,7 +210,7 @@ describe('where and when one can sit with an artist', () => {
   });
 });
 
-it('says how one artist suits the project', async () => {
+it('returns how well a single artist suits the project', async () => {
   await db.update(artists).set({ lookingForText: 'Cerco fineline' }).where(eq(artists.id, milan.id));
   const token = await project({});
   const fit = (await guest.get(`/projects/${token}/fit/${milan.slug}`)).json<ProjectFit>();
@@ -216,7 +219,7 @@ it('says how one artist suits the project', async () => {
   expect((await guest.get(`/projects/${token}/fit/nessuno`)).statusCode).toBe(404);
 });
 
-it('suggests others than those who have the project, and none of another style', async () => {
+it('suggests more artists of the same style, but none who already have the project or declined it', async () => {
   const token = await project({ radiusKm: 50 });
   const best = async (limit = 2) =>
     (await guest.get(`/me/projects/${token}/suggestions?limit=${limit}`)).json<SuggestedArtist[]>();

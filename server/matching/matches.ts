@@ -16,7 +16,7 @@ import { readWish } from './score.ts';
 
 const MAX_MATCHES = 50;
 
-/** Calendars are read only for those who could still be among the best. */
+/** Number of artists whose calendars are read: those with the best possible scores. */
 const FINALISTS = 70;
 
 interface Scored extends Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons' | 'distanceKm' | 'next'> {
@@ -24,7 +24,7 @@ interface Scored extends Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons'
   readonly from: string;
 }
 
-/** The artists who suit the project, best first. Those who already have it are left out. */
+/** Returns the artists who suit the project, best first. Leaves out those who already have it. */
 async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]> {
   const wish = readWish(project);
   const candidates = await findCandidates(db, project, wish);
@@ -47,7 +47,7 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
   return finalists
     .flatMap((finalist) => {
       const meeting = meetingOf(finalist);
-      // A guest whose days there are full.
+      // Only within reach during a guest spot that is already fully booked.
       if (meeting?.distanceKm === undefined) return [];
       const { distanceKm, hint: next, from } = meeting;
       const { isWished, ...match } = wish.matchOf(finalist.work, meeting);
@@ -83,7 +83,7 @@ export async function matchesOf(db: Database, project: ProjectRow, userId: strin
   });
 }
 
-/** Of these artists, those whose books the person has an alert on. */
+/** Returns those artists for whom the user has set an alert for open books. */
 async function watchedBooks(db: Database, userId: string, artistIds: string[]): Promise<Set<string>> {
   const { target, kind, active } = alertRules;
   const rows = await db
@@ -93,7 +93,7 @@ async function watchedBooks(db: Database, userId: string, artistIds: string[]): 
   return new Set(rows.map((row) => row.target));
 }
 
-/** Who else suits the project. */
+/** Suggests more artists for the project, leaving out weak matches. */
 export async function suggestionsFor(
   db: Database,
   project: ProjectRow,
@@ -118,7 +118,7 @@ export async function suggestionsFor(
   });
 }
 
-/** How well one artist suits the project, whatever the client has answered so far. */
+/** Returns how well one artist suits the project. The brief may be unfinished. */
 export async function fitOf(db: Database, project: ProjectRow, slug: string): Promise<ProjectFit> {
   const [artist] = await db
     .select({ artistId: artists.id, lookingForText: artists.lookingForText })
@@ -131,7 +131,7 @@ export async function fitOf(db: Database, project: ProjectRow, slug: string): Pr
   const pair = { project, artistId };
   const meeting = (await readMeetings(db, [pair]))(pair);
   if (!work || !meeting) throw new Refusal('NOT_FOUND');
-  // Nothing speaks for an artist who refuses the work.
+  // Don't list points in favour of an artist who refuses the work.
   if (wish.isRefused(work)) return { rows: [], seekMatch: false };
   const { checks, isWished } = wish.matchOf(work, meeting);
   return { rows: checks, seekMatch: isWished || wish.isNamedIn(lookingForText) };

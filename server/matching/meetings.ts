@@ -1,6 +1,6 @@
 /**
- * Where and when clients would sit with artists. The results, the artist's page and the artist's request all read it
- * here, so that they say the same.
+ * Finds the best place and time for a client's session with an artist. The search results, the artist's page and the
+ * artist's requests all use it, so that they agree.
  */
 import { readOccasions, type Occasion, type Occasions } from '../artists/next-availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
@@ -8,7 +8,6 @@ import type { Database } from '../database/connect.ts';
 import { kmTo, reachOf, type Reach } from '../exchange/reach.ts';
 import { meetingPoints, type Meeting, type Wish } from './score.ts';
 
-/** A project at an artist. */
 interface Pair {
   readonly project: Wish;
   readonly artistId: string;
@@ -19,7 +18,7 @@ export async function readMeetings(
   pairs: readonly Pair[],
 ): Promise<(pair: Pair) => (Occasion & Meeting) | undefined> {
   const projects = new Set(pairs.map(({ project }) => project));
-  // An artist's clients come from the same few cities.
+  // Cache, since an artist's clients come from the same few cities.
   const reaches = new Map<string, Reach>();
   const reachFrom = (project: Wish) => {
     const key = `${project.originCitySlug} ${project.radiusKm}`;
@@ -38,7 +37,7 @@ export async function readMeetings(
   };
 }
 
-/** What the client of a project would choose. */
+/** Compares an artist's openings from the client's point of view. */
 function choiceOf(project: Wish, reach: Reach) {
   const meetingAt = (occasion: Occasion) => {
     const isOther = occasion.flashOnly && project.entryMode !== 'FLASH';
@@ -48,7 +47,7 @@ function choiceOf(project: Wish, reach: Reach) {
   const isBetter = (one: Occasion, other: Occasion) => points(one) > points(other);
   return {
     isBetter,
-    /** The artist's home, unless a journey suits the client better. */
+    /** Returns the opening in the artist's home city, unless one on a journey suits the client better. */
     bestOf: (occasions: Occasions) =>
       meetingAt(occasions.reduce((best, other) => (isBetter(other, best) ? other : best))),
   };

@@ -48,7 +48,7 @@ const ARTIST: ArtistWork = {
   notAccepting: [],
 };
 
-/** A day that is free in the calendar, or one from which on there may be others. */
+/** An opening in `days` days: a free date or, if `isFree` is false, one that still has to be arranged. */
 const day = (days: number | null, isFree = true) => ({
   from: days === null ? null : fromNow(days * DAY),
   isFree,
@@ -72,8 +72,8 @@ const pictures = (wished: number, others: number) => [
 const failed = (checks: { code: string; ok: boolean }[]) =>
   checks.flatMap(({ code, ok }) => (ok ? [] : code));
 
-describe('how a client reads an artist', () => {
-  it('gives all points to whoever meets everything, and names the proof', () => {
+describe('the match shown to the client', () => {
+  it('scores 100 for an artist who fits in every way, and mentions healed photos', () => {
     const { score, fitLabel, checks, reasons } = match({});
     expect([score, fitLabel]).toEqual([100, 'ALTA']);
     expect(checks.map(({ code }) => code)).toEqual(['STYLE', 'ZONE', 'BUDGET', 'DISTANCE', 'AVAILABILITY']);
@@ -94,7 +94,7 @@ describe('how a client reads an artist', () => {
     ['dates too late', { time: day(62) }, 88.8, ['AVAILABILITY']],
     ['books that open too late', { time: day(62, false) }, 88.8, ['AVAILABILITY']],
     ['closed books', { time: day(null) }, 85, ['AVAILABILITY']],
-  ])('weighs %s', (_case, changes, score, failures) => {
+  ])('has the right score and failed checks for %s', (_case, changes, score, failures) => {
     const result = match(changes);
     expect([result.score, failed(result.checks)]).toEqual([score, failures]);
   });
@@ -112,7 +112,7 @@ describe('how a client reads an artist', () => {
     ['an unknown distance', { distanceKm: null }, 'DISTANCE', 92.5],
     ['dates to be agreed on', { time: day(0, false) }, 'AVAILABILITY', 92.5],
     ['books that open in time', { time: day(9, false) }, 'AVAILABILITY', 92.5],
-  ])('says neither yes nor no to %s', (_case, changes, code, score) => {
+  ])('shows neither a tick nor a cross for %s', (_case, changes, code, score) => {
     const { checks, ...result } = match(changes);
     expect(result.score).toBe(score);
     expect(checks.map((check) => check.code)).not.toContain(code);
@@ -122,12 +122,12 @@ describe('how a client reads an artist', () => {
     ['one picture', pictures(1, 2), false],
     ['two of eight', pictures(2, 6), true],
     ['two of nine', pictures(2, 7), false],
-  ])('takes a style for shown or not by %s', (_case, shownStyles, isShown) => {
+  ])('counts a style as shown only if enough photos have it: %s', (_case, shownStyles, isShown) => {
     const { checks } = match({ wish: { styleSlugs: ['giapponese'] }, artist: { shownStyles } });
     expect(checks[0]).toEqual({ code: 'STYLE', ok: isShown });
   });
 
-  it('counts what nobody asked for as met, without having tested it', () => {
+  it('gives full points for questions that the client left open, without a tick', () => {
     const { score, checks } = match({
       wish: NOTHING_ASKED,
       artist: { hasHealedPhotos: false },
@@ -141,11 +141,11 @@ describe('how a client reads an artist', () => {
     [65, 'BUONA', { wish: { zoneSlugs: ['sterno'] }, artist: { priceMinCents: 70_000 } }],
     [45.5, 'POSSIBILE', { wish: { styleSlugs: ['sketch'] }, artist: { styleSlugs: ['dotwork'] } }],
     [35, 'POSSIBILE', { wish: { styleSlugs: ['maori'] }, artist: { lookingFor: ['Maori', 'Avambracci'] } }],
-  ])('calls %i points %s', (score, fitLabel, changes) => {
+  ])('labels a score of %i as %s', (score, fitLabel, changes) => {
     expect(match(changes)).toMatchObject({ score, fitLabel });
   });
 });
-describe('the artist’s own words', () => {
+describe('an artist’s phrases for wanted and refused work', () => {
   it.each<[string, Partial<Wish>, 'no' | 'maybe' | 'certainly']>([
     ['Medievale', { moodSlugs: ['medievale'] }, 'maybe'],
     ['Schiene ornamentali', { zoneSlugs: ['schiena-alta'], styleSlugs: ['ornamentale'] }, 'certainly'],
@@ -164,7 +164,7 @@ describe('the artist’s own words', () => {
     ['Cover-up', { hasExistingTattoo: true }, 'certainly'],
     ['Nomi', { conceptText: 'Il nome di mia figlia' }, 'maybe'],
     ['Tatuaggi', { conceptText: 'Un tatuaggio' }, 'no'],
-  ])('"%s" for %o: %s', (phrase, answers, isMatched) => {
+  ])('match "%s" against the brief %o: %s', (phrase, answers, isMatched) => {
     const wish = readWish({ ...NOTHING_ASKED, ...answers });
     const artist = { ...ARTIST, styleSlugs: answers.styleSlugs ?? [], notAccepting: [phrase] };
     expect(wish.requestFit(artist).notAcceptingMatch).toBe(isMatched === 'no' ? null : phrase);
@@ -173,14 +173,14 @@ describe('the artist’s own words', () => {
     expect(wish.requestFit(wanted).strongSignal).toBe(isMatched === 'no' ? null : phrase);
   });
 
-  it('add ten points at most and take thirty', () => {
+  it('add at most 10 points to the score, or subtract 30', () => {
     const points = (artist: Partial<ArtistWork>) => match({ wish: { zoneSlugs: ['sterno'] }, artist }).score;
     expect(points({ lookingFor: ['Fineline'] })).toBe(90);
     expect(points({ lookingFor: ['Fineline', 'Sterno', 'Petto'] })).toBe(95);
     expect(points({ notAccepting: ['Fineline', 'Sterno'] })).toBe(55);
   });
 
-  it('may be a text that names a style', () => {
+  it('also recognise a style or mood in a longer text', () => {
     const wish = readWish({ ...WISH, moodSlugs: ['botanico'] });
     expect(['Cerco pezzi FINELINE', 'botanico e altro', 'Solo maori', null].map(wish.isNamedIn)).toEqual([
       true,
@@ -191,11 +191,11 @@ describe('the artist’s own words', () => {
   });
 });
 
-describe('how an artist reads a request', () => {
+describe('the match shown to the artist', () => {
   const fit = (wish: Partial<Wish>, artist: Partial<ArtistWork> = {}, time?: ReturnType<typeof day>) =>
     readWish({ ...WISH, ...wish }).requestFit({ ...ARTIST, ...artist }, time);
 
-  it('tests size, time and an old tattoo as well', () => {
+  it('also checks size, timing and cover-up', () => {
     const best = fit({ hasExistingTattoo: true }, { lookingFor: ['Fineline'] }, day(0));
     expect(best).toMatchObject({
       fit: 100,
@@ -229,12 +229,12 @@ describe('how an artist reads a request', () => {
       'BUONO',
       ['COVERUP'],
     ],
-  ])('finds fault with %s', (_case, wish, artist, time, points, fitLabel, failures) => {
+  ])('fails the check for %s', (_case, wish, artist, time, points, fitLabel, failures) => {
     const result = fit(wish, artist, time);
     expect([result.fit, result.fitLabel, failed(result.checks)]).toEqual([points, fitLabel, failures]);
   });
 
-  it('takes an own design or wanted post for what it is', () => {
+  it('ignores style and size if the request is for the artist’s own design', () => {
     const sourceCopy: Wish['sourceCopy'] = {
       kind: 'FLASH',
       id: 'drago',
@@ -255,7 +255,7 @@ describe('how an artist reads a request', () => {
     expect(failed(fit(design, { ...artist, id: 'colleague' }).checks)).toEqual(['STYLE', 'SIZE']);
   });
 
-  it('leaves the time out once it no longer matters, and counts it from the day of sending', () => {
+  it('measures timing from the day the request was sent, and skips it once it no longer matters', () => {
     const timing = (...given: Parameters<typeof fit>) =>
       fit(...given).checks.find(({ code }) => code === 'TIMING')?.ok;
     expect(timing({})).toBeUndefined();

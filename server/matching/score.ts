@@ -1,6 +1,6 @@
 /**
- * How well a project and an artist fit each other. The client reads it from one side (`matchOf`), the artist and
- * the studio's desk from the other (`requestFit`); all weigh the same findings.
+ * Scores how well a project and an artist fit. `matchOf` is the client's view, `requestFit` that of the artist and
+ * the studio's desk. Both share the checks for style, zone and budget.
  */
 import type { BriefText, Match } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
@@ -14,7 +14,7 @@ import { projects } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../exchange/project-access.ts';
 import { readBrief } from './wishes.ts';
 
-/** The columns that say what a client asks for: an artist's many requests are compared by nothing else. */
+/** The project columns that scoring needs. No others are loaded, as an artist may have many requests. */
 export const WISH = {
   zoneSlugs: projects.zoneSlugs,
   sizeCm: projects.sizeCm,
@@ -34,15 +34,14 @@ export const WISH = {
   sourceCopy: projects.sourceCopy,
   targetArtistId: projects.targetArtistId,
 };
-/** A row of `projects` is one. */
 export type Wish = Pick<ProjectRow, keyof typeof WISH>;
 
-/** What an artist does, shows and takes. */
+/** The artist's styles, portfolio, prices and settings. */
 export interface ArtistWork {
   readonly id: string;
   readonly styleSlugs: readonly string[];
   readonly secondaryStyleSlugs: readonly string[];
-  /** Of each picture in the portfolio that names one. */
+  /** One entry per portfolio photo with a style. Repetitions count. */
   readonly shownStyles: readonly string[];
   readonly shownZones: readonly string[];
   readonly hasHealedPhotos: boolean;
@@ -56,17 +55,17 @@ export interface ArtistWork {
   readonly notAccepting: readonly string[];
 }
 
-/** When one can sit with the artist. */
+/** When the artist is next available. */
 export type Time = Pick<Occasion, 'from' | 'isFree'>;
 
-/** The same, and how far one goes there. Null: nobody knows. Undefined: further than the client goes. */
+/** Adds the client's distance: null if unknown, undefined if the client won't travel that far. */
 export interface Meeting extends Time {
   readonly distanceKm: number | null | undefined;
 }
 
 /**
- * One thing that was looked at: `share` is the part of its points that it earns. Without `ok` nothing is said about
- * it: nobody asked for it, or nobody can know.
+ * Result of one check. `share` is the fraction of the points earned. Without `ok`, neither a tick nor a cross is
+ * shown: the client didn't ask for this, or the data doesn't tell.
  */
 interface Finding {
   readonly share: number;
@@ -79,11 +78,11 @@ const tested = (share: number): Finding => ({ share, ok: share >= 0.5 });
 const CLIENT_POINTS = { STYLE: 35, ZONE: 15, BUDGET: 20, DISTANCE: 15, AVAILABILITY: 15 } as const;
 const ARTIST_POINTS = { STYLE: 35, ZONE: 15, BUDGET: 20, SIZE: 15, TIMING: 15, COVERUP: 0 } as const;
 
-/** What the artist's own words change. */
+/** Bonus for each of the artist's `lookingFor` phrases that matches, and the maximum for all of them. */
 const WISHED_POINTS = 5;
 const MAX_WISHED_POINTS = 10;
 
-/** Work that the artist refuses, or doesn't do, is no good match whatever else fits. */
+/** Penalty for work that the artist refuses or a style they don't do. It prevents a good score whatever else fits. */
 const WRONG_WORK_POINTS = 30;
 
 type FitOf<Code extends string> = {
@@ -114,7 +113,7 @@ export function sizesOf({ sizeCm, sizeByZone }: Pick<Wish, 'sizeCm' | 'sizeByZon
   return sizeCm === null ? [] : [sizeCm];
 }
 
-/** Reads a project once, to hold many artists against it. */
+/** Prepares a project for scoring against many artists. */
 export function readWish(wish: Wish) {
   const isCoverUp = wish.hasExistingTattoo === true;
   const { title, conceptText, notes } = wish;
@@ -126,11 +125,17 @@ export function readWish(wish: Wish) {
     return { styleSlugs, sizesCm, brief };
   };
   const everything = { ...ask(wish.styleSlugs, wish.moodSlugs, sizesOf(wish)), isCustom: true };
-  /** An artist's own design or wanted post: what it fixes suits that artist by itself. */
+  /**
+   * For the artist whose flash design or wanted post is requested: the style, moods and size come from it, so they
+   * aren't checked.
+   */
   const ownIdea = wish.sourceCopy && { ...ask([], [], []), isCustom: false };
   const askedOf = ({ id }: ArtistWork) => (id === wish.targetArtistId && ownIdea) || everything;
 
-  /** Whether the artist's settings rule the work out, whatever the client meant by the written words. */
+  /**
+   * Whether the artist's settings rule out this work for certain. Ignores the client's free text, which may be
+   * misread.
+   */
   function isRefused(work: ArtistWork): boolean {
     const { sizesCm, brief, isCustom } = askedOf(work);
     return (
@@ -141,7 +146,7 @@ export function readWish(wish: Wish) {
     );
   }
 
-  /** What both sides read alike. */
+  /** The checks that both views share. */
   function compare(work: ArtistWork) {
     const { styleSlugs, brief } = askedOf(work);
     const STYLE = styleFinding(styleSlugs, work);
@@ -168,13 +173,13 @@ export function readWish(wish: Wish) {
     isRefused,
     ruleOut: everything.brief.ruleOut,
 
-    /** Whether a text of the artist names a style or mood that the client chose. */
+    /** Whether a text by the artist mentions a style or mood that the client chose. */
     isNamedIn(text: string | null): boolean {
       const read = text?.toLowerCase() ?? '';
       return names.some((value) => value && read.includes(value.name.toLowerCase()));
     },
 
-    /** How the client reads it. */
+    /** The match as shown to the client. */
     matchOf(
       work: ArtistWork,
       meeting: Meeting,
@@ -194,7 +199,7 @@ export function readWish(wish: Wish) {
       };
     },
 
-    /** How the artist reads it. Without a time that is left open: it no longer matters. */
+    /** The match as shown to the artist. Leave out `time` once timing no longer matters. */
     requestFit(
       work: ArtistWork,
       time?: Time,
@@ -224,19 +229,19 @@ const meetingFindings = (wish: Wish, meeting: Meeting) => ({
   AVAILABILITY: timeFinding(wish, meeting),
 });
 
-/** What a place and a time are worth to the client. The worst is a place to which they don't go. */
+/** Points for a place and time, to compare the artist's openings. -1 if the client won't travel that far. */
 export function meetingPoints(wish: Wish, meeting: Meeting): number {
   if (meeting.distanceKm === undefined) return -1;
   const { DISTANCE, AVAILABILITY } = meetingFindings(wish, meeting);
   return CLIENT_POINTS.DISTANCE * DISTANCE.share + CLIENT_POINTS.AVAILABILITY * AVAILABILITY.share;
 }
 
-/** The least that a piece costs with the artist; 0 when nothing is known. */
+/** The artist's lowest price for a piece, or 0 if unknown. */
 function lowestPriceCents(work: Pick<ArtistWork, 'priceMinCents' | 'minProjectCents'>): number {
   return Math.max(work.priceMinCents, work.minProjectCents ?? 0);
 }
 
-/** One shared style is a fit already, and each further one makes it better. */
+/** One shared style is enough to pass. Each further one raises the score. */
 function styleFinding(wished: readonly string[], work: ArtistWork): Finding {
   if (!wished.length) return NOT_ASKED;
   const { styleSlugs, secondaryStyleSlugs, shownStyles } = work;
@@ -246,10 +251,12 @@ function styleFinding(wished: readonly string[], work: ArtistWork): Finding {
   return { share: (nearest + mean(nearness)) / 2, ok: nearest > RELATED };
 }
 
-/** A style of the same family is another one all the same. */
+/** Score for a style of the same family, which isn't enough to pass. */
 const RELATED = 0.3;
 
-/** What pictures prove counts a little more than what is only said. */
+/**
+ * Returns how well the artist covers a style, from 0 to 1. Styles that the portfolio confirms score slightly higher.
+ */
 function styleNearness(slug: string, work: ArtistWork): number {
   const proof = isShown(slug, work.shownStyles) ? 0.1 : 0;
   if (work.styleSlugs.includes(slug)) return 0.9 + proof;
@@ -259,13 +266,13 @@ function styleNearness(slug: string, work: ArtistWork): number {
   return work.styleSlugs.some((own) => styleBySlug(own)?.familyId === family) ? RELATED : 0;
 }
 
-/** Whether pictures show more than an exception: two of them at least, and a quarter of all. */
+/** Whether the portfolio shows this style regularly: in at least two photos, and in a quarter of all. */
 function isShown(slug: string, shown: readonly string[]): boolean {
   const pictures = shown.filter((other) => other === slug).length;
   return pictures >= 2 && pictures >= shown.length / 4;
 }
 
-/** What somebody tattoos regularly is on two pictures. One, or those of a part nearby, say neither yes nor no. */
+/** Two photos of a zone are enough to pass. A single photo, or photos of nearby zones, neither pass nor fail. */
 function zoneFinding(wished: readonly string[], shown: readonly string[]): Finding {
   if (!wished.length) return NOT_ASKED;
   if (!shown.length) return UNKNOWN;
@@ -279,10 +286,10 @@ function zoneFinding(wished: readonly string[], shown: readonly string[]): Findi
   return { share: mean(shares), ok: isRegular || (isNew ? false : undefined) };
 }
 
-/** The left arm shows what the right one will look like. */
+/** Left and right count as the same zone. */
 const isSameZone = (slug: string, other: string) => slug === other || zoneBySlug(slug)?.pairSlug === other;
 
-/** In the same part of the body, on whichever side. */
+/** Whether both zones are in the same region of the body, on either side. */
 function isNearby(slug: string, otherSlug: string): boolean {
   const other = zoneBySlug(otherSlug);
   const twin = other?.pairSlug ? zoneBySlug(other.pairSlug) : undefined;
@@ -290,7 +297,7 @@ function isNearby(slug: string, otherSlug: string): boolean {
   return zoneBySlug(slug)?.regionIds.some((region) => regions.includes(region)) ?? false;
 }
 
-/** The more of the client's band lies above the artist's lowest price, the better. */
+/** The more of the client's budget range lies above the artist's lowest price, the higher the score. */
 function budgetFinding(bandId: Wish['budgetBand'], work: ArtistWork): Finding {
   const band = BUDGET_BANDS.find(({ id }) => id === bandId);
   const lowest = lowestPriceCents(work);
@@ -301,7 +308,7 @@ function budgetFinding(bandId: Wish['budgetBand'], work: ArtistWork): Finding {
   return tested(0.5 + (band.maxCents - lowest) / (band.maxCents - from) / 2);
 }
 
-/** The first piece that is too small or too large for the artist. */
+/** Returns the first size that is too small or too large for the artist. */
 export function refusedSize(
   sizesCm: readonly number[],
   { minSizeCm, maxSizeCm }: Pick<ArtistWork, 'minSizeCm' | 'maxSizeCm'>,
@@ -314,10 +321,13 @@ function sizeFinding(sizesCm: readonly number[], work: ArtistWork): Finding {
   return tested(refusedSize(sizesCm, work) === undefined ? 1 : 0);
 }
 
-/** Beyond that, every way is equally long. */
+/** Cap on the client's radius when scoring distances. */
 const FAR_KM = 400;
 
-/** Near is better, and the last fifth of the way counts as far, unless the client would go anywhere. */
+/**
+ * The nearer, the higher the score. The last fifth of the client's radius fails the check, unless the client would
+ * travel anywhere.
+ */
 function distanceFinding(radiusKm: number | null, distanceKm: Meeting['distanceKm']): Finding {
   if (radiusKm === null) return NOT_ASKED;
   if (distanceKm === undefined) return tested(0);
@@ -328,9 +338,11 @@ function distanceFinding(radiusKm: number | null, distanceKm: Meeting['distanceK
 }
 
 /**
- * A client who named no time is in no hurry. Twice the time asked for is half as good as just too late, and a date
- * that has yet to be found half as good as one that is free. Once the time asked for has passed, no date says anything
- * about the artist.
+ * Scores how soon the artist is available:
+ * - A client who gave no time frame is flexible.
+ * - A date that is too late earns half the points at most, and fewer the later it is.
+ * - A date that still has to be arranged earns half the points, and neither passes nor fails.
+ * - Once the client's time frame has passed, a late date no longer fails the check.
  */
 function timeFinding({ timeWindow, sentAt }: Wish, { from, isFree }: Time): Finding {
   if (from === null) return tested(0);

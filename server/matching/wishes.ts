@@ -1,6 +1,6 @@
 /**
- * Artists write down in their own words what they would like to tattoo and what they never take: "Schiene
- * ornamentali", "Cover-up", "Mani". This module finds those that a brief matches.
+ * Matches a brief against the phrases in which artists describe the work that they want or refuse, such as "Schiene
+ * ornamentali", "Cover-up" or "Mani".
  */
 import { BODY_ZONES, regionById } from '../../src/app/domain/body-map.ts';
 import { LOCALES } from '../../src/app/domain/locales.ts';
@@ -10,15 +10,15 @@ import { foldAccents } from '../../src/app/domain/slug.ts';
 import { STYLE_FAMILIES, STYLES } from '../../src/app/domain/styles.ts';
 import { catalogueOf } from '../base/translations.ts';
 
-/** What a client asks for, as far as words can describe it. */
+/** The parts of a brief that an artist's phrases can refer to. */
 interface DescribedWork {
   readonly zoneSlugs: readonly string[];
   readonly styleSlugs: readonly string[];
   readonly moodSlugs: readonly string[];
-  /** Of each piece. */
+  /** One size per piece. */
   readonly sizesCm: readonly number[];
   readonly isCoverUp: boolean;
-  /** What the client wrote. */
+  /** The client's free text. */
   readonly texts: readonly (string | null)[];
 }
 
@@ -29,18 +29,18 @@ const LARGE =
 const SMALL = 'piccoli small tiny pequeños petits kleine';
 const COVER_UP = 'cover coverup coperture tapados recouvrement überdeckung';
 
-/** Families whose name says how all of their styles look. */
+/** Style families whose name describes every style in them. */
 const TELLING_FAMILIES = new Set(['nero-e-grigio', 'colori-e-pittorico']);
 
-/** Words that any piece of work could be called. */
+/** Words to ignore, because they fit any tattoo. */
 const FILLERS = stems(
   'tatuaggi tattoos pezzi pieces piezas pièces lavori works progetti projects stile style con per dei del della the and with und mit les des los las',
 );
 
-/** What stands between the parts of a list. */
+/** Separators between the items of a list. */
 const LISTED = /[,;/+&]|\s(?:e|ed|o|and|or|y|et|ou|und|oder)\s/i;
 
-/** The words that the catalogue has for each of its values, in all languages. */
+/** The words for each zone, style and mood of the catalogue, in all languages. */
 const vocabulary = once(() => {
   const words = new Map<string, Set<string>>();
   const learn = (key: string, ...names: string[]) => words.set(key, stems(names.join(' ')));
@@ -67,7 +67,7 @@ const vocabulary = once(() => {
   };
 });
 
-/** Holds the phrases of many artists against one brief. */
+/** Prepares a brief for matching against the phrases of many artists. */
 export function readBrief(work: DescribedWork) {
   const { words, all } = vocabulary();
   const namedBy = (keys: readonly string[]) => (word: string) =>
@@ -81,11 +81,11 @@ export function readBrief(work: DescribedWork) {
   ];
   const styles = styleSlugs.map((slug) => `style ${slug}`);
   const isChosen = namedBy([...fixed, ...styles, ...moodSlugs.map((slug) => `mood ${slug}`)]);
-  /** Any of the chosen styles will do. */
+  /** One matcher per chosen style, since the client accepts any of them. */
   const ways = (styles.length ? styles : ['']).map((style) => namedBy([...fixed, style]));
   const text = foldAccents(work.texts.filter(Boolean).join('\n'));
   const written = once(() => stems(text));
-  /** "A mano libera" is one thing, which neither of its words says. */
+  /** Whether the client's text contains the whole phrase. "A mano libera" (freehand) means nothing word by word. */
   const isQuoted = (phrase: string) => /\s/.test(phrase) && text.includes(foldAccents(phrase));
 
   const read = (phrase: string) => {
@@ -93,8 +93,8 @@ export function readBrief(work: DescribedWork) {
     const isSaid = (isMet: (word: string) => boolean) => things.some((thing) => thing.every(isMet));
     return {
       /**
-       * A word that the catalogue knows counts only when the client chose it, since "senza colore" doesn't ask for
-       * colour; any other is looked for in what the client wrote.
+       * Words from the catalogue count only if the client chose that style, mood or zone: "senza colore" doesn't ask
+       * for colour. Other words are looked up in the client's free text.
        */
       isMatched:
         isQuoted(phrase.trim()) ||
@@ -102,7 +102,7 @@ export function readBrief(work: DescribedWork) {
       closedWays: ways.filter(isSaid),
     };
   };
-  /** Artists use the same few phrases. */
+  /** Cache, since many artists use the same phrases. */
   const readings = new Map<string, ReturnType<typeof read>>();
   const readOnce = (phrase: string) => {
     const reading = readings.get(phrase) ?? read(phrase);
@@ -111,10 +111,13 @@ export function readBrief(work: DescribedWork) {
   };
 
   return {
-    /** The phrases that the brief matches. */
+    /** Returns the phrases that match the brief. */
     matched: (phrases: readonly string[]): string[] => phrases.filter((phrase) => readOnce(phrase).isMatched),
 
-    /** Whether they leave no way to do the work, whatever the client meant by the written words. */
+    /**
+     * Whether these phrases rule out every style that the client chose. Ignores the client's free text, which may be
+     * misread.
+     */
     ruleOut(phrases: readonly string[]): boolean {
       const closed = new Set(phrases.flatMap((phrase) => readOnce(phrase).closedWays));
       return closed.size === ways.length;
@@ -122,7 +125,10 @@ export function readBrief(work: DescribedWork) {
   };
 }
 
-/** What a phrase names, as the words of each thing. "Mani e viso" are two places, "bianco e nero" is one thing. */
+/**
+ * Splits a phrase into the things it names, each as a list of words. "Mani e viso" names two zones, "bianco e nero" a
+ * single style.
+ */
 function thingsIn(phrase: string): string[][] {
   const { places } = vocabulary();
   const parts = phrase.split(LISTED).map((part) => [...stems(part)].filter((word) => !FILLERS.has(word)));
@@ -130,7 +136,7 @@ function thingsIn(phrase: string): string[][] {
   return (isList ? parts : [parts.flat()]).filter(({ length }) => length);
 }
 
-/** The words of a text without what changes with number and gender. Short ones say nothing. */
+/** Returns the words of a text without plural and gender endings. Skips words of fewer than three letters. */
 function stems(text: string): Set<string> {
   const words = foldAccents(text).match(/[\p{L}]{3,}/gu) ?? [];
   return new Set(words.map((word) => word.slice(0, 3) + word.slice(3).replace(/[aeious]+$/, '')));

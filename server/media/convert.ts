@@ -7,20 +7,29 @@ import { LONGEST_SIDE, pictureSizes } from '../../src/app/domain/picture-sizes.t
 import { Refusal } from '../base/errors.ts';
 import { turnsOf } from '../base/turns.ts';
 
-/** What cameras call 50 megapixels is up to 50.4 million. */
+/** Photos of a "50 megapixel" camera have up to 50.4 million pixels. */
 const MAX_PIXELS = 51_000_000;
-/** An AVIF takes ten times as long, and a file of one kilobyte can hold as many pixels as it likes. */
+/** Decoding an AVIF takes ten times as long, and a file of one kilobyte can claim any number of pixels. */
 const MAX_AVIF_PIXELS = 20_000_000;
-/** Each scan of a JPEG goes over the whole picture. Cameras and programs write up to twenty. */
+/**
+ * Maximum number of scans in a JPEG. Each one is decoded across the whole image. Cameras and programs write
+ * up to twenty.
+ */
 const MAX_SCANS = 100;
 
-/** All sizes of a sharp photo take less. What goes beyond is noise, which nobody misses. */
+/**
+ * Total size in bytes above which an image is saved at lower quality. Sharp photos stay below it, so only
+ * noise is lost.
+ */
 const HEAVY = 4_000_000;
 
-/** A single one is full at some million names. Installed apps find the sizes of a picture by the last `media` in its path. */
+/**
+ * Images are spread over many folders, because a single one is full after a few million files. Installed apps
+ * find the sizes of an image by the last `media` in its path.
+ */
 export const PICTURE_FOLDERS = Array.from({ length: 256 }, (_, index) => `/media/${index}/media`);
 
-/** Any that is there. Where none could be made, the old place takes what still fits. */
+/** Picks a random folder among those that exist. If none could be created, returns the old one. */
 function pickFolder(dataDir: string): string {
   const start = randomInt(PICTURE_FOLDERS.length);
   const inTurn = [...PICTURE_FOLDERS.slice(start), ...PICTURE_FOLDERS.slice(0, start)];
@@ -28,16 +37,19 @@ function pickFolder(dataDir: string): string {
 }
 
 const PAPER = '#fff';
-/** What our pages have under a picture. */
+/** Background colour of our pages. */
 const PAGE = '#20231c';
 
-// The content alone says what a file is, and for anything but these four there is nothing here to read it.
+// Recognise files by their content alone, and load no decoder but those of these four formats.
 sharp.block({ operation: ['VipsForeignLoad'] });
 sharp.unblock({
   operation: ['Png', 'Jpeg', 'Webp', 'Heif'].map((format) => `VipsForeignLoad${format}File`),
 });
 
-/** Decoding fills the memory and the threads that passwords need too: the others wait for their turn. */
+/**
+ * Decoding uses much memory, and the threads that hashing passwords needs too. So other images wait for their
+ * turn.
+ */
 const inTurn = turnsOf(2);
 
 interface ConvertedPicture {
@@ -48,8 +60,8 @@ interface ConvertedPicture {
 }
 
 /**
- * Writes the picture anew as WebP, in every size that pages ask for: upright, no larger than a screen can use,
- * and free of what a camera notes down, such as the place.
+ * Converts an image to WebP, in every size that pages use: upright, no larger than a screen can show, and
+ * without camera metadata such as the location.
  */
 export const convertPicture = (file: string, dataDir: string): Promise<ConvertedPicture> =>
   inTurn(() => convert(file, dataDir));
@@ -72,18 +84,19 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
   const { width, height, channels } = info;
   const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
   const path = `${pickFolder(dataDir)}/${randomBytes(16).toString('hex')}-${width}.webp`;
-  // Apart from the reading: a full disk is no fault of the picture's.
+  // Separate from decoding, so that a full disk isn't reported as an invalid image.
   const writeSizes = async (quality: number) => {
     const writing = pictureSizes(path).map((size) =>
       sharp(data, { raw: { width, height, channels } })
         .flatten(ground)
         .resize({ width: size.width })
-        // Half the time of the usual effort, for files a twentieth larger.
+        // Takes half the time of the default effort, for files that are 5% larger.
         .webp({ quality, effort: 2 })
         .toFile(join(dataDir, size.url)),
     );
     const sizes = await Promise.all(writing).catch(async (error) => {
-      // What was written already has no record. Every new try would take a little more of a full disk, for good.
+      // Delete the files that were written: they have no record, so every retry would use up more of a full
+      // disk for good.
       await Promise.allSettled(writing);
       await removePicture(path, dataDir);
       throw error;
@@ -95,14 +108,14 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
   return { path, width, height, bytes };
 }
 
-/** Removes the files of all its sizes. */
+/** Deletes the files of all sizes of an image. */
 export async function removePicture(path: string, dataDir: string): Promise<void> {
-  // Those from before there were sizes have one file.
+  // Images from before there were sizes have one file.
   const files = new Set([path, ...pictureSizes(path).map(({ url }) => url)]);
   await Promise.all([...files].map((file) => rm(join(dataDir, file), { force: true })));
 }
 
-/** Whether a stored picture would get a ground if it came today. */
+/** Whether a stored image would get a background if it were uploaded today. */
 export async function lacksGround(file: string): Promise<boolean> {
   const picture = sharp(file);
   if (!(await picture.metadata()).hasAlpha) return false;
@@ -111,8 +124,9 @@ export async function lacksGround(file: string): Promise<boolean> {
 }
 
 /**
- * Drawings without a ground are made for paper: on our dark pages their lines would be invisible. What is light stays as
- * it is, such as a white or a golden logo, and so does what has hardly any gap, such as a photo with round corners.
+ * Returns the background that a transparent image needs. Drawings are made for white paper: on our dark pages
+ * their lines would be invisible. Light images, such as a white or golden logo, stay as they are. So do
+ * images with hardly any transparency, such as a photo with round corners.
  */
 async function groundFor(data: Buffer, raw: Raw): Promise<FlattenOptions | false> {
   const { channels } = await sharp(data, { raw }).stats();
@@ -121,14 +135,14 @@ async function groundFor(data: Buffer, raw: Raw): Promise<FlattenOptions | false
   return onPage < 1.5 * onPaper && { background: PAPER };
 }
 
-/** How much there is to see of it. */
+/** How well the image stands out against this background. */
 async function contrastOn(background: string, data: Buffer, raw: Raw): Promise<number> {
   const grey = await sharp(data, { raw }).flatten({ background }).greyscale().raw().toBuffer();
   const { channels } = await sharp(grey, { raw: { ...raw, channels: 1 } }).stats();
   return channels[0].stdev;
 }
 
-/** What phones write unless they are asked for something else, in a form that nothing here can read. */
+/** Whether the file is a HEIC image. Phones write them by default, but nothing here can decode them. */
 async function isHeic(file: string): Promise<boolean> {
   const handle = await open(file);
   try {
@@ -146,7 +160,7 @@ function countScans(jpeg: Buffer): number {
     const marker = jpeg[at + 1];
     if (marker === 0xd9) break;
     if (marker === 0xda) scans++;
-    // Within a scan these are data. Everything else begins with its own length.
+    // These markers occur within a scan and have no length. All others start with their length.
     const hasLength = marker > 0x01 && marker < 0xff && (marker < 0xd0 || marker > 0xd7);
     at = jpeg.indexOf(0xff, at + (hasLength ? 2 + jpeg.readUInt16BE(at + 2) : 1));
   }

@@ -8,17 +8,17 @@ import { hasPictures, storePicture } from './pictures.ts';
 import { renamePicture } from './unused-pictures.ts';
 
 const AT_ONCE = 500;
-/** A server that stops waits for it. */
+/** Maximum duration of a run, because a server that shuts down waits for it. */
 const LONGEST_RUN = 10 * SECOND;
 
 /**
- * Looks once at each picture that was stored before drawings got their ground, and gives it to them. Browsers keep a
- * picture for a year, so it comes back under another path.
+ * Checks once each image that was stored before transparent drawings got a background, and adds one if
+ * needed. Browsers cache images for a year, so the new image gets another path.
  */
 export async function groundStoredDrawings(db: Database, dataDir: string): Promise<void> {
   const end = Date.now() + LONGEST_RUN;
   const due = await db.select().from(mediaFiles).where(isNull(mediaFiles.shownAs)).limit(AT_ONCE);
-  // Without their folder nobody can tell.
+  // Without the media folder every image would fail to read, and be marked as done.
   if (!due.length || !(await hasPictures(db, dataDir))) return;
   for (const picture of due) {
     if (Date.now() > end) return;
@@ -33,12 +33,13 @@ async function lookAt(
 ): Promise<void> {
   const file = join(dataDir, path);
   const isUnseen = and(eq(mediaFiles.path, path), isNull(mediaFiles.shownAs));
-  // What can't be read can't be mended either.
+  // An unreadable image can't be repaired, so it counts as done.
   if (!(await lacksGround(file).catch(() => false))) {
     await db.update(mediaFiles).set({ shownAs: path }).where(isUnseen);
     return;
   }
-  // Should nothing come to name it, because another server was quicker or this one ends here, it goes as unused.
+  // If no record ends up using the new image, because another server was quicker or this one stops here, it
+  // is deleted as unused.
   const shownAs = await storePicture(db, dataDir, file, { kind, userId: userId ?? undefined });
   await db.transaction(async (tx) => {
     const change = { shownAs, checkedAt: fromNow() };

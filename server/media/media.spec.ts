@@ -31,7 +31,7 @@ async function upload(browser: Browser, file: Buffer | string, kind = 'reference
 const picture = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: { r: 200, g: 20, b: 20 } } });
 
-/** A few bytes that say they are 5000 by 4001 pixels. */
+/** A file of a few bytes that claims to have 5000 × 4001 pixels. */
 async function hugeAvif(): Promise<Buffer> {
   const avif = await picture(40, 30).avif().toBuffer();
   const size = avif.indexOf('ispe') + 8;
@@ -40,14 +40,14 @@ async function hugeAvif(): Promise<Buffer> {
   return avif;
 }
 
-/** The last scan of a JPEG stands in it a hundred times more. */
+/** A JPEG whose last scan is repeated a hundred times. */
 async function manyScans(): Promise<Buffer> {
   const jpeg = await picture(900, 900).jpeg({ progressive: true }).toBuffer();
   const scan = jpeg.subarray(jpeg.lastIndexOf(Buffer.of(0xff, 0xda)), -2);
   return Buffer.concat([jpeg.subarray(0, -2), ...Array<Buffer>(100).fill(scan), jpeg.subarray(-2)]);
 }
 
-/** A square in the middle of nothing. */
+/** A square on a transparent background. */
 const drawing = (colour: string, space = 'srgb', side = 50) =>
   sharp({ create: { width: side, height: side, channels: 4, background: colour } })
     .extend({ ...around((100 - side) / 2), background: '#0000' })
@@ -56,14 +56,14 @@ const drawing = (colour: string, space = 'srgb', side = 50) =>
     .toBuffer();
 const around = (edge: number) => ({ top: edge, bottom: edge, left: edge, right: edge });
 
-/** The colour in the corner of a stored picture, or null when there is none. */
+/** Colour in the corner of a stored image, or null if it is transparent. */
 async function groundOf(path: string): Promise<string | null> {
   const pixels = await sharp(join(settings.dataDir, path)).ensureAlpha().raw().toBuffer();
   return pixels[3] ? `#${pixels.toString('hex', 0, 3)}` : null;
 }
 
-describe('an uploaded picture', () => {
-  it('comes back upright, no larger than needed, and without the place where it was taken', async () => {
+describe('an uploaded image', () => {
+  it('is returned upright, no larger than needed, and without the location where it was taken', async () => {
     const photo = await picture(3000, 1000)
       .jpeg()
       .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '45/1 27/1 0/1' } })
@@ -85,7 +85,7 @@ describe('an uploaded picture', () => {
     expect(await acceptPicture(db, url)).toBe(stored.path);
   });
 
-  it('comes in every size that its address promises', async () => {
+  it('is available in every size that its URL promises', async () => {
     const { url } = (await upload(guest, await picture(1000, 500).png().toBuffer())).json();
     const sizes = pictureSizes(new URL(url).pathname);
     expect(sizes.map(({ width }) => width)).toEqual([160, 320, 640, 1000]);
@@ -96,7 +96,7 @@ describe('an uploaded picture', () => {
     }
   });
 
-  it('takes no more room than it came with, however noisy it is', async () => {
+  it('takes up no more space than the original, however noisy it is', async () => {
     const file = join(settings.dataDir, 'noise.jpg');
     const raw = { width: 2560, height: 1920, channels: 3 } as const;
     const { size } = await sharp(randomBytes(2560 * 1920 * 3), { raw })
@@ -105,7 +105,7 @@ describe('an uploaded picture', () => {
     expect((await convertPicture(file, settings.dataDir)).bytes).toBeLessThan(size);
   });
 
-  it('may be a PNG, a WebP or an AVIF too', async () => {
+  it('can be a PNG, a WebP or an AVIF', async () => {
     for (const format of ['png', 'webp', 'avif'] as const) {
       const file = await picture(40, 30).toFormat(format).toBuffer();
       expect((await upload(guest, file)).statusCode).toBe(200);
@@ -119,7 +119,7 @@ describe('an uploaded picture', () => {
     ['a white logo', drawing('#fff'), null],
     ['a golden one', drawing('#d4af37'), null],
     ['a photo with round corners', drawing('#222', 'srgb', 98), null],
-  ])('is put on paper where our pages would hide it: %s', async (_what, file, ground) => {
+  ])('gets a white background only if our pages would hide it: %s', async (_what, file, ground) => {
     const { url } = (await upload(guest, await file)).json();
     expect(await groundOf(new URL(url).pathname.replace('/api', ''))).toBe(ground);
   });
@@ -134,17 +134,17 @@ describe('an uploaded picture', () => {
     ['too many pixels', () => picture(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],
     ['an AVIF that unfolds for seconds', hugeAvif, 'IMAGE_TOO_LARGE'],
     ['a JPEG that goes over itself for minutes', manyScans, 'IMAGE_TOO_LARGE'],
-  ])('is never %s', async (_case, make, code) => {
+  ])('can’t be %s', async (_case, make, code) => {
     expect((await upload(guest, await make())).json().code).toBe(code);
   });
 
-  it('isn’t blamed when it can’t be stored', async () => {
+  it('isn’t reported as invalid when it can’t be stored', async () => {
     const stored = storePicture(db, '/no/such/folder', 'public/img/corpse-bride.webp', { kind: 'logo' });
-    // The text may still be that of a picture that was refused before.
+    // Don't check the message: it may still be about an image that was refused earlier.
     await expect(stored).rejects.not.toBeInstanceOf(Refusal);
   });
 
-  it('leaves nothing behind on a disk that becomes full', async () => {
+  it('leaves no files behind when the disk is full', async () => {
     const files = () => readdirSync(join(settings.dataDir, 'media'), { recursive: true });
     const before = files();
     vi.spyOn(sharp.prototype, 'toFile').mockRejectedValueOnce(new Error('No space left on device'));
@@ -155,10 +155,10 @@ describe('an uploaded picture', () => {
     expect(files()).toHaveLength(before.length + 4);
   });
 
-  it('lies wherever there is room, also where no more folders fit', async () => {
+  it('is stored in any folder that exists, and in the old one if there is none', async () => {
     const dataDir = mkdtempSync(join(settings.dataDir, 'full-'));
     mkdirSync(join(dataDir, 'media'));
-    // In the way of all folders but the last one.
+    // Files with their names prevent all folders but the last one.
     for (let folder = 0; folder < 255; folder++) writeFileSync(join(dataDir, `media/${folder}`), '');
     const full = await buildApp({ settings: { ...settings, dataDir }, db });
     const store = () => storePicture(db, dataDir, 'public/img/corpse-bride.webp', { kind: 'logo' });
@@ -168,19 +168,19 @@ describe('an uploaded picture', () => {
     await full.close();
   });
 
-  it('tells whether this is the folder that the database names', async () => {
+  it('shows whether the data folder belongs to the database', async () => {
     expect(await hasPictures(db, settings.dataDir)).toBe(true);
     expect(await hasPictures(db, '/no/such/folder')).toBe(false);
   });
 
-  it('is refused when it breaks off on its way', async () => {
+  it('is refused if the upload is cut off', async () => {
     const headers = { 'content-type': 'multipart/form-data; boundary=x' };
     const payload = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.png"\r\n\r\nPNG';
     const url = '/api/media/upload?kind=reference';
     expect((await app.inject({ method: 'POST', url, headers, payload })).json().code).toBe('INVALID');
   });
 
-  it('may come from a guest only for a project', async () => {
+  it('can be uploaded without an account only for a project', async () => {
     const { browser, user } = await signUp(app);
     const file = await picture(10, 10).png().toBuffer();
     expect((await upload(guest, file, 'logo')).statusCode).toBe(401);
@@ -189,7 +189,7 @@ describe('an uploaded picture', () => {
   });
 });
 
-it('accepts only our own pictures in a record', async () => {
+it('accepts only our own images in a record', async () => {
   expect(await acceptPicture(db, '/img/rose.webp')).toBe('/img/rose.webp');
   expect(await acceptPicture(db, null)).toBeNull();
   const unknown = `${settings.apiOrigin}/api/media/${'0'.repeat(32)}.webp`;
@@ -198,9 +198,9 @@ it('accepts only our own pictures in a record', async () => {
   }
 });
 
-it('is looked for in no whole table that grows with every request, before it is deleted', async () => {
+it('looks for uses of an image without scanning the tables that grow with every request', async () => {
   const plan = await db.transaction(async (tx) => {
-    // So few rows are read whole otherwise, index or not.
+    // With so few rows, PostgreSQL would otherwise scan the tables despite their indexes.
     await tx.execute(sql`SET LOCAL enable_seqscan = off`);
     return tx.execute(sql`EXPLAIN ${namedAmong(['/media/a.webp'])}`);
   });
@@ -210,7 +210,7 @@ it('is looked for in no whole table that grows with every request, before it is 
   expect(growing.filter((table) => readWhole?.includes(table))).toEqual([]);
 });
 
-it('gets its ground once when it was stored before there was one, wherever it is shown', async () => {
+it('gives an old image its background once, and replaces it wherever it is shown', async () => {
   const artist = await newArtist(db);
   const stored = async (file: Promise<Buffer>) => {
     const { url } = (await upload(guest, await picture(100, 100).png().toBuffer())).json();
@@ -232,7 +232,7 @@ it('gets its ground once when it was stored before there was one, wherever it is
   const [answer] = await db.select().from(submissions).where(which);
   expect(answer.answerAttachments).toEqual([white.path, logoUrl]);
 
-  // A page that was open meanwhile still has the former address.
+  // A page that was already open still has the old URL.
   expect(await acceptPicture(db, black.url)).toBe(logoUrl);
   const files = await db.$count(mediaFiles);
   await groundStoredDrawings(db, settings.dataDir);

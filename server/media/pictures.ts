@@ -7,24 +7,27 @@ import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { convertPicture } from './convert.ts';
 
-/** Pictures that the site ships. They are answered as they are stored: every client has them at this path. */
+/**
+ * Images that are part of the site. Every client has them at the same path, so responses contain the path as
+ * stored.
+ */
 const STOCK = /^\/img\/[a-z0-9-]+\.webp$/;
 
-/** One address for the whole process, since every record that shows a picture needs it. */
+/** Base URL of images. Global, because every record with an image needs it. */
 let base = '';
 
 export function servePicturesFrom(apiOrigin: string): void {
   base = `${apiOrigin}/api`;
 }
 
-/** The address of a stored picture, as it goes out. */
+/** The public URL of a stored image. */
 export function pictureUrl(path: string): string;
 export function pictureUrl(path: string | null): string | null;
 export function pictureUrl(path: string | null): string | null {
   return path?.startsWith('/media/') ? base + path : path;
 }
 
-/** Keeps a file that somebody hands in. Records name it by the path that comes back. */
+/** Converts and stores an uploaded image. Returns the path by which records refer to it. */
 export async function storePicture(
   db: Database,
   dataDir: string,
@@ -37,13 +40,19 @@ export async function storePicture(
   return picture.path;
 }
 
-/** Whether the folder holds what the database names. Any picture tells: its files are there before its record. */
+/**
+ * Whether the data folder belongs to this database. Checking any one image is enough, because its files are
+ * written before its record.
+ */
 export async function hasPictures(db: Database, dataDir: string): Promise<boolean> {
   const [any] = await db.select({ path: mediaFiles.path }).from(mediaFiles).limit(1);
   return !any || existsSync(join(dataDir, any.path));
 }
 
-/** What to store for a picture that comes in: only one of ours will do. No picture stays no picture. */
+/**
+ * Returns the path to store for the URL of an image. Throws unless the image is one of ours. Returns null and
+ * undefined unchanged.
+ */
 export async function acceptPicture(db: Database, url: string): Promise<string>;
 export async function acceptPicture<T extends null | undefined>(
   db: Database,

@@ -8,7 +8,7 @@ import { keptReplies, projectReferences, submissions, threadItems } from '../dat
 import { studioPhotos, studios } from '../database/schema/studios.ts';
 import { removePicture } from './convert.ts';
 
-/** Every column that names pictures. One that is missing here loses its files. */
+/** Every column that refers to images. If a column is missing here, its images are deleted. */
 export const PICTURE_COLUMNS: readonly PgColumn[] = [
   artists.logoUrl,
   artists.coverUrl,
@@ -24,10 +24,10 @@ export const PICTURE_COLUMNS: readonly PgColumn[] = [
   keptReplies.attachments,
 ];
 
-/** So many are looked up together. */
+/** Batch size for looking up images. */
 const AT_ONCE = 1000;
 
-/** Copies of a record share a picture, so a file goes only when nothing names it any more. */
+/** Deletes the images that no record refers to any more. Copies of a record share their images. */
 export async function deleteUnusedPictures(db: Database, dataDir: string): Promise<void> {
   for (let last = ''; ; await othersTurn()) {
     const due = await db
@@ -38,7 +38,7 @@ export async function deleteUnusedPictures(db: Database, dataDir: string): Promi
       .limit(AT_ONCE);
     if (!due.length) return;
     last = due[due.length - 1].path;
-    // A record may have been copied just while its picture was replaced.
+    // A record may have been copied while its image was being replaced, and still refer to the old one.
     for (const { path, shownAs } of due) {
       if (shownAs && shownAs !== path) await renamePicture(db, path, shownAs);
     }
@@ -51,7 +51,7 @@ export async function deleteUnusedPictures(db: Database, dataDir: string): Promi
   }
 }
 
-/** Whatever names the one picture names the other from now on. */
+/** Replaces an image by another one in every record. */
 export async function renamePicture(db: Database, from: string, to: string): Promise<void> {
   for (const column of PICTURE_COLUMNS) {
     const isList = is(column, PgArray);
@@ -62,10 +62,10 @@ export async function renamePicture(db: Database, from: string, to: string): Pro
   }
 }
 
-/** Those of the pictures that something names. */
+/** Selects those of the images that some record refers to. */
 export function namedAmong(paths: readonly string[]): SQL {
   const wanted = sql`${sql.param(`{${paths.join()}}`)}::text[]`;
-  // The indexes hold no empty lists, and serve only a search that leaves those out too.
+  // The indexes are partial (`<> '{}'`): PostgreSQL uses them only if the query repeats that condition.
   const places = PICTURE_COLUMNS.map((column) =>
     is(column, PgArray)
       ? sql`SELECT path FROM unnest(${wanted}) AS path

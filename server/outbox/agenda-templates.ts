@@ -3,13 +3,13 @@ import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
-/** An appointment that a studio has entered although something is in the way. */
+/** An appointment that a studio has saved despite a conflict. */
 type Clash = {
   readonly studioId: string;
   readonly studio: string;
   readonly artist: string;
   readonly startsAt: Instant;
-  /** On which the studio's agenda shows it. */
+  /** The day on which the studio's agenda shows it. */
   readonly day: DateKey;
 };
 
@@ -17,13 +17,13 @@ const whenAndWho = ({ artist, startsAt }: Clash) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   translate('Con: {artist}', { artist }),
 ];
-/** The week says who clashes with whom. */
+/** Opens the week view, which shows both sides of the conflict. */
 const openAgenda = ({ studioId, day }: Clash) => ({
   label: translate('Apri l’agenda'),
   path: `/studio/${studioId}/agenda?giorno=${day}&vista=settimana`,
 });
 
-/** What a studio hears of its agenda. */
+/** Emails to a studio about its agenda. */
 export const AGENDA_TEMPLATES = {
   'studio-conflict': template((data: Clash) => ({
     subject: translate('{studio}: un appuntamento in conflitto', { studio: data.studio }),

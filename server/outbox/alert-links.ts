@@ -2,8 +2,8 @@ import { createHmac } from 'node:crypto';
 import { isSameSecret } from '../auth/tokens.ts';
 
 /**
- * Opens the alerts of one address without an account, and nothing else. It stands in every mail that such an alert
- * sends, and mails are passed on: it doesn't show whose address it is.
+ * Key that opens the alerts of one email address without an account, and nothing else. Every alert email
+ * contains it, and people forward emails, so the key doesn't prove that its holder owns the address.
  */
 export function alertKey(secret: string, email: string): string {
   return createHmac('sha256', secret).update(`alerts.${email}`).digest('base64url');
@@ -14,8 +14,8 @@ export function isAlertKey(secret: string, email: string, key: string): boolean 
 }
 
 /**
- * Where people pause or end what they are told of, without signing in. Posted to, it ends the rules with these targets
- * by itself.
+ * URL for pausing or deleting alerts without signing in. A POST request to it ends the rules with these
+ * targets at once.
  */
 export function alertsPath(secret: string, email: string, targets: readonly string[] = []): string {
   const query = new URLSearchParams({ email, t: alertKey(secret, email) });

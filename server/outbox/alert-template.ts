@@ -10,7 +10,10 @@ import { translate } from '../../src/app/domain/translate.ts';
 import { openPlace } from './exchange-templates.ts';
 import { template, type MailContent } from './template.ts';
 
-/** What somebody waited for. An alias: only these can be stored as plain data. */
+/**
+ * What an alert is about. An alias, because interfaces aren't assignable to `Record<string, unknown>`, the
+ * type of stored data.
+ */
 type AlertData = { readonly artist: string; readonly targets?: readonly string[] } & (
   | {
       readonly kind: 'NEW_FLASH';

@@ -7,14 +7,14 @@ import { DAY, MINUTE, SECOND } from '../base/clock.ts';
 import type { AppleSettings } from '../base/settings.ts';
 import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
 
-/** The app's own name at Apple, as in the Xcode project. */
+/** Bundle id of the iOS app, as in the Xcode project. */
 const TOPIC = 'app.vellora';
 const PATIENCE = 10 * SECOND;
 
-/** A signature is good for an hour, and Apple wants no new one within 20 minutes. */
+/** A signature is valid for an hour, and Apple doesn't accept a new one within 20 minutes. */
 const SIGNATURE_LIFE = 40 * MINUTE;
 
-/** The way to iPhones. One connection serves all pushes, as Apple wishes. */
+/** Sends push notifications to iPhones. One connection serves all of them, as Apple asks. */
 export function applePush({ privateKey, keyId, teamId, origin }: AppleSettings): SendToPhone {
   let connection: ClientHttp2Session | undefined;
   let signature = '';
@@ -23,7 +23,7 @@ export function applePush({ privateKey, keyId, teamId, origin }: AppleSettings):
   function connected(): ClientHttp2Session {
     if (connection && !connection.closed && !connection.destroyed) return connection;
     const session = connect(origin);
-    // Whoever waits for an answer hears of it, too.
+    // Pending requests report the error. The listener only prevents the event from ending the process.
     session.on('error', () => undefined);
     session.setTimeout(10 * MINUTE, () => session.close());
     session.unref();
@@ -56,7 +56,7 @@ export function applePush({ privateKey, keyId, teamId, origin }: AppleSettings):
     addAbortSignal(signal, stream);
     stream.end(JSON.stringify({ aps: { alert: { title, body: text }, sound: 'default' }, ...data }));
     const [headers] = await once(stream, 'response', { signal }).catch((error) => {
-      // Nobody may be at the other end any more: the next try begins with a new connection.
+      // The connection may be dead: drop it, so that the next attempt opens a new one.
       session.destroy();
       throw error;
     });

@@ -2,7 +2,7 @@ import ICAL from 'ical.js';
 import { expect, it } from 'vitest';
 import { calendarFile } from './calendar-file.ts';
 
-it('writes appointments as other calendars read them', () => {
+it('writes appointments in a format that other calendars can read', () => {
   const event = {
     id: 'a1',
     startsAt: '2026-05-04T08:00:00.000Z',
@@ -30,7 +30,7 @@ it('writes appointments as other calendars read them', () => {
 it.each([
   ['London Ink Days, Londra', '2026-05-04T09:00:00.000Z'],
   ['Nadel & Faden, Berlino', '2026-05-04T08:00:00.000Z'],
-])('begins when the clock there says ten: %s', (place, moment) => {
+])('converts the start to the time zone of the place: %s', (place, moment) => {
   const event = { id: 'a1', startsAt: '2026-05-04T08:00:00.000Z', endsAt: '2026-05-04T11:00:00.000Z' };
   const calendar = new ICAL.Component(ICAL.parse(calendarFile([{ ...event, title: 'Tatuaggio', place }])));
   const { startDate, duration } = new ICAL.Event(calendar.getAllSubcomponents('vevent')[0]);

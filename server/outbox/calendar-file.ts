@@ -10,15 +10,15 @@ import {
 } from '../../src/app/domain/day-keys.ts';
 import { fromNow, instantOf, SECOND } from '../base/clock.ts';
 
-/** An appointment as other calendars take it. */
+/** An appointment to export to other calendars. */
 export interface CalendarEvent {
-  /** The same whenever the appointment is told again, so that it replaces its earlier self. */
+  /** Stays the same in later files, so that they replace the event. */
   readonly id: string;
   readonly startsAt: Instant;
   readonly endsAt: Instant;
   readonly title: string;
   readonly place: string | null;
-  /** Takes its earlier self out of the calendar. */
+  /** Removes the event from the calendar. */
   readonly isCancelled?: boolean;
 }
 
@@ -26,7 +26,7 @@ const { PUBLISH, CANCEL } = ICalCalendarMethod;
 const typeOf = (method: string) => `text/calendar; charset=utf-8; method=${method}`;
 export const CALENDAR_TYPE = typeOf(PUBLISH);
 
-/** Where clocks don't go as in Italy, by country. */
+/** Time zones in which clocks differ from Italy, by country. */
 const ZONES = new Map([
   ['GB', 'Europe/London'],
   ['JP', 'Asia/Tokyo'],
@@ -35,15 +35,16 @@ const ZONES = new Map([
 
 const foreignZone = (city: string | null | undefined) => ZONES.get(findCity(city)?.country ?? '');
 
-/** How many minutes the clock of this city is ahead of ours, or behind it. */
+/** How many minutes the city's clocks are ahead of Italy's. Negative if they are behind. */
 export function minutesAhead(city: string | null | undefined, time: Instant): number {
   const zone = foreignZone(city);
   return zone ? zoneOffsetMinutes(zone, time) - zoneOffsetMinutes(DEFAULT_TIME_ZONE, time) : 0;
 }
 
 /**
- * Pages and mails say "14:00" wherever the artist is, and people come when the clock there says so. Other calendars know
- * zones, so for them it has to be that moment. A place ends with its city.
+ * Converts an event abroad to the time zone of its city, which is the last part of `place`. Pages and emails
+ * always show local time: "14:00" is what the clock says where the artist is. Other calendars know time
+ * zones, so they need the exact moment.
  */
 export function onClockThere(event: CalendarEvent): CalendarEvent {
   const zone = foreignZone(event.place?.split(', ').at(-1));
@@ -56,12 +57,12 @@ export function onClockThere(event: CalendarEvent): CalendarEvent {
 }
 
 interface FileOptions {
-  /** What a calendar that follows the file is called. */
+  /** Title that calendar apps show when they subscribe to the file. */
   readonly name?: string;
   readonly now?: Instant;
 }
 
-/** An iCalendar file. Times are in UTC: every calendar shows them in its own zone. */
+/** Creates an iCalendar file. Its times are in UTC: every calendar shows them in its own time zone. */
 export function calendarFile(
   events: readonly CalendarEvent[],
   { name, now = fromNow() }: FileOptions = {},
@@ -85,7 +86,7 @@ export function calendarFile(
   return `${calendar}\r\n`;
 }
 
-/** An appointment as a mail brings it. It gives way to the files of mails that were written later. */
+/** File to attach to an email about an appointment. Files of later emails replace it in the calendar. */
 export const attachedFile = (event: CalendarEvent, writtenAt: Instant) => ({
   filename: 'vellora.ics',
   content: calendarFile([event], { now: writtenAt }),

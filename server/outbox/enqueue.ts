@@ -11,9 +11,11 @@ import { senderTo } from './pace.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
 
 /**
- * An account is written to in its own language, on its phones too, and unless it has switched that off; at its own
- * address, or the one that it has given for a project.
- * Links that sign somebody in go to an address: they don't belong on the screen of a phone.
+ * Who gets a message:
+ * - With `userId`: an email and a push notification in the account's language, unless the user has switched
+ *   them off. `email` replaces the account's address, for example by the one given for a project.
+ * - Without `userId`: only an email. Sign-in links are sent this way, because they don't belong on a phone's
+ *   screen.
  */
 export type Recipient =
   | { readonly userId: string; readonly email?: string }
@@ -24,17 +26,20 @@ export interface Mail<Name extends TemplateName> {
   readonly to: Recipient;
   readonly data: TemplateData<Name>;
   readonly replyTo?: string;
-  /** Names what brought the mail about, so that `dropWaiting` can take it back. */
+  /** What causes the email, so that `dropWaiting` can cancel it. */
   readonly cause?: string;
-  /** Of two mails with the same key only the first is sent. */
+  /** Of two emails with the same key, only the first is sent. */
   readonly dedupeKey?: string;
-  /** Not before this moment. */
+  /** Earliest time to send the message. */
   readonly sendAfter?: string;
-  /** Phones show it at once. Whoever has read it there by this moment needs no mail. */
+  /** Delays only the email: a user who reads the message on the phone in time needs none. */
   readonly mailAfter?: string;
 }
 
-/** Their calls are counted, and whoever has made one waits for the mail. */
+/**
+ * Emails that users request for themselves. They have no sender to limit: the requests are limited already,
+ * and the user is waiting for the email.
+ */
 const ASKED_FOR: readonly TemplateName[] = [
   'reset',
   'email-proof',
@@ -43,12 +48,15 @@ const ASKED_FOR: readonly TemplateName[] = [
   'project-sent',
 ];
 
-/** Writes a mail down in the transaction of its cause: both happen or neither. The outbox sends it. */
+/**
+ * Stores an email in the transaction that causes it, so that both happen or neither. The outbox sends it
+ * later.
+ */
 export function enqueueMail<Name extends TemplateName>(tx: Database, mail: Mail<Name>): Promise<void> {
   return enqueueMails(tx, [mail]);
 }
 
-/** The same of many, for what thousands may have to hear at once. */
+/** Like `enqueueMail`, for news that may concern thousands of people at once. */
 export async function enqueueMails<Name extends TemplateName>(
   tx: Database,
   mails: readonly Mail<Name>[],
@@ -64,7 +72,7 @@ export async function enqueueMails<Name extends TemplateName>(
   }
 }
 
-/** What was told under these keys may be told once more. */
+/** Allows messages with these deduplication keys to be sent once more. */
 export async function forgetTold(tx: Database, keys: readonly string[]): Promise<void> {
   for (const some of piecesOf(keys.flatMap((key) => [key, pushKeyOf(key)]))) {
     await tx.update(outbox).set({ dedupeKey: null }).where(inArray(outbox.dedupeKey, some));
@@ -72,8 +80,9 @@ export async function forgetTold(tx: Database, keys: readonly string[]): Promise
 }
 
 /**
- * Rows of whom nobody has been told under this key. Who wants no such mail has no row and comes up each time, so
- * all are read: a limit would leave the others out for ever.
+ * Matches rows for which there is no message with this key. Users who have switched such emails off match
+ * every time, because they get no message. So don't limit the query: these users would use up the limit
+ * forever.
  */
 export const isUntold = (db: Database, key: SQL) =>
   notExists(
@@ -115,8 +124,9 @@ function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts)
 }
 
 /**
- * Anybody can open an account with somebody else's address, and let hundreds write to it. After so many mails a day the
- * rest stands in the app alone, until the address has shown to be the account's.
+ * Maximum number of emails a day to an account with an unverified email address. Anybody can sign up with
+ * somebody else's address and have hundreds of people write to it. Beyond the limit, the user is notified
+ * only in the app and on the phone.
  */
 const MOST_TO_UNPROVEN = 100;
 
@@ -143,7 +153,7 @@ async function withoutExcess(tx: Database, rows: readonly NewRow[], accounts: Ac
   });
 }
 
-/** A mail that nobody got. */
+/** An email that was dropped before it was sent. */
 export type Untold = {
   readonly [Name in TemplateName]: {
     readonly template: Name;
@@ -155,8 +165,8 @@ export type Untold = {
 const isWaiting = and(isNull(outbox.sentAt), isNull(outbox.droppedAt));
 
 /**
- * Takes back what these causes brought about, as far as it still waits, and answers those mails. Their keys are
- * free again: what comes up once more is told as it stands then.
+ * Drops unsent messages with these causes, and returns the emails among them. Their deduplication keys are
+ * free again, so that a later event can send the current state.
  */
 export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Untold[]> {
   const waiting = tx
@@ -176,12 +186,12 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
   return dropped.flatMap(({ channel, mail }) => (channel === 'MAIL' ? mail : []));
 }
 
-/** Takes back what still waits and leads to these projects: from now on its links open nothing. */
+/** Drops unsent messages that link to these projects, because the links no longer work. */
 export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise<void> {
   const { ownerId, contactEmail, publicToken } = projects;
   const named = await tx.select({ ownerId, contactEmail, publicToken }).from(projects).where(which);
   if (!named.length) return;
-  // Only their clients are sent such links, and by its reader a mail is found at once.
+  // Only the clients of the projects get such links, and searching by recipient is fast.
   const accounts = named.flatMap((project) => project.ownerId ?? []);
   const addresses = named.flatMap((project) => project.contactEmail ?? []);
   const isClients = or(inArray(outbox.userId, accounts), inArray(outbox.toEmail, addresses));
@@ -192,7 +202,10 @@ export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise
     .where(and(isWaiting, isClients, or(...leadsThere)));
 }
 
-/** Holds back what these causes brought about, for as long as an undo may make it true again: `takeUp` lets it leave. */
+/**
+ * Holds back unsent messages with these causes while an undo can still make them true again. `takeUp`
+ * releases them.
+ */
 export async function setAside(tx: Database, ...causes: string[]): Promise<void> {
   await tx
     .update(outbox)
@@ -200,7 +213,7 @@ export async function setAside(tx: Database, ...causes: string[]): Promise<void>
     .where(and(inArray(outbox.cause, causes), isWaiting));
 }
 
-/** Lets leave what was set aside since then. */
+/** Releases messages that have been held back since the given time. */
 export async function takeUp(tx: Database, since: string, ...causes: string[]): Promise<void> {
   const isAside = and(isNull(outbox.sentAt), gte(outbox.droppedAt, since), ne(outbox.data, {}));
   await tx
@@ -209,7 +222,7 @@ export async function takeUp(tx: Database, since: string, ...causes: string[]): 
     .where(and(inArray(outbox.cause, causes), isAside));
 }
 
-/** Lets leave at once what has only waited for an undo: nobody can take it back any more. */
+/** Sends messages at once that were only delayed for an undo, which is no longer possible. */
 export async function sendAtOnce(tx: Database, ...causes: string[]): Promise<void> {
   await tx
     .update(outbox)
@@ -217,7 +230,7 @@ export async function sendAtOnce(tx: Database, ...causes: string[]): Promise<voi
     .where(and(inArray(outbox.cause, causes), isWaiting, eq(outbox.attempts, 0)));
 }
 
-/** Takes back what still waits for somebody and has stopped being their business. */
+/** Drops unsent messages to a user that no longer concern them. */
 export async function dropWaitingFor(
   tx: Database,
   userId: string,
@@ -235,7 +248,10 @@ export async function dropWaitingFor(
     .where(and(inArray(outbox.id, over), isWaiting));
 }
 
-/** Client and artist have switches of their own, with different names. */
+/**
+ * Reads the accounts with everything that they have switched off. Clients and artists have separate settings,
+ * whose names differ.
+ */
 async function readAccounts(tx: Database, ids: readonly string[]) {
   const accounts = ids.length
     ? await tx

@@ -19,15 +19,15 @@ import { formatShortName, joinParts, quoted } from '../../src/app/domain/short-t
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
-// Aliases, not interfaces: only these can be stored as plain data.
+// Aliases, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data.
 
-/** A mail to the client of a project. */
+/** An email to the client of a project. */
 type ToClient = {
   readonly token: string;
   readonly artist: string;
 };
 
-/** A mail to the artist about one request. */
+/** An email to the artist about one request. */
 type ToArtist = {
   readonly id: string;
   readonly client: ShortClient;
@@ -38,11 +38,11 @@ type ClientReply = {
   readonly what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
   readonly text?: string | null;
   readonly startsAt?: Instant;
-  /** What the client has to pay to keep the date. */
+  /** The deposit that the client has to pay to keep the date. */
   readonly dueCents?: number;
 };
 
-/** Says whether the reader never wrote to us: the artist has typed the address. */
+/** `stranger` means that the recipient never contacted us: the artist has entered the email address. */
 type ToWhomever = { readonly stranger?: boolean };
 
 type AppointmentData = ToWhomever & {
@@ -50,39 +50,39 @@ type AppointmentData = ToWhomever & {
   readonly artist: string;
   readonly startsAt: Instant;
   readonly endsAt: Instant;
-  /** The date that the client had in mind, if it was another. */
+  /** The date that the client knew before, if it has changed. */
   readonly startBefore?: Instant;
   readonly endBefore?: Instant;
   readonly place: string | null;
   readonly path: string;
-  /** There is a conversation where the mail leads to. */
+  /** Whether the email's link leads to a conversation. */
   readonly hasThread?: boolean;
-  /** The answer to the mail reaches the artist. */
+  /** Whether replies to the email reach the artist. */
   readonly byMail?: boolean;
-  /** The artist says that the date holds. */
+  /** Whether the artist has confirmed the date. */
   readonly confirmed: boolean;
-  /** What keeps a date that isn't paid for yet. */
+  /** The unpaid deposit that the date depends on. */
   readonly due?: DueDeposit | null;
 };
 
-/** What stands in the client's own calendar. */
+/** The event in the client's own calendar. */
 type EventData = Pick<AppointmentData, 'id' | 'artist' | 'startsAt' | 'endsAt' | 'place'>;
 
 type DueDeposit = {
   readonly amountCents: number;
   readonly dueAt: Instant | null;
-  /** The date is lost without it. */
+  /** Whether the date is released if the deposit isn't paid. */
   readonly released: boolean;
-  /** Without a word of the artist. */
+  /** The client may have paid already, without the artist having confirmed it. */
   readonly mayBePaid?: boolean;
 };
 
-/** What an artist has of the client's money, or may have, while the request ends. */
+/** The deposit that an artist holds, or may hold, when a request ends. */
 type WithMoney = {
   readonly held?: { amountCents: number; isPaid: boolean; artist: string; slug: string };
 };
 
-/** What a client wants, in short. */
+/** Summary of what a client wants. */
 type Work = {
   readonly title?: string | null;
   readonly zoneSlugs: string[];
@@ -105,7 +105,7 @@ const openProject = ({ token }: { token: string }) => ({
 const openConversation = (path: string) => ({ label: translate('Apri la conversazione'), path });
 const openThread = ({ token, slug }: { token: string; slug: string }) =>
   openConversation(`/app/progetti/${token}/${slug}`);
-/** The money leads to who has it. */
+/** Links to the conversation with the artist who may hold a deposit, or else to the project. */
 const openMoney = ({ token, held }: { token: string } & WithMoney) =>
   held ? openThread({ token, slug: held.slug }) : openProject({ token });
 const moneyLines = ({ held }: WithMoney) => (held ? heldDepositLines(held, held.artist, true) : []);
@@ -125,7 +125,7 @@ const openDesk = ({ studioId }: { studioId: string }) => ({
   label: translate('Apri le richieste'),
   path: `/studio/${studioId}/richieste`,
 });
-/** On the day that the mail speaks of, with the appointment that waits there for a word. */
+/** Links to the day that the email is about and, if given, to the appointment that needs a response. */
 const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
   label: translate('Apri il calendario'),
   path: `/artista/calendario?${new URLSearchParams({
@@ -133,7 +133,7 @@ const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: strin
     ...(appointmentId && { appuntamento: appointmentId }),
   })}`,
 });
-/** Where somebody can ask for one free place, however far or late it is. */
+/** Links to one free place, which the page shows even if it is too far away or too late for its filters. */
 export const openPlace = (id: string) => ({
   label: translate('Apri i posti liberi'),
   path: `/app/walk-in?posto=${id}`,
@@ -147,13 +147,13 @@ const accountClosed = (client: ShortClient) =>
 /** Where a link alone lets its reader in. */
 export const dontForward = () => translate('Non inoltrare questa email: chi apre il link entra a nome tuo.');
 
-/** Many would simply answer the mail. */
+/** Tells the reader where to respond. Many would reply to the email otherwise. */
 const answerThere = (name: string) =>
   translate('Per scrivere a {name} usa il link qui sotto: le risposte a questa email non arrivano.', {
     name,
   });
 
-/** Whoever can't come would tell the operator. */
+/** Tells clients how to cancel. Otherwise they would write to the site's operator. */
 const ifYouCannotCome = ({ artist, hasThread, byMail }: AppointmentData) =>
   hasThread
     ? answerThere(artist)
@@ -171,7 +171,7 @@ const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
   title: translate('Tatuaggio con {artist}', { artist }),
 });
 
-/** The answer to such a mail reaches the artist. */
+/** Only for emails whose replies reach the artist. */
 const askForDeposit = (amountCents: number, artist: string) =>
   translate(
     'Se hai versato la caparra di {amount} e la vuoi indietro, rispondi a questa email: arriva a {artist}.',
@@ -197,13 +197,15 @@ const whenAndWhere = ({
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
 
-/** Of an artist without a studio only the city is known. Without a conversation there is nowhere to ask. */
+/**
+ * An artist without a studio has no address, only a city. Without a conversation the client can't ask for it.
+ */
 const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
   hasThread && !place?.includes(',')
     ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
     : [];
 
-/** Of an artist who has no studio any more only the city is known. */
+/** An artist who no longer has a studio has no address, only a city. */
 const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
   isMoved
     ? place
@@ -222,7 +224,7 @@ const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, a
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
-/** What has become of the money that a cancelled date has cost, or was to cost. */
+/** What happens to the deposit of a cancelled date. */
 function moneyOfCancelled({
   artist,
   reason,
@@ -238,12 +240,12 @@ function moneyOfCancelled({
 }): string[] {
   if (amountCents && byMail) return [askForDeposit(amountCents, artist)];
   if (amountCents) return heldDepositLines({ amountCents, isPaid }, artist);
-  // Mails that an earlier version has written know no amount.
+  // Emails queued by older versions contain no amount.
   if (isPaid) return [keptDepositText(artist)];
   return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
 }
 
-/** What a date still lacks. */
+/** What the date still depends on. */
 function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
   if (confirmed) return [];
   return due
@@ -265,7 +267,10 @@ const whoFits = (count: number) =>
     ? translate('Questa data può andar bene per una richiesta aperta: proponila.')
     : translate('Questa data può andar bene per {n} richieste aperte: proponila.', { n: count });
 
-/** A stranger's mail has no subject with words that somebody else chose: they follow below it. */
+/**
+ * Emails to strangers have no subject with text that somebody else chose. It follows as the first line
+ * instead.
+ */
 const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Parameters<typeof template<Data>>) =>
   template((data: Data) => {
     const content = write(data);
@@ -281,7 +286,7 @@ const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Paramet
     };
   }, offBy);
 
-/** What artist and client hear of each other on the way from a project to an appointment. */
+/** Emails between artist and client, from the project to the appointment. */
 export const EXCHANGE_TEMPLATES = {
   'new-request': template(
     (data: ToArtist & Work) => ({
@@ -314,7 +319,7 @@ export const EXCHANGE_TEMPLATES = {
     action: openDesk(data),
   })),
 
-  /** Without an artist page the member reads it at the desk. */
+  /** A member without an artist page reads the request at the studio's desk. */
   'artist-assigned': template(
     (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
       subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
@@ -324,7 +329,7 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  /** To whoever had it before. */
+  /** Sent to the member who had the request before. */
   'request-moved': template(
     (
       data: Work & {
@@ -332,7 +337,7 @@ export const EXCHANGE_TEMPLATES = {
         studio: string;
         colleague: string;
         requestId: string | null;
-        /** What the client has paid the reader, or may have. */
+        /** The deposit that the client has paid the recipient, or may have paid. */
         heldCents?: number;
       },
     ) => ({
@@ -365,7 +370,7 @@ export const EXCHANGE_TEMPLATES = {
       data: ToClient & {
         priceCents: number | null;
         dates: Instant[];
-        /** Where each of them would be: artists travel. */
+        /** The city of each date, because artists travel. */
         cities?: (string | null)[];
         note: string | null;
       },
@@ -381,7 +386,7 @@ export const EXCHANGE_TEMPLATES = {
         ].join('\n'),
         ...(data.note ? [data.note] : []),
         answerThere(data.artist),
-        // Prices are shown around, and the link opens the whole conversation.
+        // People show prices to others, and the link opens the whole conversation.
         dontForward(),
       ],
       action: { ...openProject(data), label: translate('Scegli una data') },
@@ -496,7 +501,10 @@ export const EXCHANGE_TEMPLATES = {
     action: { label: translate('Apri il progetto'), path: data.path },
   })),
 
-  /** Of one that the client takes for lost: no appointment that it confirms says so. */
+  /**
+   * Sent when an artist confirms a deposit that the client believes lost. The deposit confirms no
+   * appointment, so no other email would mention it.
+   */
   'deposit-received': template(
     (data: ToClient & { amountCents: number; isClosed: boolean; isBooked: boolean; isUsed?: boolean }) => ({
       subject: joinParts(translate('Caparra ricevuta'), data.artist),
@@ -516,7 +524,7 @@ export const EXCHANGE_TEMPLATES = {
       data: ToClient & {
         slug: string;
         amountCents: number;
-        /** What keeps a date that the client has chosen since. */
+        /** The deposit for a date that the client has chosen since. */
         dueCents?: number;
         isClosed: boolean;
         isBooked: boolean;
@@ -570,13 +578,13 @@ export const EXCHANGE_TEMPLATES = {
         path: string;
         reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
         isPaid?: boolean;
-        /** What the client has paid, or was to pay. */
+        /** The deposit that the client has paid, or was to pay. */
         depositCents?: number;
-        /** To talk about that. */
+        /** The conversation in which to settle the deposit. */
         threadPath?: string | null;
-        /** The same without a conversation: an answer to the mail reaches the artist. */
+        /** Without a conversation: replies to the email reach the artist. */
         byMail?: boolean;
-        /** Missing in mails that an earlier version has written. */
+        /** Absent in emails queued by older versions. */
         entry?: Pick<EventData, 'id' | 'endsAt' | 'place'>;
       },
     ) => ({
@@ -623,7 +631,10 @@ export const EXCHANGE_TEMPLATES = {
     'CLIENT_REPLY',
   ),
 
-  /** Of an appointment without a conversation: no switch silences the only word that its artist gets. */
+  /**
+   * For an appointment without a conversation. Can't be switched off, because the artist gets no other
+   * message about it.
+   */
   'move-asked': template((data: ClientReply & { id?: string }) => ({
     ...replyContent(data),
     action: openCalendar(data.startsAt, data.id),
@@ -632,7 +643,9 @@ export const EXCHANGE_TEMPLATES = {
   withdrawn: template(
     (data: {
       client: ShortClient;
-      /** What the client has paid, or may have, and how the artist can talk about it. */
+      /**
+       * The deposit that the artist may be holding, and whether to settle it by email or in the conversation.
+       */
       held?: { amountCents: number; id: string; byMail: boolean };
     }) => ({
       subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
@@ -653,7 +666,7 @@ export const EXCHANGE_TEMPLATES = {
     'CANCELLATION',
   ),
 
-  /** The answer reaches the client. */
+  /** Replies to this email reach the client. */
   'client-gone': template((data: ToArtist & { amountCents: number }) => ({
     subject: accountClosed(data.client),
     lines: [answerAboutMoney(data.amountCents)],
@@ -721,7 +734,7 @@ export const EXCHANGE_TEMPLATES = {
       durationMin: number;
       city?: string | null;
       note: string | null;
-      /** The reader's place on the artist's waiting list, perhaps long forgotten. */
+      /** The recipient's entry on the artist's waiting list, which they may have forgotten. */
       waiting?: { id: string; since: Instant };
     }) => ({
       subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
@@ -749,7 +762,10 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  /** To whoever wanted it. The address may be anybody's, so the subject has no words that others chose. */
+  /**
+   * For people who asked for the place. The email address may be a stranger's, so the subject has no text
+   * that others chose.
+   */
   'slot-gone': template((data: { id: string; artist: string; startsAt: Instant }) => ({
     subject: translate('Il posto che volevi non è più libero'),
     lines: [joinParts(data.artist, slotWhenText(data.startsAt))],

@@ -5,7 +5,7 @@ import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
 
 const PATIENCE = 10 * SECOND;
 
-/** The way to Android phones, through Firebase's HTTP v1 interface. */
+/** Sends push notifications to Android phones through Firebase's HTTP v1 API. */
 export function firebasePush(account: FirebaseAccount, origin = 'https://fcm.googleapis.com'): SendToPhone {
   const access = accessOf(account);
   const address = `${origin}/v1/projects/${account.projectId}/messages:send`;
@@ -29,7 +29,7 @@ export function firebasePush(account: FirebaseAccount, origin = 'https://fcm.goo
   };
 }
 
-/** Answers a function that gives the token of the account, fetched anew shortly before it runs out. */
+/** Returns a function that returns the account's access token, and renews it shortly before it expires. */
 function accessOf({ clientEmail, privateKey, tokenUri }: FirebaseAccount): () => Promise<string> {
   let current: Promise<string> | undefined;
   let endsAt = 0;
@@ -58,7 +58,7 @@ function accessOf({ clientEmail, privateKey, tokenUri }: FirebaseAccount): () =>
 
   return () => {
     if (current && Date.now() < endsAt) return current;
-    // Until the answer is here, everybody waits for the same one.
+    // Concurrent callers wait for the same response.
     endsAt = Date.now() + PATIENCE;
     current = fetchToken();
     current.catch(() => (endsAt = 0));

@@ -3,12 +3,12 @@ import { truncate } from '../../src/app/domain/short-texts.ts';
 import { escapeHtml } from '../base/html.ts';
 import type { MailContent } from './template.ts';
 
-/** A list of mails shows so much of each at most. */
+/** Maximum length of the preview that an inbox shows next to the subject. */
 const PREVIEW_LENGTH = 140;
 
 /**
- * The same mail as plain text and as a page that mail programs can show: tables and inline styles only. Outlook's old engine
- * knows neither a largest width nor padding around a link, so it gets both in its own words (`mso`).
+ * Renders an email as plain text and as HTML that email clients support: tables and inline styles only.
+ * Outlook's old engine ignores `max-width` and the padding of links, so it gets its own markup (`mso`).
  */
 export function layOut(
   { subject, lines, action }: MailContent,
@@ -16,7 +16,7 @@ export function layOut(
 ): { text: string; html: string } {
   const linkTo = (path: string) => {
     const link = new URL(path, webOrigin);
-    // Whoever reads the mail on another device than theirs would come to Italian pages.
+    // Without this, the link would open in Italian on any other device.
     if (locale !== 'it') link.searchParams.set('lang', locale);
     return link.href;
   };
@@ -30,7 +30,7 @@ export function layOut(
   const endLink = end
     ? ` · <a href="${escapeHtml(linkTo(end.path))}" style="color:#96928a">${escapeHtml(end.label)}</a>`
     : '';
-  // Without it the list would repeat the subject.
+  // Without a preview text, the inbox would repeat the subject.
   const preview = truncate(lines.join(' '), PREVIEW_LENGTH);
   const html = `<!doctype html>
 <html lang="${locale}">

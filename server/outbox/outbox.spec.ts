@@ -34,8 +34,8 @@ afterEach(async () => {
 
 const question = { token: 'abc', artist: 'Nina & <Co>', question: 'Quanto è grande?\n"Tanto"?' };
 
-describe('a mail', () => {
-  it('goes out once, in the language of its reader, with every value escaped', async () => {
+describe('an email', () => {
+  it('is sent once, in the recipient’s language, with every value escaped', async () => {
     const mail = { template: 'question', to: { ...guest, locale: 'en' }, data: question } as const;
     await enqueueMail(db, { ...mail, replyTo: 'nina@example.org', dedupeKey: 'question:1' });
     await enqueueMail(db, { ...mail, dedupeKey: 'question:1' });
@@ -52,14 +52,14 @@ describe('a mail', () => {
     expect(text).toContain('https://vellora.example/app/progetti/abc?lang=en');
     expect(html).toContain('Nina &amp; &lt;Co&gt; has a question');
     expect(html).toContain('Quanto è grande?<br>&quot;Tanto&quot;?');
-    // Lists of mails show how each begins, beside its subject.
+    // An inbox shows the beginning of each email next to its subject.
     const page = String(html).split('<body')[1];
     expect(page.replace(/^[^>]*>|<[^>]+>/g, '').trim()).toMatch(/^Quanto è grande\?/);
     const [row] = await db.select().from(outbox);
     expect(row).toMatchObject({ data: {}, replyTo: null, attempts: 1, sentAt: expect.any(String) });
   });
 
-  it('reaches an account by mail and push, unless the account has switched it off', async () => {
+  it('reaches an account by email and push notification, unless the user has switched it off', async () => {
     const account = { email: 'ada@example.org', name: 'Ada', locale: 'fr' } as const;
     const [{ id: userId }] = await db.insert(users).values(account).returning();
     const ask = () =>
@@ -78,7 +78,7 @@ describe('a mail', () => {
     expect(await db.$count(outbox)).toBe(0);
   });
 
-  it('fills no mailbox for an account whose address may be somebody else’s', async () => {
+  it('isn’t sent beyond a daily limit to an account with an unverified email address', async () => {
     const account = { email: 'mia@example.org', name: 'Mia' };
     const [{ id: userId }] = await db.insert(users).values(account).returning();
     const written = { userId, toEmail: account.email, channel: 'MAIL', template: 'question' } as const;
@@ -96,7 +96,7 @@ describe('a mail', () => {
     expect(await ask(1)).toEqual([101, 106]);
   });
 
-  it('reaches its reader after those that were written before it', async () => {
+  it('is sent after older emails to the same recipient', async () => {
     const names = ['Ada', 'Bea', 'Cleo', 'Dora', 'Emma'];
     for (const [minute, artist] of names.entries()) {
       await enqueueMail(db, { template: 'question', to: guest, data: { ...question, artist } });
@@ -110,7 +110,7 @@ describe('a mail', () => {
     expect(sent.map(({ subject }) => subject?.split(' ')[0])).toEqual(names.toReversed());
   });
 
-  it('waits for its time and is dropped when its cause is undone', async () => {
+  it('waits until `sendAfter`, and is dropped when its cause is undone', async () => {
     const sendAfter = new Date(Date.now() + 15_000).toISOString();
     const later = { template: 'question', to: guest, data: question, sendAfter } as const;
     await enqueueMail(db, { ...later, cause: 'decline:1' });
@@ -126,7 +126,7 @@ describe('a mail', () => {
   });
 });
 
-/** Answers as mail servers do. `refuse` decides by what it is told. */
+/** Starts a fake mail server. `refuse` gets each line that it receives, and can return an error response. */
 async function openMailServer(refuse: (line: string) => string | undefined = () => undefined, port = 0) {
   const received: string[] = [];
   const server = createServer((socket) => {
@@ -163,7 +163,7 @@ describe('a mail server', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
   afterEach(() => void vi.useRealTimers().restoreAllMocks());
 
-  it('that refuses everybody is told of once an hour, until it takes a mail', async () => {
+  it('that refuses everybody’s emails is logged once an hour, until it accepts one', async () => {
     const fatal = vi.spyOn(log, 'fatal').mockReturnValue();
     let refuses = true;
     const sendLetter = async () => {
@@ -186,7 +186,7 @@ describe('a mail server', () => {
     await sendDue(refused);
     expect(fatal).toHaveBeenCalledTimes(3);
 
-    // It takes some in each minute.
+    // The server accepts some emails every minute.
     for (let minute = 0; minute < 3; later(MINUTE), minute++) {
       refuses = false;
       await write(`taken-${minute}@example.org`);
@@ -198,7 +198,7 @@ describe('a mail server', () => {
     expect(fatal).toHaveBeenCalledTimes(4);
   });
 
-  it('that is away for days costs no mail, and is asked ever more rarely', async () => {
+  it('that is down for days loses no email, and is contacted less and less often', async () => {
     const server = await openMailServer();
     await server.close();
     const waiting = { ...outgoing, sendLetter: server.sendLetter };
@@ -209,7 +209,7 @@ describe('a mail server', () => {
       await sendDue(waiting);
       pauses.push(Math.round(((waiting.away?.until ?? 0) - Date.now()) / MINUTE));
       await write(`day${day}@example.org`);
-      // Left alone until then.
+      // The server isn't contacted again before the pause is over.
       await sendDue(waiting);
     }
     expect(pauses).toEqual([1, 5, 15]);
@@ -224,7 +224,7 @@ describe('a mail server', () => {
     await back.close();
   });
 
-  it('that was away is asked again soon, also when the clock is put back', async () => {
+  it('that was down is contacted again soon, even if the clock is set back', async () => {
     const sendLetter = vi
       .fn()
       .mockRejectedValueOnce(new ServerAway('421 later'))
@@ -238,7 +238,7 @@ describe('a mail server', () => {
     expect(sendLetter.mock.calls.map(([{ to }]) => to)).toContain('bea@example.org');
   });
 
-  it('that refuses our login keeps all mails waiting, too', async () => {
+  it('that refuses our login keeps all emails waiting, too', async () => {
     const server = await openMailServer((line) => (line.startsWith('AUTH') ? '535 5.7.8 who?' : undefined));
     for (const name of ['ada', 'bea']) await write(`${name}@example.org`);
     const error = vi.spyOn(log, 'error');
@@ -249,7 +249,7 @@ describe('a mail server', () => {
     await server.close();
   });
 
-  it('that refuses an address ends that mail alone, and its text can still be read', async () => {
+  it('that refuses an address ends only that email, whose content is kept', async () => {
     const answers = {
       ada: '550 5.1.1 <ada@example.org> isn’t here',
       bea: '450 busy',
@@ -269,47 +269,44 @@ describe('a mail server', () => {
       { toEmail: 'cleo@example.org', ...waiting },
       { toEmail: 'dora@example.org', sentAt: expect.any(String), data: {} },
     ]);
-    // The log names the mail, not its reader.
+    // The log contains the id of the email, but not its recipient.
     expect(error.mock.calls).toEqual([
       [expect.stringMatching(/^project-sent [\w-]+ given up: [^@]+ 5\.1\.1 [^@]+$/)],
     ]);
     await server.close();
   });
 
-  it.each(['RCPT', '.'])(
-    'that has taken enough for today, and says so to %s, costs no mail',
-    async (word) => {
-      const server = await openMailServer((line) =>
-        line.startsWith(word) ? '550 5.4.5 Daily sending limit exceeded' : undefined,
-      );
-      await write('ada@example.org');
-      let waited = 0;
-      for (let tries = 0; tries < 60; tries++) {
-        await sendDue({ ...outgoing, sendLetter: server.sendLetter });
-        const [{ sendAfter }] = await stored();
-        waited += Date.parse(sendAfter) - Date.now();
-        await db.update(outbox).set({ sendAfter: sql`now()` });
-      }
-      expect(waited).toBeGreaterThan(DAY);
-      const waiting = { sentAt: null, droppedAt: null, data: { token: 'abc' } };
-      expect(await stored()).toMatchObject([waiting]);
-
-      // It takes others again, but not this one.
-      later(MINUTE);
-      await write('bea@example.org');
-      const ofBea = eq(outbox.toEmail, 'bea@example.org');
-      await db
-        .update(outbox)
-        .set({ sentAt: sql`now()` })
-        .where(ofBea);
+  it.each(['RCPT', '.'])('that reports a daily limit in response to %s loses no email', async (word) => {
+    const server = await openMailServer((line) =>
+      line.startsWith(word) ? '550 5.4.5 Daily sending limit exceeded' : undefined,
+    );
+    await write('ada@example.org');
+    let waited = 0;
+    for (let tries = 0; tries < 60; tries++) {
       await sendDue({ ...outgoing, sendLetter: server.sendLetter });
-      const [given] = await db.select().from(outbox).where(ne(outbox.toEmail, 'bea@example.org'));
-      expect(given).toMatchObject({ droppedAt: expect.any(String), data: { token: 'abc' } });
-      await server.close();
-    },
-  );
+      const [{ sendAfter }] = await stored();
+      waited += Date.parse(sendAfter) - Date.now();
+      await db.update(outbox).set({ sendAfter: sql`now()` });
+    }
+    expect(waited).toBeGreaterThan(DAY);
+    const waiting = { sentAt: null, droppedAt: null, data: { token: 'abc' } };
+    expect(await stored()).toMatchObject([waiting]);
 
-  it('that takes minutes over a mail gets it once, and the others meanwhile', async () => {
+    // The server accepts other emails again, but not this one.
+    later(MINUTE);
+    await write('bea@example.org');
+    const ofBea = eq(outbox.toEmail, 'bea@example.org');
+    await db
+      .update(outbox)
+      .set({ sentAt: sql`now()` })
+      .where(ofBea);
+    await sendDue({ ...outgoing, sendLetter: server.sendLetter });
+    const [given] = await db.select().from(outbox).where(ne(outbox.toEmail, 'bea@example.org'));
+    expect(given).toMatchObject({ droppedAt: expect.any(String), data: { token: 'abc' } });
+    await server.close();
+  });
+
+  it('that needs minutes for an email gets it once, and other emails meanwhile', async () => {
     const arrived: unknown[] = [];
     const confirmed = Promise.withResolvers<void>();
     const sendLetter = async ({ to }: Letter) => {
@@ -327,7 +324,7 @@ describe('a mail server', () => {
     expect(arrived.at(-1)).toBe('slow@example.org');
   });
 
-  it('that has taken a mail gets it no second time when the database starts again just then', async () => {
+  it('that has accepted an email doesn’t get it again if the database restarts at that moment', async () => {
     const away = { set: () => ({ where: () => Promise.reject(new Error('starting up')) }) };
     const sendLetter = async () => void vi.spyOn(db, 'update').mockReturnValueOnce(away as never);
     await write('ada@example.org');
@@ -335,7 +332,7 @@ describe('a mail server', () => {
     expect(await stored()).toMatchObject([{ sentAt: expect.any(String), lastError: null }]);
   });
 
-  it('that takes a mail only later still gets each reader’s in their order, but none waits long for another', async () => {
+  it('that accepts an email only on a retry gets each recipient’s emails in order, but none is delayed for long', async () => {
     const server = await openMailServer();
     const refused = ['first'];
     const sendLetter = async (letter: Letter) => {
@@ -367,14 +364,15 @@ describe('a mail server', () => {
     }
     expect(await arrived()).toContain('fourth');
 
-    // Taken by now, it doesn't wait for its next try while others overtake it.
+    // The server accepts the email by now, so it is sent before newer ones instead of waiting for its next
+    // retry.
     refused.pop();
     await write('ada@example.org', 'fifth');
     expect((await arrived()).slice(-2)).toEqual(['third', 'fifth']);
     await server.close();
   });
 
-  it('gets nothing that has become untrue meanwhile', async () => {
+  it('gets no email that has become outdated while it waited', async () => {
     const startsAt = fromNow(DAY);
     const names = { id: 'a', artist: 'Nina', place: null, path: '/' };
     const appointment = { ...names, startsAt, endsAt: startsAt, confirmed: true };
@@ -398,7 +396,7 @@ describe('a mail server', () => {
 });
 
 describe('without a mail server', () => {
-  it('a mail becomes a file that a mail program opens', async () => {
+  it('an email is written to a file that email clients can open', async () => {
     const info = vi.spyOn(log, 'info');
     const sendLetter = mailTransport(settings, log);
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
@@ -410,7 +408,7 @@ describe('without a mail server', () => {
     expect(message).toContain('Subject: Scegli una nuova password');
     expect(info.mock.lastCall).toEqual([expect.stringContaining('?token=secret')]);
 
-    // A copy of the real database has real people's mails.
+    // A copy of the production database contains emails to real people.
     const databaseUrl = 'postgres://localhost/vellora';
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
     await sendDue({ ...outgoing, sendLetter: mailTransport({ ...settings, databaseUrl }, log) });
@@ -418,7 +416,7 @@ describe('without a mail server', () => {
     expect(info.mock.lastCall).toEqual([`Mail ${added}`]);
   });
 
-  it('a log says nothing of the mails of real people', async () => {
+  it('the log contains nothing from emails to real people', async () => {
     const info = vi.spyOn(log, 'info');
     const sendLetter = mailTransport({ ...settings, databaseUrl: 'postgres://localhost/copy' }, log);
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });

@@ -10,9 +10,9 @@ type Ends = {
 const after = (time: number) => (_: unknown, writtenAt: Instant) => instantOf(Date.parse(writtenAt) + time);
 const atStart = ({ startsAt }: { startsAt: Instant }) => startsAt;
 
-/** Until when a mail that had to wait is still true, where that isn't a month. */
+/** When a message that is still unsent becomes outdated. The default is 30 days. */
 const ENDS: Ends = {
-  // The life of their links.
+  // As long as their links are valid.
   reset: after(HOUR),
   'email-proof': after(7 * DAY),
   'email-change': after(DAY),
@@ -43,8 +43,9 @@ const ENDS: Ends = {
 };
 
 /**
- * Yesterday's reminder, an expired link: better no mail than that. What was past when it was written is meant so. On a
- * phone only what is new counts: the mail tells the rest.
+ * Whether a message is no longer worth sending, such as yesterday's reminder or an expired link. A message
+ * whose time had passed when it was written is sent anyway: that was intended. Push notifications are
+ * outdated after an hour, because the email says the same.
  */
 export function isOutdated({ channel, template, data, createdAt }: typeof outbox.$inferSelect): boolean {
   if (channel === 'PUSH' && isPast(createdAt, HOUR)) return true;

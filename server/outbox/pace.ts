@@ -1,6 +1,6 @@
 /**
- * How many mails and pushes somebody brings about, and how fast they leave. Nothing is refused for their sake: over a limit
- * they wait for their turn, and only what leaves counts.
+ * Limits how many messages a user can cause, and how fast they are sent. Nothing is refused: messages over a
+ * limit are delayed, and only those that are sent count.
  */
 import { and, asc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm';
 import { DAY, fromNow, HOUR, isPast } from '../base/clock.ts';
@@ -13,19 +13,22 @@ import { isOutdated } from './outdated.ts';
 type Row = typeof outbox.$inferSelect;
 
 const LIMITS = {
-  /** What artists and studios write: to a year's clients when they move, to hundreds when their books open. */
+  /**
+   * Messages from artists and studios: to the clients of a year when they move, or to hundreds when their
+   * books open.
+   */
   toClient: [
     { within: HOUR, perUser: 1000, perIp: 3000, perEmailAndUser: 60, perEmailAndIp: 120 },
     { within: DAY, perUser: 3000, perIp: 15_000 },
   ],
-  /** What everybody else writes. Hundreds of visitors may like the same artist of a fair. */
+  /** Messages from everybody else. Hundreds of visitors of a convention may like the same artist. */
   toArtist: [
     { within: HOUR, perUser: 300, perIp: 6000, perEmailAndUser: 60, perEmailAndIp: 600 },
     { within: DAY, perIp: 20_000 },
   ],
   /**
-   * To addresses that an artist or a studio has typed: their owners never asked us for anything. Whoever moves here with a
-   * paper calendar types hundreds in an evening.
+   * Messages to email addresses that an artist or a studio has entered. Their owners never contacted us. An
+   * artist who switches from a paper calendar enters hundreds in an evening.
    */
   toStranger: [
     { within: HOUR, perUser: 120, perIp: 800 },
@@ -34,8 +37,8 @@ const LIMITS = {
 } as const satisfies Record<string, readonly Limit[]>;
 
 /**
- * Who has brought about what is written in the present call, unless they write to themselves: an address that hasn't shown to
- * be theirs may be anybody's. Jobs have nobody.
+ * Who causes messages to this address in the current request. Null in jobs, and for users who write to their
+ * own verified address. An unverified address may belong to anybody.
  */
 export function senderTo(email: string): Row['sender'] {
   const call = currentCall();
@@ -44,11 +47,11 @@ export function senderTo(email: string): Row['sender'] {
   return { ...callerOf(call), writes: artist || studios.length ? 'toClient' : 'toArtist' };
 }
 
-/** What comes later than this is no news any more. */
+/** Messages delayed for longer than this are dropped as outdated. */
 const LATEST = 7 * DAY;
 const AT_ONCE = 500;
 
-/** Lets go what is within its sender's limits, and puts the rest off until it is. */
+/** Releases messages that are within their sender's limits, and postpones the others until they are. */
 export async function giveTurns(db: Database, channel: Row['channel']): Promise<void> {
   for (;;) {
     const count = await db.transaction((tx) => giveSome(tx, channel));
@@ -62,7 +65,7 @@ async function giveSome(tx: Database, channel: Row['channel']): Promise<number> 
     .select()
     .from(outbox)
     .where(and(isWaiting, isNotNull(outbox.sender), lte(outbox.sendAfter, sql`now()`)))
-    // Of hundreds who are to hear of their appointments, whoever comes first hears first.
+    // When hundreds of clients are notified of their appointments, the earliest appointment comes first.
     .orderBy(sql`${outbox.data} ->> 'startsAt' NULLS FIRST`, asc(outbox.createdAt))
     .limit(AT_ONCE)
     .for('update', { skipLocked: true });
@@ -84,7 +87,8 @@ async function giveSome(tx: Database, channel: Row['channel']): Promise<number> 
 function countersFor({ channel, sender, toEmail, userId, data }: Row) {
   if (!sender) return [];
   const who = { ...sender, email: toEmail ?? userId ?? undefined };
-  // Strangers have no phone here. Of a chat with an artist whose address isn't proven, clients hear there at once.
+  // The limits for strangers apply only to emails. Strangers have no phone here, and clients should get chat
+  // messages on theirs at once, even from an artist with an unverified email address.
   const kinds =
     data['stranger'] && channel === 'MAIL' ? ([sender.writes, 'toStranger'] as const) : [sender.writes];
   return kinds.flatMap((kind) => countersOf(`${channel} ${kind}`, LIMITS[kind], who));

@@ -17,7 +17,7 @@ const { db } = await openTestDatabase();
 const google = generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey;
 const apple = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey;
 
-/** What reached each phone, and what the providers answer about it instead. */
+/** What each phone has received, and the errors that the providers return for some of them. */
 const received: { phone: string; message: unknown }[] = [];
 const answers = new Map<string, { status: number; body?: object }>();
 
@@ -27,7 +27,7 @@ function deliver(phone: string, message: unknown) {
   return { status, body };
 }
 
-/** Firebase and Apple on this machine: they check who sends, as those do. */
+/** Starts fake Firebase and Apple servers, which check the sender like the real ones. */
 async function openProviders() {
   const firebase = fastify();
   firebase.addContentTypeParser(
@@ -98,7 +98,7 @@ beforeEach(async () => {
   ]);
 });
 
-it('reaches each phone of its reader with what a tap opens', async () => {
+it('sends a push notification to every phone of the user, with the path that a tap opens', async () => {
   const passed = { token: 'abc', artist: 'Nina', colleague: 'Ada '.repeat(100) };
   await enqueueMail(db, { template: 'passed', to: { userId }, data: passed });
   await send();
@@ -116,7 +116,7 @@ it('reaches each phone of its reader with what a tap opens', async () => {
   });
 });
 
-it('tells no phone, nor its maker, what people wrote', async () => {
+it('puts no text that users wrote into push notifications', async () => {
   const text = 'Ho il diabete';
   const client = { firstName: 'Leo', lastInitial: 'B' };
   const work = { title: text, zoneSlugs: [], styleSlugs: [], sizeCm: 9 };
@@ -143,7 +143,7 @@ it('tells no phone, nor its maker, what people wrote', async () => {
   expect(JSON.stringify(received)).not.toContain(text);
 });
 
-it('forgets a phone that is gone, and no other', async () => {
+it('deletes a phone that no longer has the app, and no other', async () => {
   answers.set('android', { status: 404, body: { error: { details: [{ errorCode: 'UNREGISTERED' }] } } });
   answers.set('iphone', { status: 410, body: { reason: 'Unregistered' } });
   const others = [
@@ -163,7 +163,7 @@ it('forgets a phone that is gone, and no other', async () => {
   ).toMatchObject([{ sentAt: expect.any(String) }]);
 });
 
-it('is tried again for an hour, and only where it has not arrived', async () => {
+it('retries for an hour, and only phones that haven’t received the notification', async () => {
   const makeDue = (changes = {}) => db.update(outbox).set({ sendAfter: sql`now()`, ...changes });
   answers.set('android', { status: 503 });
   await ask();

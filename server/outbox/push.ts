@@ -5,24 +5,24 @@ import type { Database } from '../database/connect.ts';
 import { outbox, pushDevices } from '../database/schema/accounts.ts';
 
 export interface Push {
-  /** The same on every try: a phone shows a repetition in the place of the first. */
+  /** Stable across retries, so that the phone replaces the notification instead of showing it twice. */
   readonly id: string;
   readonly userId: string;
-  /** The phones that have got it already. */
+  /** Tokens of the phones that need no retry. */
   readonly reached: readonly string[];
   readonly title: string;
   readonly text?: string;
-  /** What the phone opens. */
+  /** The path that a tap opens in the app. */
   readonly data: Pick<PushData, 'path'>;
 }
 
-/** The app is no longer on this phone. */
+/** The app is no longer installed on this phone. */
 export class PhoneGone extends Error {}
 
-/** The provider won't take this message, however often it is asked. */
+/** The provider refuses this notification for good, so a retry is pointless. */
 export class PushRefused extends Error {}
 
-/** Hands a push to the provider of a phone. Whatever else it fails with, another try may help. */
+/** Sends a notification through the phone's provider. After any other error, a retry may help. */
 export type SendToPhone = (token: string, push: Push) => Promise<void>;
 
 /** Phones without a provider get nothing. */
@@ -34,7 +34,10 @@ interface Way {
   readonly log: FastifyBaseLogger;
 }
 
-/** Sends a push to all phones of its reader that haven't got it. Fails when one of them has to be tried again. */
+/**
+ * Sends a notification to all phones of the user that haven't received it. Throws if one of them needs a
+ * retry.
+ */
 export async function sendPush({ db, providers = {}, log }: Way, push: Push): Promise<void> {
   const { token, platform, userId } = pushDevices;
   const isWaiting = and(eq(userId, push.userId), notInArray(token, [...push.reached]));

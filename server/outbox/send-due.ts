@@ -30,46 +30,64 @@ type Row = typeof outbox.$inferSelect;
 export interface Outgoing {
   readonly db: Database;
   readonly webOrigin: string;
-  /** Signs the links that stand for an address. */
+  /** Signs the links that open the alerts of an email address. */
   readonly secret: string;
   readonly sendLetter: SendLetter;
   readonly providers?: Providers;
   readonly log: FastifyBaseLogger;
-  /** Lets mails wait for their turn. */
+  /** Whether to delay messages that are over their sender's limits. */
   readonly rateLimits?: boolean;
-  /** While the mail server is away: how often in a row it was, and until when it is left alone. */
+  /** Backoff while the mail server is down: consecutive failures, and when to try again. */
   away?: { readonly times: number; readonly until: number };
-  /** Whose mails it has refused since it last took one, and when the log has spoken of it. */
+  /**
+   * Recipients whose emails the server has refused since it last accepted one, and when that was last logged.
+   */
   refused?: { readonly readers: Set<string>; toldAt: number };
 }
 
 /**
- * Minutes from each try to the next. The last pause repeats. It may be up to twice as long, so that what was refused together
- * doesn't come back together: a server may take only so many a minute.
+ * Minutes between retries. The last value repeats. Each pause is randomly extended to up to twice its length,
+ * so that emails refused together aren't retried together: a server may accept only a certain number a
+ * minute.
  */
 const PAUSES = { MAIL: [1, 4, 10, 15, 30], PUSH: [1, 5, 10] };
-/** The same for a server that is away. No longer ones: what is written meanwhile waits too. */
+/**
+ * Minutes between attempts while the mail server is down. They don't get any longer, because new emails wait
+ * too.
+ */
 const PAUSES_AWAY = [1, 5, 15, 30];
-/** It may be starting again. Whoever looks after this server hears of the third time, as of a job that fails so often. */
+/**
+ * Number of consecutive failures that count as an incident, as for jobs. Fewer may be a restart of the mail
+ * server.
+ */
 const INCIDENT = 3;
 const AT_ONCE = 10;
-/** Many servers take a stranger's mail at the second or third try. Until then the reader's other ones wait for it. */
+/**
+ * Number of failed attempts during which later messages to the same recipient wait. Many servers accept an
+ * unknown sender only at the second or third attempt.
+ */
 const HOLDS_UP = { MAIL: 2, PUSH: 0 };
-/** It comes after a day and some hours. Until then the server may have had enough of us for today, whatever it says. */
+/**
+ * Attempt after which a refused email is given up. It is reached after more than a day: until then, we may
+ * have hit the server's daily limit, whatever its response says.
+ */
 const LAST_TRY_OF_REFUSED = 40;
-/** For so long nobody else sends what one server has taken on: longer than that may take. */
+/** How long a message is reserved for the server that is sending it. Sending never takes longer. */
 const CLAIM = LONGEST_ANSWER + 5 * MINUTE;
 
-/** A phone shows a few lines, and its provider takes 4 KB. */
+/** Maximum length of a notification's title and text. Phones show a few lines, and providers accept 4 KB. */
 const PUSH_LENGTH = 200;
 
-/** Sends everything that is due, or only the mails or pushes: neither waits for the other's servers. */
+/**
+ * Sends all messages that are due, or only emails or push notifications. Neither channel waits for the
+ * other's servers.
+ */
 export async function sendDue(outgoing: Outgoing, ...channels: Row['channel'][]): Promise<void> {
   const all = channels.length ? channels : (['MAIL', 'PUSH'] as const);
   await Promise.all(all.map((channel) => sendAll(outgoing, channel)));
 }
 
-/** So many at once. Those that take their time hold up nobody else's. */
+/** Sends up to `AT_ONCE` messages at a time. Slow ones don't hold up those to other recipients. */
 async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
   const underWay = new Set<Promise<void>>();
   for (;;) {
@@ -85,7 +103,10 @@ async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<voi
   }
 }
 
-/** Nobody should read that a project was declined, and then that its artist has a question. */
+/**
+ * Sends messages to one recipient in order. Otherwise a client could read that a project was declined, and
+ * then that its artist has a question.
+ */
 async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<void> {
   const inOrder = rows.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
   const claimedAt = fromNow();
@@ -97,7 +118,10 @@ async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<vo
   }
 }
 
-/** What the server has refused before this mail may be welcome by now. If the oldest isn't, the others wait on. */
+/**
+ * Retries older emails to the same recipient that the server has refused, because it may accept them by now.
+ * If the oldest one fails again, the others keep waiting.
+ */
 async function sendRefusedBefore(outgoing: Outgoing, { channel, toEmail, createdAt }: Row): Promise<void> {
   if (!toEmail) return;
   const { db } = outgoing;
@@ -124,10 +148,12 @@ async function sendRefusedBefore(outgoing: Outgoing, { channel, toEmail, created
 const isWaiting = (channel: Row['channel']) =>
   and(eq(outbox.channel, channel), isNull(outbox.sentAt), isNull(outbox.droppedAt));
 
-/** It has an error only while it waits for another try. */
+/** Reserves a row for this server. An error is stored only while a row waits for a retry. */
 const claimed = () => ({ sendAfter: fromNow(CLAIM), lastError: null });
 
-/** Not counted, so that all leave in their order as soon as they can. */
+/**
+ * Releases a row without counting the attempt, so that all messages are sent in order as soon as possible.
+ */
 async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<void> {
   await db
     .update(outbox)
@@ -136,13 +162,13 @@ async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<
 }
 
 /**
- * Takes the next rows for this server alone by counting the try and putting the next one off. No transaction stays open
- * while mails travel, and after a crash the next try comes by itself.
+ * Reserves the next due rows for this server: it counts the attempt and postpones the next one. So no
+ * transaction stays open while emails are sent, and after a crash the rows are retried automatically.
  */
 async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: number): Promise<Row[]> {
   const { db, away, rateLimits } = outgoing;
   if (channel === 'MAIL' && isLeftAlone(outgoing)) return [];
-  // One mail is enough to see whether the server is back.
+  // One email is enough to see whether the server is back.
   const free = (channel === 'MAIL' && away ? 1 : AT_ONCE) - underWay;
   if (free <= 0) return [];
   const mayLeave = and(isWaiting(channel), rateLimits ? isNull(outbox.sender) : undefined);
@@ -164,7 +190,7 @@ async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: n
     .returning();
 }
 
-/** Answers whether it has to wait for another try. */
+/** Sends a message. Returns whether it has to wait for a retry. */
 async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
   const { db, sendLetter, log } = outgoing;
   const { id, template, toEmail, userId, attempts } = row;
@@ -188,7 +214,8 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       outgoing.refused?.readers.clear();
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
     const sentAt = fromNow();
-    // Given up because the database starts again just then, it would leave a second time.
+    // Repeat the update until it succeeds. If a restarting database made it fail, the message would be sent
+    // twice.
     const noteSent = (): Promise<unknown> =>
       note({ sentAt, ...EMPTIED, lastError: null }).catch(() => wait(SECOND).then(noteSent));
     await noteSent();
@@ -214,15 +241,15 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
   return false;
 }
 
-/** Whether the server has taken any mail that was written later. Otherwise it isn't this one that it refuses. */
+/** Whether the server has accepted any newer email. If not, this email isn't the reason for the refusal. */
 async function takesOthers(db: Database, { createdAt }: Row): Promise<boolean> {
   const taken = and(eq(outbox.channel, 'MAIL'), gt(outbox.createdAt, createdAt), isNotNull(outbox.sentAt));
-  // Without its order, all mails of the last months might be read first.
+  // Without the order, PostgreSQL might read all emails of the last months first.
   const first = db.select({ id: outbox.id }).from(outbox).where(taken).orderBy(outbox.createdAt).limit(1);
   return (await first).length > 0;
 }
 
-/** Who a mail was for stands in the database alone. */
+/** Removes email addresses: the log must not show who an email was for. */
 const withoutAddresses = (text: string) => text.replace(/[^\s<]+@[^\s>]+/g, '…');
 
 function nextTry({ channel, attempts }: Row): Instant {
@@ -231,14 +258,17 @@ function nextTry({ channel, attempts }: Row): Instant {
   return fromNow(pause * MINUTE * (1 + Math.random()));
 }
 
-/** Never for longer than the longest pause: the clock may have been put back since. */
+/**
+ * Whether the mail server must not be contacted yet. Ignores a pause longer than the longest one, because the
+ * clock may have been set back.
+ */
 function isLeftAlone({ away }: Outgoing): boolean {
   const rest = (away?.until ?? 0) - Date.now();
   return rest > 0 && rest <= Math.max(...PAUSES_AWAY) * MINUTE;
 }
 
 function leaveAlone(outgoing: Outgoing, reason: string): void {
-  // Several mails find it away at the same time.
+  // Several emails may find the server down at the same time.
   if (isLeftAlone(outgoing)) return;
   const times = outgoing.away?.times ?? 0;
   const minutes = PAUSES_AWAY[times] ?? Math.max(...PAUSES_AWAY);
@@ -248,7 +278,10 @@ function leaveAlone(outgoing: Outgoing, reason: string): void {
   else outgoing.log.fatal(`INCIDENT: ${text}`);
 }
 
-/** The mails of so many in a row don't have themselves to blame: the server knows no such sender, or had enough of us. */
+/**
+ * Number of recipients refused in a row that counts as an incident. The cause can't be the emails: the server
+ * doesn't know our sender address, or we have hit a limit.
+ */
 const REFUSES_ALL = 5;
 
 function countRefused(outgoing: Outgoing, reader: string, reason: string): void {
@@ -259,14 +292,17 @@ function countRefused(outgoing: Outgoing, reader: string, reason: string): void 
   outgoing.log.fatal(`INCIDENT: The mail server refuses everybody's mails (${reason})`);
 }
 
-/** The row's own template wrote its data, so it can read them. */
+/**
+ * Renders a message in the recipient's language. The cast is safe, because the data was stored for this
+ * template.
+ */
 function write({ template, data, locale }: Row): MailContent {
   const { write } = TEMPLATES[template as TemplateName] as { write: (data: unknown) => MailContent };
   const content = inCatalogue(catalogueOf(locale), () => write(data));
   return data['isPlain'] ? plainly(content) : content;
 }
 
-/** Names and places can read like links, too. */
+/** Removes links from all texts, because names and places can look like links too. */
 function plainly({ subject, lines, event, ...content }: MailContent): MailContent {
   return {
     ...content,
@@ -293,9 +329,9 @@ function letterOf(
     to,
     replyTo: replyTo ?? undefined,
     headers: {
-      // Nobody's holiday notice answers it.
+      // Prevents automatic replies, such as holiday notices.
       'Auto-Submitted': 'auto-generated',
-      // Without it large mailboxes take for spam what goes to many.
+      // Without these headers, large email providers treat mass emails as spam.
       ...(targets && {
         'List-Unsubscribe': `<${new URL(alertsPath(secret, to, targets), webOrigin)}>`,
         'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',

@@ -7,7 +7,7 @@ import { rolesWith } from '../workplaces/permissions.ts';
 import { enqueueMail, type Mail } from './enqueue.ts';
 import type { TemplateName } from './templates.ts';
 
-/** Who can do something about it. */
+/** The permission that a member needs to be notified. */
 const CONCERNED: Readonly<
   Record<Exclude<StudioNotificationKind, 'ARTIST_ASSIGNED'>, keyof StudioPermissions>
 > = {
@@ -18,7 +18,9 @@ const CONCERNED: Readonly<
   GUEST_ARRIVING: 'guests',
 };
 
-/** Writes to those of a studio whom it concerns, unless the studio has switched such notices off. */
+/**
+ * Notifies the members of a studio who can act on the news, unless the studio has switched such notices off.
+ */
 export async function tellStudio<Name extends TemplateName>(
   tx: Database,
   studioId: string,

@@ -2,35 +2,39 @@ import type { ClientNotificationKind } from '../../contract/account.ts';
 import type { ArtistNotificationKey } from '../../contract/settings.ts';
 import type { CalendarEvent } from './calendar-file.ts';
 
-/** What a mail says, in plain texts: the layout escapes them. */
+/** Content of an email, as plain text. `layOut` escapes it. */
 export interface MailContent {
   readonly subject: string;
   /** One paragraph each. */
   readonly lines: readonly string[];
   /**
-   * They begin with what somebody wrote, perhaps on their health. A phone gets the subject alone: on its way there the
-   * message passes through its maker's servers, and then it stands on a locked screen.
+   * The lines start with something that a user wrote, perhaps about their health. A push notification then
+   * contains only the subject, because it passes through the servers of the phone's maker and is shown on a
+   * locked screen.
    */
   readonly isPersonal?: boolean;
-  /** Where the mail leads: a path of the app. */
+  /** The main link of the email, to a path in the app. */
   readonly action: { readonly label: string; readonly path: string };
-  /** In a mail that an alert sends: the words that lead to where its reader can end such mails. */
+  /**
+   * Label of the small link at the end. By default it leads to the recipient's alerts, where they can end
+   * such emails.
+   */
   readonly endLabel?: string;
-  /** Where such words lead in any other mail. */
+  /** Path of the small link at the end, if it leads somewhere else. */
   readonly endPath?: string;
-  /** The targets of the rules that it came from. */
+  /** Targets of the alert rules that caused the email. Unsubscribing ends these rules. */
   readonly targets?: readonly string[];
-  /** Goes along as a file for the reader's own calendar. */
+  /** Attached as a file for the recipient's own calendar. */
   readonly event?: CalendarEvent;
 }
 
-/** The switches of an account's notifications that silence a mail. */
+/** The notification settings that can switch an email off. */
 type Switch = ClientNotificationKind | ArtistNotificationKey;
 
 interface Template<Data> {
   /** Runs in the recipient's language. */
   readonly write: (data: Data) => MailContent;
-  /** Without a switch the mail always goes out. */
+  /** If absent, the email can't be switched off. */
   readonly offBy?: Switch;
 }
 

@@ -9,7 +9,7 @@ import { ALERT_TEMPLATE } from './alert-template.ts';
 import { dontForward, EXCHANGE_TEMPLATES } from './exchange-templates.ts';
 import { template } from './template.ts';
 
-/** Not an interface: only an alias can be stored as plain data. */
+/** An alias, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data. */
 type ComingGuest = {
   readonly studioId: string;
   readonly studio: string;
@@ -20,12 +20,13 @@ type ComingGuest = {
   readonly zone: string;
 };
 
-/** Mail programs make a link of it, and its reader would take it for ours. */
+/** Whether email clients would turn the name into a link, which the reader would take for ours. */
 const readsAsLink = (name: string) => /[\p{L}\p{N}]\.\p{L}{2,}|:\/\//u.test(name);
 const ADDRESS_OR_STOP = /[\w.+-]+@[\w-]+\.[\w.-]+|(?<=[\p{L}\p{N}])\.(?=\p{L}{2})/gu;
 /**
- * Nor does it once there is a space: whoever forgot that after a full stop, or writes "C.so Como", loses no word. E-mail
- * addresses stay whole, since some take deposits.
+ * Prevents email clients from turning text into links, by removing URLs and adding a space after full stops.
+ * So texts with a missing space, or with "C.so Como", lose no words. Email addresses stay, because some
+ * people receive deposits through them.
  */
 export const withoutLinks = (text: string) =>
   text.replace(/\S+/g, (word) =>
@@ -36,13 +37,15 @@ type Invitation = {
   readonly token: string;
   readonly studio: string;
   readonly inviter: string;
-  /** Whoever has no account yet makes one for artists. */
+  /** A recipient without an account is offered an artist's account. */
   readonly isArtist?: boolean;
-  /** The studio will read the contacts of whom they tattoo there, as it does of every artist. */
+  /**
+   * The studio will see the contact details of clients whom the recipient tattoos there, as for every artist.
+   */
   readonly mayTattoo?: boolean;
-  /** What somebody in the team would be from now on. */
+  /** The new role of somebody who is already in the team. */
   readonly role?: StudioRole;
-  /** A guest comes for these days. Mails that were written earlier name only one stay. */
+  /** The guest's dates. A single stay only in emails that an older version queued. */
   readonly stay: Stay | readonly Stay[] | null;
 };
 
@@ -54,22 +57,25 @@ const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsA
 type LeftTeam = {
   readonly studio: string;
   readonly appointments: number;
-  /** Where their clients are sent from now on. */
+  /** Where the clients of the artist who left should go from now on. */
   readonly places?: readonly string[];
 };
 
 type SentProject = {
   readonly token: string;
   readonly sentTo?: string;
-  /** A studio has it and no artist yet. */
+  /** The project is at a studio's desk, and no artist has it yet. */
   readonly atDesk?: boolean;
 };
 
-/** What went when an account came to the owner of its address, and who stays in the studio that it founded. */
+/**
+ * What was removed when the owner of an email address took over the account, and who is still in the team of
+ * the studio that it founded.
+ */
 type ShutOut = {
   readonly calendars: boolean;
   readonly payment: boolean;
-  /** Where clients write to, unless it is the account's own address. */
+  /** The public email address for clients, if it isn't the account's own. */
   readonly contact: string | null;
   readonly team: readonly string[];
   readonly studioId: string | null;
@@ -77,7 +83,7 @@ type ShutOut = {
 
 const ifNotYou = () => translate('Se non sei stato tu, non fare niente e non inoltrare questa email.');
 
-/** Every mail. A new one is one more entry, and its texts in the catalogues. */
+/** All emails. To add one, add an entry here and translate its texts. */
 export const TEMPLATES = {
   reset: template(({ token }: { token: string }) => ({
     subject: translate('Scegli una nuova password'),
@@ -204,7 +210,7 @@ export const TEMPLATES = {
         }),
         ...(reason ? [translate('Il motivo: {reason}', { reason })] : []),
       ],
-      // Of a page that was taken off the site nothing is left to open.
+      // A page that was taken down can't be opened.
       action: slug
         ? { label: translate('Apri la pagina'), path: `/artisti/${slug}` }
         : { label: translate('Apri Vellora'), path: '/per-artisti' },
@@ -258,7 +264,7 @@ export const TEMPLATES = {
     action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
   })),
 
-  /** To whoever was taken out of it. */
+  /** Sent to the member who was removed from the team. */
   'team-left': template(({ studio, appointments, places = [] }: LeftTeam) => ({
     subject: translate('{studio}: non fai più parte del team', { studio }),
     lines: appointments
@@ -272,7 +278,7 @@ export const TEMPLATES = {
       : { label: translate('Apri Vellora'), path: '/studio' },
   })),
 
-  /** A request can be taken back once an artist has it. */
+  /** Requests can be withdrawn only once an artist has them. */
   'project-sent': template(({ token, sentTo, atDesk }: SentProject) => ({
     subject: translate('Il tuo progetto è partito'),
     lines: [

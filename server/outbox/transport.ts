@@ -6,29 +6,35 @@ import { fromNow, MINUTE, SECOND } from '../base/clock.ts';
 import type { Settings } from '../base/settings.ts';
 
 export interface Letter extends SendMailOptions {
-  /** The same on every try, so that a mail server can tell a repetition. */
+  /** Stable across retries, so that a mail server can recognise a duplicate. */
   readonly messageId: string;
   readonly text: string;
 }
 
-/** The mail server can't be reached, or doesn't let us in: no letter is to blame. */
+/** The mail server can't be reached, or refuses our login. The email isn't the cause. */
 export class ServerAway extends Error {}
 
-/** Nobody gets letters at this address. */
+/** The email address doesn't exist. */
 export class AddressRefused extends Error {}
 
-/** For good, says the server. It says so as well when it has taken enough from us for today. */
+/** The server refuses the email for good. It may also say so when we have hit its daily limit. */
 export class LetterRefused extends Error {}
 
-/** Some look through a whole letter before they take it. Whoever doesn't wait as long sends it twice. */
+/**
+ * Timeout for a response. Some servers scan a whole email before they accept it, and giving up earlier would
+ * send it twice.
+ */
 export const LONGEST_ANSWER = 10 * MINUTE;
 
-/** Nobody listens in between, and a mail server that comes with the system has signed its certificate itself. */
+/**
+ * Hosts whose certificate isn't checked. Nobody can intercept the connection, and a mail server that comes
+ * with the system uses a self-signed certificate.
+ */
 const THIS_MACHINE = ['localhost', '127.0.0.1', '[::1]'];
 
 export type SendLetter = (letter: Letter) => Promise<void>;
 
-/** Through the mail server of the settings. Without one each letter becomes a file. */
+/** Sends emails through the configured mail server. If there is none, writes each email to a file. */
 export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendLetter {
   const { smtpUrl, mailFrom: from, dataDir, databaseUrl } = settings;
   if (smtpUrl) {
@@ -47,7 +53,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
         if (isRefused(error, 'RCPT TO', /^5/) || isRefused(error, 'DATA', /^5/)) {
           throw new LetterRefused(error.message);
         }
-        // Whatever went wrong, it is the letter's own trouble only if the server would take another one.
+        // The email is the cause only if the server would accept another one.
         await server.verify().catch(({ message }) => {
           throw new ServerAway(message);
         });
@@ -64,7 +70,8 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
     const file = `${time}-${letter.messageId.slice(1, 9)}.eml`;
     await mkdir(folder, { recursive: true });
     await writeFile(join(folder, file), message, { mode: 0o600 });
-    // A copy of the real database, opened for a trial, has the names and private links of real people in its mails.
+    // Log only the file's name: this may be a copy of the production database, with names and private links
+    // of real people in its emails.
     const told = databaseUrl
       ? file
       : `"${letter.subject}" for ${letter.to}: ${letter.text.match(/https?:\S+/)?.[0]}`;
@@ -72,7 +79,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   };
 }
 
-/** Only these codes speak of the address itself. */
+/** The only status codes that refer to the address itself. */
 const OF_ADDRESS = /^5\d\d[ -]5\.1\.([1236]|10)\b/;
 
 function isRefused(error: unknown, command: string, answer: RegExp): error is Error {

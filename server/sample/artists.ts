@@ -1,4 +1,4 @@
-/** Invented artists: nobody of these names tattoos anywhere that we know of. */
+/** Invented artists. We know of no tattoo artist with one of these names. */
 import type { artistSettings } from '../database/schema/artists.ts';
 
 export interface SampleArtist {
@@ -10,7 +10,7 @@ export interface SampleArtist {
   readonly lookingForText?: string;
   readonly studioName?: string;
   readonly settings: Partial<typeof artistSettings.$inferInsert>;
-  /** Opens again in so many days. */
+  /** Days until the books open again. */
   readonly reopensInDays?: number;
 }
 
@@ -29,7 +29,7 @@ type Settings = SampleArtist['settings'];
 
 const CLOSED: Settings = { booksOpen: false, booksClosedBy: 'ARTIST' };
 
-/** How deposits reach them. */
+/** Ways to pay a deposit. */
 const TRANSFER: Settings = {
   paymentMethods: ['BANK_TRANSFER'],
   paymentNote: 'L’IBAN te lo scrivo in chat. Nella causale metti nome e data.',
@@ -47,7 +47,7 @@ const online = (slug: string): Settings => ({
   paymentLink: `https://pay.example.org/${slug}`,
 });
 
-/** The studio of the first three. */
+/** The studio of the first three artists. */
 export const STUDIO_NAME = 'Tredici Aghi';
 
 export const ARTISTS: readonly SampleArtist[] = [

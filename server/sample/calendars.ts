@@ -1,4 +1,4 @@
-/** The working weeks of the invented artists, and what stands in their calendars. */
+/** Working weeks and calendar entries of the sample artists. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { DEFAULT_TIME_ZONE, weekdayOf } from '../../src/app/domain/day-keys.ts';
@@ -38,7 +38,7 @@ const CLIENTS = [
   'Noemi Tarquini',
 ];
 
-/** Sessions with their hours. Touch-ups cost nothing. */
+/** Sessions with their length in hours. Touch-ups are free. */
 const TOUCH_UP = ['Ritocco', 1] as const;
 const SMALL_WORK = [
   ['Ramo sulla clavicola', 3],
@@ -60,14 +60,17 @@ const LARGE_WORK = [
 ] as const;
 const LARGE_FROM_CENTS = 18_000;
 
-/** How many people come on each working day. In between there is time to draw, and a free day. */
+/** Number of clients on successive working days, with a day for drawing and a free day in between. */
 const RHYTHM = [2, 1, 'DRAWING', 2, 1, 0] as const;
 const PAST_DAYS = 14;
 const DAYS_AHEAD = 21;
-/** Further ahead the days are only half booked. */
+/** After this many days, at most one client a day is booked. */
 const BUSY_DAYS = 9;
 
-/** In how many days each artist has time again: some tomorrow, most in one to five weeks, a few in three months. */
+/**
+ * Days until each artist has free time again: for some tomorrow, for most in one to five weeks, for a few in
+ * three months.
+ */
 const TIME_AGAIN = [
   0, 0, 1, 9, 16, 23, 1, 12, 34, 5, 19, 92, 1, 27, 8, 14, 31, 3, 21, 11, 86, 1, 25, 17, 7, 29,
 ];
@@ -102,11 +105,11 @@ export async function fillCalendars(tx: Database, people: readonly Person[], sea
 }
 
 interface WorkingDay {
-  /** Of the artist. */
+  /** The artist's position in the list. */
   readonly index: number;
-  /** From today. */
+  /** Days from today. Negative in the past. */
   readonly day: number;
-  /** Working days before this one. */
+  /** Number of working days before this one. */
   readonly count: number;
   readonly seatOf: SeatOf;
 }
@@ -150,13 +153,15 @@ function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (
   return sessions;
 }
 
-/** By the hour, in whole tens of euros. Whoever takes only large pieces is dearer. */
+/**
+ * Price of a session, rounded up to tens of euros. Artists with a high minimum price charge more per hour.
+ */
 function priceOf(hours: number, lowestCents: number): number {
   const hourlyCents = Math.max(7000, lowestCents / 4);
   return Math.max(lowestCents, Math.ceil((hours * hourlyCents) / 1000) * 1000);
 }
 
-/** A week in which an artist notes down everything that comes up, wherever there is room for it. */
+/** Adds what typically comes up in a week to an artist's calendar, wherever there is free time. */
 export async function keepCalendar(tx: Database, artist: Owner): Promise<void> {
   const roomFor = async (hours: number, inDays: number) => {
     const from = Date.parse(onDay(inDays, 0));

@@ -19,14 +19,14 @@ import { tell } from './story.ts';
 import { fillDesk } from './studio-desk.ts';
 
 export interface SampleAccess {
-  /** The same for everybody, made at this start and kept nowhere. */
+  /** The same for all sample users. Created at this start, and stored only as a hash. */
   readonly password: string;
   readonly people: readonly { readonly name: string; readonly email: string; readonly role: string }[];
 }
 
 /**
- * Fills a new embedded database with invented people, so that the first start shows a living marketplace.
- * A database that holds anything, or that is on a server, stays as it is. All of it is stored, or nothing.
+ * Fills a new embedded database with sample data, so that the first start shows a busy marketplace. A
+ * database on a server, or one that contains anything, stays as it is. Stores everything or nothing.
  */
 export async function fillWithSamples(
   { db, embedded }: Pick<Connection, 'db' | 'embedded'>,
@@ -47,7 +47,7 @@ export async function fillWithSamples(
   };
 }
 
-/** Whether visitors see invented artists. Nobody else can have an address of that kind. */
+/** Whether visitors see sample artists. Only sample users can have an email address on that host. */
 export async function willHoldSamples(
   { db, embedded }: Pick<Connection, 'db' | 'embedded'>,
   { sampleData }: Pick<Settings, 'sampleData'>,
@@ -57,7 +57,7 @@ export async function willHoldSamples(
   return invented !== undefined || (embedded && sampleData && (await isEmpty(db)));
 }
 
-/** Guests leave projects, alerts and answers without any account. */
+/** Looks at more than accounts, because guests leave projects, alerts and pre-registrations without one. */
 async function isEmpty(db: Database): Promise<boolean> {
   const { rows } = await db.execute<{ used: boolean }>(sql`SELECT EXISTS (SELECT FROM users)
     OR EXISTS (SELECT FROM projects) OR EXISTS (SELECT FROM alert_rules) OR EXISTS (SELECT FROM preregistrations)
@@ -65,7 +65,7 @@ async function isEmpty(db: Database): Promise<boolean> {
   return !rows[0].used;
 }
 
-/** Short enough to copy by hand, without letters that look like others. */
+/** Short enough to copy by hand, without characters that look alike. */
 function newPassword(): string {
   const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
   return Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('');
@@ -138,7 +138,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
       occurredAt: onDay(-40, 18),
     },
   ]);
-  // Nobody has read the older conversations anew, and nobody is written to.
+  // Mark the older conversations as read, and drop the emails that creating them has queued.
   await tx.execute(sql`UPDATE submissions SET
     artist_read = (SELECT max(seq) FROM thread_items WHERE submission_id = submissions.id),
     client_read = (SELECT max(seq) FROM thread_items WHERE submission_id = submissions.id)
@@ -146,7 +146,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
   await tx.delete(outbox);
 }
 
-/** The photos go the way of all uploads, and so come in every size. */
+/** Stores the photos like any upload, so that they exist in every size. */
 async function storePhotos(tx: Database, dataDir: string): Promise<Map<SamplePhoto, string>> {
   const stored = PHOTOS.map(async (photo) => {
     const path = await storePicture(tx, dataDir, photoFile(photo), { kind: 'portfolio' });

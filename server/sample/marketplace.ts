@@ -1,4 +1,4 @@
-/** Everybody who offers something: artists with their pages and calendars, a studio, and what they announce. */
+/** The sample artists with their pages and designs, a studio, and everything that they announce. */
 import { randomUUID } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { foldAccents, slugify } from '../../src/app/domain/slug.ts';
@@ -38,11 +38,11 @@ type WaitingRow = typeof waitlistEntries.$inferInsert;
 export interface Person extends Owner, SampleArtist {
   readonly email: string;
   readonly slug: string;
-  /** The picture that stands for them, and nowhere else. */
+  /** The image that represents the artist. It is used nowhere else. */
   readonly emblem: string;
 }
 
-/** Addresses that belong to nobody. */
+/** Email addresses on this host belong to nobody. */
 export const SAMPLE_HOST = '@example.org';
 export const emailOf = (name: string) => slugify(name.split(' ')[0]) + SAMPLE_HOST;
 
@@ -96,7 +96,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
   return people;
 }
 
-/** The drawings in the artist's styles, those of the main one first. */
+/** The drawings in the artist's styles, those in the main style first. */
 function portfolioOf({ styles, also }: SampleArtist) {
   const own = [...styles, ...also];
   const rank = (picture: (typeof PORTFOLIO)[number]) =>
@@ -104,7 +104,7 @@ function portfolioOf({ styles, also }: SampleArtist) {
   return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
 }
 
-/** A picture of their own for each artist: in their styles, as long as there is one left that nobody has. */
+/** Picks a different image for each artist, in one of their styles if any is left. */
 function emblemsOf(people: readonly SampleArtist[]): string[] {
   const choices = people.map((person) => [
     ...portfolioOf(person).map(({ key }) => key),
@@ -130,7 +130,7 @@ const DRAWN_STYLES = [
   'acquerello',
 ];
 
-/** Somebody of the design's style whose portrait it isn't. */
+/** An artist who works in the design's style and doesn't use it as their own `emblem`. */
 function sellerOf(design: (typeof DESIGNS)[number], people: readonly Person[]): Person {
   const masters = people.filter(
     ({ styles, emblem }) => styles.includes(design.style) && emblem !== `flash-${design.key}`,
@@ -138,7 +138,7 @@ function sellerOf(design: (typeof DESIGNS)[number], people: readonly Person[]): 
   return masters[DESIGNS.indexOf(design) % masters.length];
 }
 
-/** What hangs on an artist's page: neither their portrait nor a design that they sell. */
+/** The drawings in an artist's portfolio. Leaves out the artist's `emblem` and the designs that they sell. */
 function drawingsOf(person: Person, people: readonly Person[]) {
   const sold = DESIGNS.filter((design) => sellerOf(design, people) === person).map(
     ({ key }) => `flash-${key}`,
@@ -146,7 +146,10 @@ function drawingsOf(person: Person, people: readonly Person[]) {
   return portfolioOf(person).filter(({ key }) => key !== person.emblem && !sold.includes(key));
 }
 
-/** Each photo hangs with few artists of its style, first with those who have little, and no motif twice. */
+/**
+ * Gives each photo to a few artists of its style, starting with those who have the fewest. No artist gets the
+ * same subject twice.
+ */
 function photosOf(people: readonly Person[]): Map<Person, SamplePhoto[]> {
   const walls = new Map(people.map((person) => [person, [] as SamplePhoto[]]));
   for (const photo of PHOTOS) {
@@ -162,7 +165,10 @@ function photosOf(people: readonly Person[]): Map<Person, SamplePhoto[]> {
 const ARTISTS_PER_PHOTO = 4;
 const MOST_PICTURES = 12;
 
-/** `files` says where each photo is kept. */
+/**
+ * Creates the designs and portfolios. `files` holds the path of each photo. Returns the ids of the designs by
+ * their titles.
+ */
 export async function hangWork(
   tx: Database,
   people: readonly Person[],
@@ -215,13 +221,16 @@ export async function hangWork(
   return new Map(designs.map(({ id, title }) => [title, id]));
 }
 
-/** Where somebody sits so many days from today, when it is in the studio. */
+/**
+ * An artist's station in the studio, `day` days from today. Null if the artist doesn't work there on that
+ * day.
+ */
 export type SeatOf = (person: Owner, day: number) => { studioId: string; stationId: string } | null;
 
-/** When the guest is there. */
+/** The guest's stay, in days from today. */
 const GUEST_DAYS = { first: 10, last: 14 };
 
-/** The studio of the first artists, with a desk and a guest on the way. */
+/** Creates the studio of the first artists, with a receptionist and a guest who arrives soon. */
 export async function openStudio(
   tx: Database,
   people: readonly Person[],
@@ -299,7 +308,10 @@ export async function openStudio(
   };
 }
 
-/** Days from today, and the hours from which and until which it is open on each of them. */
+/**
+ * A convention. Its `days` are counted from today, and it opens and closes at the same `hours` on each of
+ * them.
+ */
 interface Fair {
   readonly name: string;
   readonly city: string;
@@ -315,7 +327,7 @@ const FAIR: Fair = {
   days: [17, 18, 19],
   hours: [11, 20],
 };
-/** Only those who go there have announced it. */
+/** Known only from the artists who go there: it isn't in the table of conventions. */
 const NIGHT: Fair = {
   name: 'Notte degli Aghi',
   city: 'Milano',
@@ -324,7 +336,9 @@ const NIGHT: Fair = {
   hours: [19, 23],
 };
 
-/** Guest spots, a convention, free hours, days off, wanted posts, a waiting list, and pages that wait for their artist. */
+/**
+ * Creates guest spots, conventions, free places, days off, wanted posts, waiting lists and unclaimed pages.
+ */
 export async function announce(tx: Database, of: (name: string) => Person): Promise<void> {
   const stay = (name: string, city: string, venue: string, from: number, to: number) => ({
     artistId: of(name).id,

@@ -1,4 +1,4 @@
-/** Artists who want to be first, and those who have found a page about themselves. */
+/** Artists who have pre-registered, and artists who claim a page about themselves. */
 import { eq } from 'drizzle-orm';
 import type { PreRegAnswers } from '../../contract/preregistrations.ts';
 import { claimPage } from '../areas/directory/waiting.ts';

@@ -1,4 +1,4 @@
-/** Tattoos on skin, as the invented artists have photographed them. */
+/** Photos of tattoos, for the portfolios of the sample artists. */
 import { join } from 'node:path';
 
 export interface SamplePhoto {

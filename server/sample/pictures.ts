@@ -1,9 +1,12 @@
-/** The drawings that come with the site, as the invented artists show and sell them. */
+/** Drawings that are part of the site, which the sample artists show and sell. */
 
 interface SamplePicture {
   readonly key: string;
   readonly alt: string;
-  /** The first one is noted with the photo; all of them lend the drawing to an artist. */
+  /**
+   * Artists of all these styles can show the drawing. The first style is stored with it, unless another one
+   * is a main style of the artist.
+   */
   readonly styles: readonly [string, ...string[]];
   readonly zone: string;
   readonly sizeCm: number;

@@ -20,7 +20,7 @@ const untouched = [
   await fillWithSamples(fresh, { ...settings, sampleData: false }),
   await db.$count(users),
 ];
-it('stays away from a server, and from whoever wants an empty database', () => {
+it('adds no sample data to a database server, or when it is switched off', () => {
   expect(untouched).toEqual([null, null, 0]);
 });
 
@@ -42,12 +42,12 @@ describe('a new database', async () => {
     return answer.json<T>();
   };
 
-  it('is filled once, and nobody is written to', async () => {
+  it('is filled once, without sending any email', async () => {
     expect(await fillWithSamples(fresh, { ...settings, sampleData: true })).toBeNull();
     expect(await db.$count(outbox)).toBe(0);
   });
 
-  it('shows the client projects at every point of the way', async () => {
+  it('has client projects in every state', async () => {
     const projects = await read<Project[]>(client, '/me/projects');
     const states = new Set(projects.flatMap(({ replies = [] }) => replies.map(({ state }) => state)));
     expect([...states].sort()).toEqual([
@@ -74,7 +74,7 @@ describe('a new database', async () => {
     }
   });
 
-  it('tells stories that could be true', async () => {
+  it('contains only plausible requests', async () => {
     const requests = await db
       .select({ project: projects, artist: artists.displayName, terms: artistSettings, proposal: proposals })
       .from(submissions)
@@ -105,7 +105,7 @@ describe('a new database', async () => {
     ).toEqual([]);
   });
 
-  it('shows no artist’s design a second time among their works or as their cover', async () => {
+  it('never shows a design in its artist’s portfolio or as their cover', async () => {
     const shown = await db
       .select({ cover: artists.coverUrl, work: portfolioItems.imageUrl, design: flashDesigns.imageUrl })
       .from(flashDesigns)
@@ -114,7 +114,7 @@ describe('a new database', async () => {
     expect(shown.filter(({ cover, work, design }) => [cover, work].includes(design))).toEqual([]);
   });
 
-  it('finds artists for a new project', async () => {
+  it('has matching artists for a new project', async () => {
     const { publicToken } = (await client.post('/projects', { origin: { city: 'Milano' } })).json<Project>();
     const brief = { zoneSlugs: ['avambraccio-sx'], styleSlugs: ['fineline'], radiusKm: 150 };
     await client.call('PATCH', `/projects/${publicToken}`, brief);
@@ -123,7 +123,7 @@ describe('a new database', async () => {
     expect((await read<{ items: [] }>(client, '/catalog/styles/fineline/examples')).items).toHaveLength(12);
   });
 
-  it('gives the artist a day of work and requests in every tab', async () => {
+  it('has requests in every tab of an artist', async () => {
     await read(artist, '/studio/today');
     await read(artist, '/studio/calendar/times?durationMin=120');
     for (const tab of ['nuove', 'in-corso', 'prenotate', 'declinate']) {

@@ -17,7 +17,7 @@ import {
 } from './story.ts';
 
 interface Cast {
-  /** The account of the client whose projects stand at every point of the way. */
+  /** Account of the client who has projects in every state. */
   readonly clientId: string;
   readonly artistOf: (name: string) => Owner;
   readonly slugOf: (name: string) => string;
@@ -26,7 +26,7 @@ interface Cast {
 
 export const CLIENT = { name: 'Marta Olivieri', email: 'marta@example.org', phone: '+39 333 0000101' };
 
-/** Somebody without an account, and where they live. */
+/** A client without an account, and the city where they live. */
 const guest = (name: string, city = 'Milano') => ({
   entry: { origin: { city } },
   client: { name, email: `${name.split(' ')[0].toLowerCase()}.cliente@example.org` },

@@ -1,4 +1,4 @@
-/** Lets invented clients and artists deal with each other by the real rules, as days go by. */
+/** Creates sample requests by running the real business logic, step by step, as if days went by. */
 import { eq, sql } from 'drizzle-orm';
 import type { DraftCreateBody, DraftPatch } from '../../contract/projects.ts';
 import type { DeclineReason } from '../../contract/shared.ts';
@@ -17,11 +17,11 @@ import { propose } from '../exchange/proposals.ts';
 import { answerQuestion, ask } from '../exchange/questions.ts';
 import { onDay } from './days.ts';
 
-/** A request on its way. */
+/** What each step of a sample request works on. */
 interface Scene {
   readonly tx: Database;
   readonly artist: Owner;
-  /** Of the request. */
+  /** Id of the request. */
   readonly id: string;
 }
 type Step = (scene: Scene) => Promise<unknown>;
@@ -38,7 +38,7 @@ export const answers =
   (scene) =>
     answerQuestion(scene.tx, which(scene), { text, attachments });
 
-/** Offers the first free time of as many days, from so many days ahead on. */
+/** Offers a free time on each of `dates` days, starting `inDays` days from today. */
 export const proposes =
   (
     euros: number,
@@ -102,26 +102,26 @@ export const confirms: Step = (scene) => setStatus(scene, 'CONFIRMED');
 export const completes: Step = (scene) => setStatus(scene, 'COMPLETED');
 
 /**
- * Days go by: what was said and written about the project so far moves into the past. An appointment only
- * does when the client is to have sat meanwhile.
+ * Lets days go by: moves everything that has been said and done about the project into the past. Appointments
+ * move only with `appointmentToo`, as if they had taken place meanwhile.
  */
 export const later =
   (days: number, { appointmentToo = false } = {}): Step =>
   async ({ tx, id }) => {
     const past = pastOf(tx, id);
-    // Nobody writes at the same minute every time.
+    // The extra minutes vary the time of day of the messages.
     await past.moveTalk(`${days} days 73 minutes`);
     if (appointmentToo) await past.moveAppointments(`${days} days`);
   };
 
-/** Everything so far has happened by the last time that clocks showed this hour. */
+/** Moves the history of the project so that it ends the last time that clocks in Italy showed `hour`. */
 async function settleAt(tx: Database, id: string, hour: number): Promise<void> {
   const today = onDay(0, hour);
   const minutes = minutesBetween(isPast(today) ? today : onDay(-1, hour), fromNow());
   await pastOf(tx, id).moveTalk(`${minutes} minutes`);
 }
 
-/** Moves the past of the project that this request belongs to. */
+/** Returns functions that move the history of the request's project into the past. */
 function pastOf(tx: Database, id: string) {
   const project = sql`(SELECT project_id FROM submissions WHERE id = ${id})`;
   const ofRequests = sql`submission_id IN (SELECT id FROM submissions WHERE project_id = ${project})`;
@@ -129,7 +129,7 @@ function pastOf(tx: Database, id: string) {
     const older = columns.map((column) => `${column} = ${column} - interval '${by}'`);
     return tx.execute(sql`UPDATE ${sql.raw(table)} SET ${sql.raw(older.join())} WHERE ${rows}`);
   };
-  /** A moment that the conversation speaks of. */
+  /** Moves a time that is stored in the conversation. */
   const moveTold = (field: 'startsAt' | 'dueAt', by: string) => {
     const moment = sql`(data ->> ${field})::timestamptz - interval '${sql.raw(by)}'`;
     const text = sql`to_char((${moment}) AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`;
@@ -165,18 +165,20 @@ const SUBMISSION_MOMENTS = [
 ];
 
 export interface Story {
-  /** Whose account the project is in. Without one a guest sends it. */
+  /** Account that owns the project. If absent, a guest sends it. */
   readonly ownerId?: string;
   readonly client: { readonly name: string; readonly email: string; readonly phone?: string };
   readonly entry?: DraftCreateBody;
   readonly brief: Partial<DraftPatch>;
-  /** What happens with each artist, in this order. */
+  /** The steps with each artist, in order. */
   readonly artists: readonly (readonly [Owner, ...Step[]])[];
 }
 
 const LAST_HOURS = [19.25, 16.75, 21.5, 17.25, 20.75, 15.5, 18.25];
 
-/** Tells the story that comes at this place among them: each ends at another hour. */
+/**
+ * Creates the requests of a story. `place` is its position in the list, and decides at which hour it ends.
+ */
 export async function tell(
   tx: Database,
   { ownerId, client, entry, brief, artists }: Story,

@@ -1,4 +1,4 @@
-/** What lies at the studio's desk: some of it waits for somebody, some is in good hands, and one was closed. */
+/** Sample requests at the studio's desk: some are unassigned, one is assigned, and one was closed. */
 import { and, eq } from 'drizzle-orm';
 import type { DraftPatch } from '../../contract/projects.ts';
 import { addReference, createDraft, updateDraft } from '../areas/projects/drafts.ts';
@@ -16,7 +16,7 @@ interface DeskStory {
   readonly brief: Partial<DraftPatch>;
   readonly references?: readonly string[];
   readonly hoursAgo: number;
-  /** Who got it from the desk. */
+  /** Name of the member to whom the desk has assigned the request. */
   readonly givenTo?: string;
   readonly isClosed?: boolean;
 }

@@ -19,13 +19,13 @@ import { offerDate } from '../exchange/gap-offers.ts';
 import { openSubmission } from '../exchange/open.ts';
 import { stageOf, type Stage } from '../exchange/stages.ts';
 
-/** The moment so many days ahead when clocks in Rome show the hour. */
+/** The time at which clocks in Rome show `hour`, `days` days from today. */
 export function inDays(days: number, hour: number): string {
   const key = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), days);
   return dateKeyToInstant(DEFAULT_TIME_ZONE, key, hour * 60).toISOString();
 }
 
-/** An artist who works every day from 10 to 20. */
+/** Creates an artist who works every day from 10:00 to 20:00. */
 export async function newArtist(db: Database, settings: Partial<typeof artistSettings.$inferInsert> = {}) {
   const slug = `artist-${randomUUID()}`;
   const [{ userId }] = await db
@@ -49,7 +49,7 @@ export async function workEveryDay(db: Database, personId: string): Promise<void
     .values(week.map((weekday) => ({ personId, weekday, startMin: 600, endMin: 1200 })));
 }
 
-/** A guest's project, as it stands once it was sent. */
+/** Creates a project that a guest has sent. */
 export async function newProject(db: Database, answers: Partial<typeof projects.$inferInsert> = {}) {
   const [project] = await db
     .insert(projects)
@@ -69,7 +69,7 @@ export async function newProject(db: Database, answers: Partial<typeof projects.
   return project;
 }
 
-/** A project at this artist. */
+/** Creates a project and sends it to this artist. */
 export async function newRequest(
   db: Database,
   artist: { id: string },
@@ -80,7 +80,7 @@ export async function newRequest(
   return { id, project, which: eq(submissions.id, id) };
 }
 
-/** The artist offers the client a date, who takes it. */
+/** The artist offers the client a date, and the client chooses it. */
 export async function agreeOn(
   db: Database,
   artist: Owner,

@@ -6,7 +6,7 @@ export interface GoogleUser {
   readonly sub: string;
   readonly email: string;
   readonly email_verified: boolean;
-  /** The organisation whose mailboxes Google runs. */
+  /** Domain of the organisation, for a Google Workspace account. */
   readonly hd?: string;
   readonly name?: string;
 }
@@ -15,7 +15,7 @@ interface Grant {
   readonly redirectUri: string;
   readonly challenge: string | undefined;
   readonly scope: string;
-  /** With a token that lasts. */
+  /** Whether the response contains a refresh token. */
   readonly offline: boolean;
   readonly claims: Record<string, unknown>;
 }
@@ -27,8 +27,8 @@ const ACCESS = 'opens everything for a while';
 export const GOOGLE_CLIENT = { clientId: 'vellora-test', clientSecret: 'a secret between the two' };
 
 /**
- * Stands in for Google on this machine: the same steps and the same checks, but nobody has to type anything.
- * Whoever comes is `user`, and without one the sign-in is refused.
+ * Starts a fake Google server. It makes the same steps and checks as the real one, but nobody has to type
+ * anything: `user` is signed in, and the sign-in is refused if `user` is null.
  */
 export async function startGoogle(port = 0) {
   const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
@@ -36,9 +36,9 @@ export async function startGoogle(port = 0) {
   const google = {
     issuer: '',
     user: null as GoogleUser | null,
-    /** The calendar of whoever comes, by the ids of its events. */
+    /** The events in the user's calendar, by their ids. */
     events: new Map<string, GoogleEvent>(),
-    /** Another page follows each of them. */
+    /** Every page of events is followed by another one. */
     endless: false,
     close: () => app.close(),
   };
@@ -128,7 +128,7 @@ export async function startGoogle(port = 0) {
         (at(end) > timeMin || at(start) > timeMin) &&
         (!mark || Object.entries(extendedProperties?.private ?? {}).some((each) => each.join('=') === mark)),
     );
-    // In pages of two, as if there were thousands.
+    // Return pages of two events, as if there were thousands.
     const from = Number(query.pageToken ?? 0);
     const more = google.endless || from + 2 < items.length;
     return reply.send({

@@ -1,7 +1,7 @@
 import type { FastifyInstance, InjectOptions } from 'fastify';
 import type { AuthResponse, User } from '../../contract/auth.ts';
 
-/** A browser: keeps its cookies, as long as they live, and sends them along. */
+/** A browser that stores cookies until they expire, and sends them with each request. */
 export class Browser {
   readonly cookies = new Map<string, string>();
   readonly #app: FastifyInstance;

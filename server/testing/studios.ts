@@ -14,7 +14,7 @@ export async function newStudio(db: Database, values: Partial<typeof studios.$in
   return studio;
 }
 
-/** From 10 to 20. */
+/** Opens the studio every day from 10:00 to 20:00. */
 export async function openEveryDay(db: Database, studioId: string): Promise<void> {
   const week = [1, 2, 3, 4, 5, 6, 7];
   await db
@@ -22,7 +22,7 @@ export async function openEveryDay(db: Database, studioId: string): Promise<void
     .values(week.map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 })));
 }
 
-/** Somebody who signs up and works in the studio. */
+/** Signs up a user and adds them to the studio's team. */
 export async function joinStudio(
   app: FastifyInstance,
   db: Database,

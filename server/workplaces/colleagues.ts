@@ -11,7 +11,10 @@ interface ColleagueRow {
   readonly name: string;
 }
 
-/** The other artists of the studios that somebody works in, by their names: those who may get this project, if any. */
+/**
+ * Returns the other artists in the user's studios, sorted by name. With `projectId`, only those who may take over the
+ * project.
+ */
 export function colleaguesOf(db: Database, userId: string, projectId?: string): Promise<ColleagueRow[]> {
   const own = db
     .select({ id: studios.id })
@@ -26,7 +29,7 @@ export function colleaguesOf(db: Database, userId: string, projectId?: string): 
     .orderBy(artists.displayName, artists.id);
 }
 
-/** What came through a studio stays there. */
+/** A project that came through a studio can't leave it. */
 function mayHave(db: Database, projectId: string): SQL | undefined {
   const giver = db
     .select({ id: studioRequests.studioId })

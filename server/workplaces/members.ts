@@ -1,26 +1,25 @@
-/** Which studios and members count, and for what. */
+/** SQL conditions and columns for queries about studios and their members. */
 import { and, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
 import { artists } from '../database/schema/artists.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 
-/** A studio that was closed is gone for everybody. */
+/** A closed studio counts as deleted. */
 export const isOpenStudio = isNull(studios.closedAt);
 
-/** It has a page that everybody sees. */
 export const isPublicStudio = and(isOpenStudio, studios.published);
 
-/** Has come, and wasn't only invited. */
+/** Excludes members who have only been invited. */
 export const isActiveMember = eq(studioMembers.status, 'ACTIVE');
 
-/** For queries that join the members with their studios: where somebody belongs. */
+/** The studios to which a user belongs. For queries that join `studioMembers` with `studios`. */
 export const belongsTo = (userId: unknown): SQL | undefined =>
   and(sql`${studioMembers.userId} = ${userId}`, isActiveMember, isOpenStudio);
 
-/** For queries that join artists: those who are in this studio's team. */
+/** The artists in this studio's team. For queries that join `artists`. */
 export const isInTeam = (studioId: string) => sql`EXISTS (SELECT FROM ${studioMembers}
   WHERE ${studioMembers.studioId} = ${studioId} AND ${studioMembers.userId} = ${artists.userId})`;
 
-/** Owners and managers may tattoo, too; whoever is at the desk does nothing else here. */
+/** Members who tattoo in the studio: artists, guests, and owners or managers with an artist page. */
 export const tattoosHere = or(
   inArray(studioMembers.role, ['ARTIST', 'GUEST']),
   and(
@@ -29,10 +28,10 @@ export const tattoosHere = or(
   ),
 );
 
-/** For queries that join the members with their artists, from the left: who has a page is called as there. */
+/** The name on the member's artist page, if any. For queries that left-join `artists`. */
 export const memberName = sql<string>`coalesce(${artists.displayName}, ${studioMembers.name})`;
 
-/** For the same queries: what they tattoo, first what they are known for. */
+/** The member's styles, main ones first. For queries that left-join `artists`. */
 export const memberStyles = sql<
   string[]
 >`coalesce(${artists.styleSlugs} || ${artists.secondaryStyleSlugs}, '{}')`;

@@ -6,12 +6,11 @@ import { pictureUrl } from '../media/pictures.ts';
 import { belongsTo, isOpenStudio } from './members.ts';
 import { PERMISSIONS } from './permissions.ts';
 
-/** A membership as `membershipsOf` reads it. */
 export type MembershipRow = Omit<StudioMembership, 'permissions'>;
 
 /**
- * The studios of the account in the query around it, as one JSON value: every request asks who calls, and
- * most people are in no studio.
+ * Subquery for the user's studios, as a JSON array. Part of the query that identifies the caller of every request:
+ * most users have no studio, so a separate query would be wasted.
  */
 export const membershipsOf = (userId: SQLWrapper) => sql<MembershipRow[]>`(
   SELECT coalesce(json_agg(json_build_object(
@@ -23,7 +22,7 @@ export const membershipsOf = (userId: SQLWrapper) => sql<MembershipRow[]>`(
   WHERE ${belongsTo(userId)}
 )`;
 
-/** A guest's stay that runs or comes next. */
+/** The guest's current or next stay. */
 const nextStay = sql`(
   SELECT json_build_object(
     'startsAt', to_char(${studioGuests.startsAt} AT TIME ZONE ${studios.timezone}, 'YYYY-MM-DD'),
@@ -43,7 +42,7 @@ export function studioMembership(row: MembershipRow): StudioMembership {
   };
 }
 
-/** What waits for the owner of an address. Nobody may ask for an address that isn't shown to be theirs. */
+/** Returns the pending invitations for an email address. Only pass an address that the user has verified. */
 export function openInvitations(db: Database, email: string): Promise<StudioInvitation[]> {
   return db
     .select({ id: studioMembers.id, studioName: studios.name, role: studioMembers.role })

@@ -16,7 +16,7 @@ const NOTHING: StudioPermissions = {
 const DESK = { ...NOTHING, requests: true, calendar: true, banco: true, consents: true };
 const HOUSE = { ...DESK, team: true, stations: true, guests: true };
 
-/** What each role may do. It goes out with every membership, so the app never has to guess. */
+/** What each role may do. Sent to the app with every membership. */
 export const PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   OWNER: { ...HOUSE, profile: true, settings: true, account: true },
   MANAGER: HOUSE,
@@ -25,7 +25,7 @@ export const PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   GUEST: { ...NOTHING, calendar: true, ownOnly: true },
 };
 
-/** Those who may do this for the whole studio, and not only for themselves. */
+/** The roles with this permission for the whole studio, not only for their own work. */
 export const rolesWith = (permission: keyof StudioPermissions) =>
   (Object.keys(PERMISSIONS) as StudioRole[]).filter(
     (role) => PERMISSIONS[role][permission] && !PERMISSIONS[role].ownOnly,

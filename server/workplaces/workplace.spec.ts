@@ -21,7 +21,7 @@ import { agreeOnPlaces, placeLine, workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
 
-/** Somebody of a studio in Milano who belongs to one in Torino, too. */
+/** An artist who belongs to a studio in Milano, and has the given role in another one in Torino. */
 async function traveller(role: StudioRole) {
   const home = await newStudio(db, { name: 'Casa', city: 'Milano', citySlug: 'milano' });
   const other = await newStudio(db, { name: 'Po', city: 'Torino', citySlug: 'torino' });
@@ -33,7 +33,7 @@ async function traveller(role: StudioRole) {
     .insert(studioMembers)
     .values({ studioId: other.id, userId, email, name, role, status: 'ACTIVE' })
     .returning();
-  /** As the settings store it, from eleven o'clock on the first day. */
+  /** Adds a journey as the settings page does, starting at 11:00 on the first day. */
   const announce = (
     city: string,
     [first, last]: [number, number],
@@ -52,7 +52,7 @@ async function traveller(role: StudioRole) {
   return { ...nina, home, other, artist, member, announce, worksOn };
 }
 
-it('is where somebody is that day, whoever has announced it', async () => {
+it('finds an artist’s workplace by journeys that the artist announced and stays that a studio entered', async () => {
   const { other, member, announce, worksOn } = await traveller('GUEST');
   const stay = { startsAt: inDays(10, 0), endsAt: inDays(20, 23) };
   await db.insert(studioGuests).values({ ...stay, studioId: other.id, memberId: member.id, name: 'Nina' });
@@ -68,7 +68,7 @@ it('is where somebody is that day, whoever has announced it', async () => {
   expect(await worksOn(21)).toEqual(['Casa, Milano', 'Casa']);
 });
 
-it('is of several studios the one that gave the request, or whose city was announced', async () => {
+it('picks the studio that handed out the request, or the one in the announced city', async () => {
   const { home, other, artist, member, announce, worksOn } = await traveller('ARTIST');
   await announce('Torino', [3, 5]);
   expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
@@ -79,7 +79,7 @@ it('is of several studios the one that gave the request, or whose city was annou
   await db.insert(studioRequests).values({ ...given, studioId: other.id, projectId: project.id });
   expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
 
-  // Clients who found the artist alone are sent to the studio that she chose for her page, however it is called later.
+  // Clients who found the artist directly are sent to the studio chosen for her page, even after it is renamed.
   await changeProfile(db, artist.id, { studioName: 'Casa' });
   expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
   expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
@@ -88,7 +88,7 @@ it('is of several studios the one that gave the request, or whose city was annou
   expect(await worksOn(2)).toEqual(['Bottega, Milano', 'Casa']);
 });
 
-it('is where the desk expects somebody whose own studio is in another city: there, unless she says so or is booked', async () => {
+it('expects an artist from another city at the desk only on days when she is booked or has announced a visit', async () => {
   const { home, other, artist, user, announce } = await traveller('ARTIST');
   await changeProfile(db, artist.id, { studioName: 'Casa' });
   const desks = await Promise.all([home, other].map(({ id }) => joinStudio(app, db, id, 'RECEPTION')));
@@ -108,7 +108,7 @@ it('is where the desk expects somebody whose own studio is in another city: ther
   expect(await expecting()).toEqual(['Po']);
 });
 
-it('is no studio that merely took the name on an artist’s page', async () => {
+it('doesn’t place an artist in a studio that merely took the name on the artist’s page', async () => {
   const { home, other, artist, worksOn } = await traveller('ARTIST');
   await changeProfile(db, artist.id, { studioName: 'Da Nina' });
   for (const { id } of [home, other]) {
@@ -120,7 +120,7 @@ it('is no studio that merely took the name on an artist’s page', async () => {
   }
 });
 
-it('is known to the client before a date is chosen, and changes when the appointment moves', async () => {
+it('shows the client the city of each offered date, and updates it when the appointment is moved to another day', async () => {
   const { browser, id: memberId, home, artist, announce } = await traveller('GUEST');
   const desk = await joinStudio(app, db, home.id, 'RECEPTION');
   await announce('Bologna', [3, 5]);
@@ -152,7 +152,7 @@ it('is known to the client before a date is chosen, and changes when the appoint
   await browser.post(`/studio/calendar/bookings/${booked.id}/reschedule`, later);
   expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
 
-  // The desk learns of a journey that was announced later.
+  // The desk gets a warning about a journey that is announced after the booking.
   const check = async () => {
     const asked = { memberId, startsAt: inDays(6, 15), durationMin: 60 };
     const answer = await desk.browser.post(`/studios/${home.id}/calendar/bookings/check`, asked);
@@ -166,7 +166,7 @@ it('is known to the client before a date is chosen, and changes when the appoint
   expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
 });
 
-it('is what the client agreed to: a date whose journey was called off meanwhile is refused, not moved home', async () => {
+it('rejects a date whose city has changed since the client saw it, instead of booking it elsewhere', async () => {
   const { artist, announce } = await traveller('GUEST');
   await announce('Bologna', [3, 5]);
   const { id, project } = await newRequest(db, artist);
@@ -185,10 +185,10 @@ it('is what the client agreed to: a date whose journey was called off meanwhile 
   expect((await atHome()).json()).toMatchObject({ reply: { appointment: { place: { city: 'Milano' } } } });
 });
 
-describe('an appointment that is agreed on', () => {
+describe('a booked appointment', () => {
   type Traveller = Awaited<ReturnType<typeof traveller>>;
 
-  /** What its client reads of the place, then for each mail since the last look where that was and where it is now. */
+  /** Books an appointment. `read` returns its place, then the old and new place from each mail since the last call. */
   async function agree({ artist }: Traveller, day: number, studio: Partial<NewEntry> = {}) {
     const clientEmail = `${crypto.randomUUID()}@example.org`;
     const time = { startsAt: inDays(day, 10), endsAt: inDays(day, 12) };
@@ -205,7 +205,7 @@ describe('an appointment that is agreed on', () => {
     return { id, read, stored };
   }
 
-  it('follows a tour that is put right, but none that is called off or comes on other days', async () => {
+  it('follows a guest spot whose city is corrected, but not one that is cancelled or rescheduled', async () => {
     const nina = await traveller('GUEST');
     const tour = { kind: 'GUEST_SPOT', title: 'Tour', venue: null };
     const path = '/studio/settings/windows';
@@ -226,7 +226,7 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Ferrara']);
   });
 
-  it('keeps its place within the day as long as the journey for it stands, and tells the client of every new one', async () => {
+  it('keeps its place when moved within the day, unless its journey was cancelled, and emails the client any new place', async () => {
     const nina = await traveller('ARTIST');
     const { id, read } = await agree(nina, 4);
     await nina.announce('Torino', [4, 5]);
@@ -246,13 +246,13 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
 
-  it('leaves a studio within its day only with the stay for which its desk made it', async () => {
+  it('made by the desk for a guest stay leaves the studio when moved after the stay is cancelled', async () => {
     const nina = await traveller('GUEST');
     const { other, member, browser } = nina;
     const desk = await joinStudio(app, db, other.id, 'RECEPTION');
     const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
     await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
-    /** Where it is after each move by an hour. The stay is called off after the first one. */
+    /** Returns the place after each of three moves by an hour. The stay is cancelled after the first. */
     const placesOf = async (by: Browser, day: number) => {
       const client = { clientName: 'Marta Rossi', status: 'CONFIRMED', stationId: null };
       const seat = { ...client, memberId: member.id, startsAt: inDays(day, 10), durationMin: 60 };
@@ -268,12 +268,12 @@ describe('an appointment that is agreed on', () => {
       return places;
     };
     expect(await placesOf(desk.browser, 4)).toEqual(['Po, Torino', 'Casa, Milano', 'Casa, Milano']);
-    // Where the studio allows it, she may also come without one.
+    // With conflict checks off, the artist can also book herself there without a stay.
     await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, other.id));
     expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
   });
 
-  it('goes along with an artist who leaves the studio, to a chair of the next one', async () => {
+  it('moves along with an artist who leaves the studio, to a chair in their next one', async () => {
     const nina = await traveller('ARTIST');
     const { home, other, artist } = nina;
     const [chair, next] = await db
@@ -291,7 +291,7 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
     expect(await stored()).toMatchObject({ studioId: other.id, stationId: next.id });
 
-    // However the studio was lost, nobody is sent there.
+    // The job also moves appointments out of a studio that was closed directly in the database.
     await db.update(studios).set({ closedAt: fromNow() }).where(eq(studios.id, other.id));
     for (const mails of [[['Po, Torino', 'Milano']], []]) {
       await takeStrandedAlong(db);
@@ -301,7 +301,7 @@ describe('an appointment that is agreed on', () => {
     expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
   });
 
-  it('isn’t handed to a studio that its artist names later, which has all that follow', async () => {
+  it('keeps its place when the artist’s page names a studio later; only new appointments go there', async () => {
     const nina = await traveller('ARTIST');
     const { home, artist } = nina;
     await changeProfile(db, artist.id, { studioName: 'Da Nina' });
@@ -312,7 +312,7 @@ describe('an appointment that is agreed on', () => {
     expect([await next.read(), (await next.stored()).studioId]).toEqual([['Casa, Milano'], home.id]);
   });
 
-  it('is where the studio is, which may move and be called otherwise', async () => {
+  it('follows its studio’s new name and address, and emails the client about the address', async () => {
     const nina = await traveller('GUEST');
     const { home, artist } = nina;
     await changeProfile(db, artist.id, { studioName: 'Casa' });
@@ -327,7 +327,7 @@ describe('an appointment that is agreed on', () => {
     expect(page).toMatchObject({ studioName: 'Bottega', searchText: expect.stringContaining('bottega') });
   });
 
-  it('stays at home when the host of a guest takes the name of that place, and then another', async () => {
+  it('stays at the artist’s own place when the host studio takes the same name and later changes it', async () => {
     const nina = await traveller('GUEST');
     await db.delete(studioMembers).where(eq(studioMembers.id, nina.id));
     await changeProfile(db, nina.artist.id, { studioName: 'Da Nina' });

@@ -1,4 +1,4 @@
-/** Where somebody works on a day, and for which studio. Whoever decides or tells it asks here. */
+/** Determines where an artist works on a given day, and for which studio. Use it wherever that is decided or shown. */
 import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
@@ -14,8 +14,8 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { belongsTo, isActiveMember, isOpenStudio, tattoosHere } from './members.ts';
 
 /**
- * When artists work away from home: the guest spots and conventions that they announce, and the stays for which studios
- * have them as guests. The same one may be there from both.
+ * When artists work away from home: the guest spots and conventions that they announce, and the guest stays that
+ * studios enter. The same journey may be in both.
  */
 export function journeys(db: Database) {
   const { kind, title, venue } = workWindows;
@@ -25,7 +25,7 @@ export function journeys(db: Database) {
       artistId: workWindows.artistId,
       kind,
       studioId: sql<string | null>`NULL::uuid`.as('journey_studio'),
-      /** A convention is known by its name. */
+      /** Without a venue, a convention is known by its title. */
       venue: sql<string | null>`coalesce(${venue}, CASE ${kind} WHEN 'CONVENTION' THEN ${title} END)`.as(
         'journey_venue',
       ),
@@ -63,13 +63,13 @@ export function journeys(db: Database) {
   return announced.unionAll(invited).as('journeys');
 }
 
-/** Of several journeys at once: a convention, then what they announce themselves, then what began last. */
+/** Order of overlapping journeys: conventions, then those announced by the artist, then the latest start. */
 export const mostCertain = ({ kind, studioId, startsAt }: ReturnType<typeof journeys>) =>
   sql`${kind}, ${studioId} IS NOT NULL, ${startsAt} DESC`;
 
 /**
- * For queries that join artists: where they work away from home on the day of this moment. `journeyId` is the journey to
- * which it belongs, if that is known.
+ * Subquery for the journey that an artist is on, on the day of `moment`. Prefers the journey `journeyId`. For queries
+ * that join `artists`.
  */
 export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper = sql`NULL`) {
   const all = journeys(db);
@@ -97,8 +97,8 @@ export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper =
 }
 
 /**
- * For queries that join artists, members and studios: whether a journey is the time in this studio. People who live
- * elsewhere, or belong to several studios, announce a guest spot in its city when they come.
+ * Whether a journey brings the artist to this studio: a stay entered by the studio, or a guest spot in its city by a
+ * guest or an artist from elsewhere. For queries that join `artists`, `studioMembers` and `studios`.
  */
 export const isWorkHere = ({
   kind,
@@ -108,21 +108,25 @@ export const isWorkHere = ({
   sql`coalesce(${studioId} = ${studios.id}, ${kind} = 'GUEST_SPOT' AND ${citySlug} IS NOT DISTINCT FROM ${studios.citySlug}
     AND (${studioMembers.role} = 'GUEST' OR ${artists.citySlug} IS DISTINCT FROM ${studios.citySlug}))`;
 
-/** For the same queries: whether their own studio is another one, in another city. Then they announce when they come. */
+/**
+ * Whether the artist's own city and the studio on their page are both elsewhere. Such artists only work here on days
+ * that they announce. For the same queries as `isWorkHere`.
+ */
 export const isAtHomeElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${studios.citySlug} AND EXISTS (
   SELECT FROM ${studios} AS home
   WHERE home.id = ${artists.studioId} AND home.city_slug IS DISTINCT FROM ${studios.citySlug}))`;
 
 /**
- * For queries that join artists: the city of the studio that their page names, if it isn't their own. Where both are told
- * in one line, the studio would seem to be at home with them.
+ * City of the studio on the artist's page, if it isn't the artist's own city, where the studio would otherwise seem
+ * to be. For queries that join `artists`.
  */
 export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studios}
   WHERE ${studios.id} = ${artists.studioId} AND ${isOpenStudio} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug})`;
 
 /**
- * For the same queries: the city in which they work then. At home that is the one of the studio which their page names, or of
- * their only one, else their own.
+ * Subquery for the city in which an artist works that day. On a journey (`away`) it's the city of the journey. At
+ * home it's that of the studio on their page, of their only studio, or else their own. For queries that join
+ * `artists`.
  */
 export function cityOn(db: Database, away: ReturnType<typeof awayOn>) {
   const cityOf = (there: SQLWrapper, studio: SQLWrapper, home: SQLWrapper) => sql<string | null>`
@@ -139,29 +143,27 @@ export function cityOn(db: Database, away: ReturnType<typeof awayOn>) {
     .as('city');
 }
 
-/** What somebody would do on a day. */
 interface PlannedSession {
   readonly personId: string;
   readonly startsAt: Instant;
-  /** The request that it is for. */
   readonly submissionId?: string | null;
   /** The studio of an appointment that is being moved. */
   readonly movedFrom?: string | null;
-  /** The journey for which it was agreed on. */
+  /** The journey for which the session was agreed. */
   readonly journeyId?: string | null;
 }
 
-/** What an appointment keeps of where it was agreed on: from then on it stays there. */
+/** The place stored with an appointment. It stays the same when the artist's plans change. */
 export interface AgreedPlace {
-  /** Null when they work for themselves, or for one of several studios. */
+  /** Null if the artist works independently, or if it's unclear for which studio. */
   readonly studioId: string | null;
-  /** Null when they are at home. */
+  /** Null unless the artist is travelling. */
   readonly journeyId?: string | null;
   readonly venue?: string | null;
   readonly city?: string | null;
 }
 
-/** Where each of these appointments and dates on offer takes place. */
+/** Returns the agreed places of appointments, and the current ones for dates on offer. */
 export async function workplacesOf(
   db: Database,
   sessions: readonly (PlannedSession | (PlannedSession & AgreedPlace))[],
@@ -191,9 +193,13 @@ export async function workplacesOf(
 }
 
 /**
- * Where to agree on each of these sessions: where the artist works away that day, else in the studio that gave the
- * request, or in the one that they chose for their page, or in the only one to which they belong, or the only one in their
- * city if the page names no place, else where that page says.
+ * Resolves where each session takes place. The first match wins:
+ * 1. where the artist is travelling that day
+ * 2. the studio of the appointment that is being moved
+ * 3. the studio that handed out the request
+ * 4. the studio chosen for the artist's page
+ * 5. the artist's only studio, or the only one in their city if their page names no place
+ * 6. the place on the artist's page
  */
 export async function agreeOnPlaces(
   db: Database,
@@ -210,7 +216,7 @@ export async function agreeOnPlaces(
     WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
   const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
     AND session."startsAt" BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt})`;
-  // Where they came only on a journey, nobody expects them without one.
+  // An appointment made for a journey only stays with its studio while the artist is travelling.
   const wasThere = sql`(${studios.id} = session."movedFrom"
     AND (session."journeyId" IS NULL OR ${away.id} IS NOT NULL))`;
   const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
@@ -237,7 +243,7 @@ export async function agreeOnPlaces(
   const found = await db
     .select({
       studioId: sql<string | null>`coalesce(${house.id}, ${away.studioId})`,
-      // Each begins with a column that is never null: without it the place would count as missing.
+      // Drizzle returns null for a joined object whose first column is null, so each starts with an id.
       away: { id: away.id, venue: away.venue, city: away.city },
       home: { id: artists.id, venue: artists.studioName, city: artists.city },
     })
@@ -253,8 +259,8 @@ export async function agreeOnPlaces(
 }
 
 /**
- * Where an appointment goes that is moved. Within its day it stays where it was agreed on, unless that was for a journey
- * that has been called off, or has other days by now.
+ * Returns the place of an appointment after a move. Within the same day it stays the same, unless its journey has
+ * been cancelled or rescheduled.
  */
 export async function placeOnMove(
   tx: Database,
@@ -272,7 +278,7 @@ export async function placeOnMove(
   return isStillAgreed ? entry : place;
 }
 
-/** In which cities dates on offer would take place. */
+/** Returns the city for each of the offered dates. */
 export async function citiesOf(
   db: Database,
   session: Omit<PlannedSession, 'startsAt'>,
@@ -285,11 +291,11 @@ export async function citiesOf(
   return places.map(({ city }) => city);
 }
 
-/** Whether this is another city for certain, not only spelled otherwise. */
+/** Whether the cities certainly differ, and aren't just missing or spelt differently. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
   Boolean(city && other && (citySlug(city) || city) !== (citySlug(other) || other));
 
-/** A place in one line: "Bottega Nera, Via Roma 1, Milano". */
+/** Formats a place as one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {
   return (place && joinWithCommas(place.venue, studioAddressLine(place))) || null;
 }

@@ -52,7 +52,7 @@ async function signUpArtist(name: string) {
   return { browser, user, artist };
 }
 
-/** A project of the client that an artist has answered. */
+/** Creates a sent project with a message from the artist. */
 async function sendProject(ownerId: string, artistId: string) {
   const contact = { contactName: 'Anna Neri', contactEmail: 'anna@example.org', contactPhone: '333' };
   const [project] = await db
@@ -72,8 +72,8 @@ const silenceForAYear = (submissionId: string) =>
     .set({ createdAt: days(-366) })
     .where(eq(threadItems.submissionId, submissionId));
 
-describe('the account', () => {
-  it('changes name and language, each alone', async () => {
+describe('an account', () => {
+  it('updates name and language independently', async () => {
     const { browser, user } = await signUp(app);
     const patch = async (change: object) => (await browser.call('PATCH', '/me', change)).json();
     expect(await patch({ name: ' Anna   Maria Neri ' })).toEqual({ ...user, name: 'Anna Maria Neri' });
@@ -82,7 +82,7 @@ describe('the account', () => {
     expect((await browser.get('/auth/session')).json().user.locale).toBe('es');
   });
 
-  it('writes to new addresses only so often, also when it has no password', async () => {
+  it('has its email address changes rate-limited, even without a password', async () => {
     const { browser } = await signUp(limited);
     await rows.update(users).set({ passwordHash: null });
     const statuses: number[] = [];
@@ -92,7 +92,7 @@ describe('the account', () => {
     expect([statuses[9], statuses[10]]).toEqual([200, 429]);
   });
 
-  it('without a password lets nobody else in who has borrowed a signed-in phone', async () => {
+  it('without a password needs a recent sign-in for sensitive changes', async () => {
     const { browser, user } = await signUp(app);
     await db.update(users).set({ passwordHash: null }).where(eq(users.id, user.id));
     const signedIn = { createdAt: fromNow(-2 * HOUR) };
@@ -105,7 +105,7 @@ describe('the account', () => {
     expect(answers.map((answer) => answer.json().code)).toEqual(Array(3).fill('SIGN_IN_AGAIN'));
   });
 
-  it('goes once, however many calls for it come together', async () => {
+  it('can be deleted by concurrent requests without an error', async () => {
     const { browser } = await signUp(app);
     const answers = await Promise.all(Array.from({ length: 6 }, () => remove(browser)));
     const statuses = new Set(answers.map(({ statusCode }) => statusCode));
@@ -113,7 +113,7 @@ describe('the account', () => {
     expect(statuses.has(204)).toBe(true);
   });
 
-  it('moves only to an address that is new and nobody else’s', async () => {
+  it('rejects a new email address that is unchanged or taken', async () => {
     const { browser, user } = await signUp(app);
     const { user: other } = await signUp(app);
     const ask = async (newEmail: string) =>
@@ -123,7 +123,7 @@ describe('the account', () => {
     expect(await ask('Nuova@Example.org')).toEqual({ pendingEmail: 'nuova@example.org' });
   });
 
-  it('signs the other devices out with a new password, one by one or all', async () => {
+  it('signs out its other devices when the password changes, or on request', async () => {
     const { browser, user } = await signUp(app);
     const signIn = async (password: string) => {
       const device = new Browser(app);
@@ -151,7 +151,7 @@ describe('the account', () => {
     expect((await browser.get('/me/account')).json().activeSessions).toBe(1);
   });
 
-  it('stays with whoever chose its password last, and hears of a change of address', async () => {
+  it('notifies the old email address of a change, and drops the change when the password is reset', async () => {
     const { browser, user } = await signUp(app);
     await browser.post('/me/email', { newEmail: 'thief@example.org', password: PASSWORD });
     const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.createdAt);
@@ -168,7 +168,7 @@ describe('the account', () => {
     });
   });
 
-  it('is told of everything but news until it says otherwise', async () => {
+  it('receives every kind of notification except news by default', async () => {
     const { browser } = await signUp(app);
     const settings = (await browser.get('/me/notifications')).json();
     expect(settings).toMatchObject({ on: 5, total: 6 });
@@ -178,7 +178,7 @@ describe('the account', () => {
     expect((await browser.get('/me/account')).json().notifications).toEqual({ on: 4, total: 6 });
   });
 
-  it('becomes an artist once', async () => {
+  it('can create only one artist profile', async () => {
     const { browser, user } = await signUp(app, { name: 'Bea Sole' });
     expect((await browser.post('/me/artist-profile', { displayName: 'Sole Nero' })).statusCode).toBe(204);
     expect((await browser.post('/me/artist-profile')).json()).toMatchObject({
@@ -193,7 +193,7 @@ describe('the account', () => {
     });
   });
 
-  it('can be taken away as a file that opens no door and tells nothing of the artists', async () => {
+  it('exports its data without tokens or other people’s private data', async () => {
     const { artist, user: leo, browser: artistBrowser } = await signUpArtist('Leo Luna');
     await db.update(artists).set({ displayName: 'Ago Nero' }).where(eq(artists.id, artist.id));
     const { browser, user } = await signUp(app);
@@ -235,13 +235,13 @@ describe('the account', () => {
   });
 });
 
-describe('the export in the browser of a phone', () => {
-  /** Opens an address of the server where nobody is signed in. */
+describe('the export link for a phone’s browser', () => {
+  /** Requests a URL without a session. */
   const openElsewhere = (address: string) => app.inject(address.replace(/^https?:..[^/]+/, ''));
   const askFor = async (browser: Browser) =>
     (await browser.post('/me/export/link')).json<{ url: string }>().url;
 
-  it('opens once, soon, by its own address alone, and as long as the session goes on', async () => {
+  it('works once, before it expires, for the export only, and while the session is live', async () => {
     const { browser, user } = await signUp(app);
     const url = await askFor(browser);
     expect((await openElsewhere(url.replace('/export', '/account'))).statusCode).toBe(401);
@@ -264,8 +264,8 @@ describe('the export in the browser of a phone', () => {
   });
 });
 
-describe('an address that is proven', () => {
-  /** Leaves it wherever an address can be left without an account, or written down by others. */
+describe('a verified email address', () => {
+  /** Stores the email address everywhere that guests can leave it, or other people can enter it. */
   async function leaveEverywhere({ email, id }: { email: string; id: string }) {
     const { artist, user } = await signUpArtist('Olmo Riva');
     const [studio] = await db
@@ -302,7 +302,7 @@ describe('an address that is proven', () => {
       .where(eq(users.id, id));
   }
 
-  it('is told all that was left with it, and nothing of that stays when its account goes', async () => {
+  it('has all its records exported, and is erased from every table with the account', async () => {
     const { browser, user } = await signUp(app, { email: 'ines@example.org' });
     await leaveEverywhere(user);
     const { devices, ...record } = (await browser.get('/me/export')).json();
@@ -339,8 +339,8 @@ describe('an address that is proven', () => {
   });
 });
 
-describe('a deleted account', () => {
-  it('goes only with the word and the password', async () => {
+describe('deleting an account', () => {
+  it('requires the confirmation word and the password', async () => {
     const { browser } = await signUp(app);
     const refused = await browser.call('DELETE', '/me', { confirm: 'elimina', password: PASSWORD });
     expect(refused.json().code).toBe('CONFIRM_MISSING');
@@ -348,7 +348,7 @@ describe('a deleted account', () => {
     expect((await browser.get('/me/account')).statusCode).toBe(200);
   });
 
-  it('leaves a client’s projects without contacts, and appointments when they are over', async () => {
+  it('erases the client’s contact details from projects at once, and from appointments once they are over', async () => {
     const { artist, user: artistUser } = await signUpArtist('Nina Mare');
     const { browser, user } = await signUp(app, { email: 'client@example.org' });
     const { project, submission } = await sendProject(user.id, artist.id);
@@ -388,11 +388,11 @@ describe('a deleted account', () => {
     const told = and(eq(outbox.userId, artistUser.id), eq(outbox.template, 'withdrawn'));
     expect(await db.$count(outbox, told)).toBeGreaterThan(0);
     expect(await db.$count(waitlistEntries, eq(waitlistEntries.artistId, artist.id))).toBe(0);
-    // Whose address it really is was never shown, so what only names the address stays.
+    // The email address was never verified, so records that merely mention it stay.
     expect(await db.$count(alertRules, eq(alertRules.target, artist.id))).toBe(1);
 
     expect([await clientOf(past), await clientOf(coming)]).toEqual([null, user.email]);
-    // Who can't come after all still reaches the artist.
+    // A client who can't come can still reply to the artist.
     const [stands] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, coming.id));
     expect(await appointmentMail(db, stands)).toMatchObject({ replyTo: artistUser.email });
     await db
@@ -404,7 +404,7 @@ describe('a deleted account', () => {
     expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
   });
 
-  it('leaves artists who have its money a way to give it back', async () => {
+  it('lets artists reach the client about a deposit to return', async () => {
     const { artist, user: artistUser, browser: ugo } = await signUpArtist('Ugo Sale');
     const { browser, user } = await signUp(app, { email: 'payer@example.org' });
     const open = await sendProject(user.id, artist.id);
@@ -433,7 +433,7 @@ describe('a deleted account', () => {
       })
       .returning();
     expect((await remove(browser)).statusCode).toBe(204);
-    // Where a date stood, it ends with that: nobody is left to choose another one.
+    // Cancelling the appointment also closes the request, as the client can't choose another date.
     await setAppointmentStatus(db, { id: artist.id, userId: artistUser.id }, coming.id, 'CANCELLED');
     expect(await db.select().from(submissions).where(ofBooked)).toMatchObject([{ state: 'WITHDRAWN' }]);
     const told = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'cancelled'));
@@ -448,15 +448,15 @@ describe('a deleted account', () => {
     expect(mails.map(({ template }) => template).sort()).toEqual([
       ...['client-gone', 'withdrawn', 'withdrawn'],
     ]);
-    // It was the artist who has called off the last one.
+    // The artist cancelled the last one, so the mail mustn't say that the client withdrew.
     const { lines } = TEMPLATES.withdrawn.write(mails.at(-1)?.data as TemplateData<'withdrawn'>);
     expect(lines.join()).not.toContain('Il cliente ha ritirato la richiesta');
-    // An answer would have no reader.
+    // The client would never see a reply.
     const reopened = await ugo.post(`/studio/requests/${declined.submission.id}/reopen`);
     expect(reopened.json()).toMatchObject({ code: 'CLIENT_GONE' });
   });
 
-  it('leaves nothing that its former link opens, and no name of a photo', async () => {
+  it('disables the project link, and deletes the file names of photos', async () => {
     const { browser: artistBrowser, artist } = await signUpArtist('Ada Lume');
     const { browser, user } = await signUp(app);
     const { project, submission } = await sendProject(user.id, artist.id);
@@ -477,7 +477,7 @@ describe('a deleted account', () => {
     expect(await db.$count(projectReferences, eq(projectReferences.name, name))).toBe(0);
   });
 
-  it('whose address was never proven leaves a guest’s project as it was', async () => {
+  it('leaves a guest’s project unchanged if the email address was never verified', async () => {
     const { artist } = await signUpArtist('Eva Riva');
     const guest = { contactEmail: 'guest@example.net', sentAsGuest: true };
     const { id, project } = await newRequest(db, artist, guest);
@@ -490,7 +490,7 @@ describe('a deleted account', () => {
     expect(await stageOfRequest(db, id)).toBe('new');
   });
 
-  it('takes an artist’s page along, for good, and tells the clients who were to come', async () => {
+  it('removes an artist’s page for good, and notifies clients with an appointment or an open request', async () => {
     const { browser, user, artist } = await signUpArtist('Rocco Blu');
     const claimed = { slug: artist.slug, displayName: 'Rocco', whereText: 'Roma', artistId: artist.id };
     await db.insert(unclaimedProfiles).values(claimed);
@@ -522,7 +522,7 @@ describe('a deleted account', () => {
     expect(await db.$count(pageSlugs, eq(pageSlugs.slug, 'solo-mio'))).toBe(0);
   });
 
-  it('leaves clients what an artist told them and what they paid, with a way to write back', async () => {
+  it('keeps the artist’s messages and the paid deposits visible to clients, with an email address for refunds', async () => {
     const { browser, user, artist } = await signUpArtist('Lea Gatto');
     const { browser: client, user: payer } = await signUp(app);
     const { project, submission } = await sendProject(payer.id, artist.id);
@@ -582,7 +582,7 @@ describe('a deleted account', () => {
     expect(await db.$count(keptReplies, eq(keptReplies.projectId, project.id))).toBe(0);
   });
 
-  it('leaves a request with one artist, also when it had passed through the account’s hands', async () => {
+  it('leaves a request with a single artist when the account is one of those that passed it on', async () => {
     const { id: studioId } = await newStudio(db);
     const team = [];
     for (const name of ['Nina Ferri', 'Bruno Sala', 'Carla Neri']) {
@@ -606,7 +606,7 @@ describe('a deleted account', () => {
     expect(await requestAt(carla.artist.id)).toBeUndefined();
   });
 
-  it('takes back the dates that it has just offered, and lets stand what it has just passed on', async () => {
+  it('drops the unsent mail about offered dates, but still sends the one about a passed-on request', async () => {
     const { id: studioId } = await newStudio(db);
     const [giver, taker] = [
       await joinStudio(app, db, studioId, 'ARTIST', { intent: 'ARTIST' }),
@@ -639,7 +639,7 @@ describe('a deleted account', () => {
     expect(await leaving(taker.user.email)).toEqual(['email-proof', 'new-request', 'withdrawn']);
   });
 
-  it('frees the chair also of somebody who is being tattooed', async () => {
+  it('frees the station of an appointment in progress', async () => {
     const { id: studioId } = await newStudio(db, { stationsEnabled: true });
     const [{ id: stationId }] = await db
       .insert(stations)
@@ -659,7 +659,7 @@ describe('a deleted account', () => {
     expect(await db.select().from(calendarEntries).where(ofWaiting)).toMatchObject([{ stationId }]);
   });
 
-  it('that a stopped server has only begun to take apart is closed, and ended later', async () => {
+  it('keeps the account closed if the server stops halfway, and is finished by a job', async () => {
     const { browser, user, artist } = await signUpArtist('Zoe Faro');
     await db.update(artists).set({ published: true }).where(eq(artists.id, artist.id));
     const { browser: payer, user: paying } = await signUp(app);
@@ -726,7 +726,7 @@ describe('a deleted account', () => {
     expect((await anew.browser.get('/me/account')).json()).toMatchObject({ email: user.email });
   });
 
-  it('goes but for what fails, which is named and tried again', async () => {
+  it('continues when one request fails, then reports it and retries it later', async () => {
     const { browser, user, artist } = await signUpArtist('Iris Mare');
     const contacts = ['fails@example.org', 'goes@example.org'];
     const [failing] = await Promise.all(
@@ -745,7 +745,7 @@ describe('a deleted account', () => {
       cause: { message: `${id} can't be taken apart` },
     });
     await db.delete(keptReplies).where(eq(keptReplies.id, id));
-    // A desk has taken it up again just now.
+    // Meanwhile, a studio's desk has taken up the request again.
     const { id: studioId } = await newStudio(db);
     const atDesk = { studioId, projectId: failing.project.id, source: 'DIRECT', submissionId: id } as const;
     await db.insert(studioRequests).values({ ...atDesk, state: 'ASSIGNED' });
@@ -756,31 +756,34 @@ describe('a deleted account', () => {
     expect(await db.$count(users, eq(users.id, user.id))).toBe(0);
   });
 
-  it.skipIf(!process.env['TEST_DATABASE_URL'])('is sent nothing more while it goes', async () => {
-    const { browser, user, artist } = await signUpArtist('Ada Luna');
-    const isHeldUp = sql`datname = current_database() AND wait_event_type = 'Lock'`;
-    const whenHeldUp = (count: number) =>
-      vi.waitFor(async () => {
-        const { rows } = await db.execute(sql`SELECT FROM pg_stat_activity WHERE ${isHeldUp}`);
-        expect(rows).toHaveLength(count);
-      }, 5000);
-    const going = await db.transaction(async (tx) => {
-      // Holds it up halfway.
-      await tx.select().from(users).where(eq(users.id, user.id)).for('key share');
-      const removed = remove(browser);
-      await whenHeldUp(1);
-      const sent = newRequest(db, artist).then(
-        () => 'sent',
-        () => 'refused',
-      );
-      await whenHeldUp(2);
-      return { removed, sent };
-    });
-    expect((await going.removed).statusCode).toBe(204);
-    expect(await going.sent).toBe('refused');
-  });
+  it.skipIf(!process.env['TEST_DATABASE_URL'])(
+    'rejects requests that are sent while it is in progress',
+    async () => {
+      const { browser, user, artist } = await signUpArtist('Ada Luna');
+      const isHeldUp = sql`datname = current_database() AND wait_event_type = 'Lock'`;
+      const whenHeldUp = (count: number) =>
+        vi.waitFor(async () => {
+          const { rows } = await db.execute(sql`SELECT FROM pg_stat_activity WHERE ${isHeldUp}`);
+          expect(rows).toHaveLength(count);
+        }, 5000);
+      const going = await db.transaction(async (tx) => {
+        // A row lock holds up the deletion halfway.
+        await tx.select().from(users).where(eq(users.id, user.id)).for('key share');
+        const removed = remove(browser);
+        await whenHeldUp(1);
+        const sent = newRequest(db, artist).then(
+          () => 'sent',
+          () => 'refused',
+        );
+        await whenHeldUp(2);
+        return { removed, sent };
+      });
+      expect((await going.removed).statusCode).toBe(204);
+      expect(await going.sent).toBe('refused');
+    },
+  );
 
-  it('leaves no studio without an owner', async () => {
+  it('is refused to the last owner of a studio with other members', async () => {
     const owner = await signUp(app);
     const artist = await signUpArtist('Vera Neve');
     const [studio] = await db.insert(studios).values({ slug: 'ago', name: 'Ago', city: 'Roma' }).returning();
@@ -818,7 +821,7 @@ describe('a deleted account', () => {
         assignedByName: 'Vera Neve',
       })),
     );
-    // The second one is tattooed, though nobody has ticked it off.
+    // The second appointment has taken place, but was never marked as completed.
     const { id: tattooed } = sent[1].submission;
     await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.id, tattooed));
     await db.insert(calendarEntries).values({
@@ -843,7 +846,7 @@ describe('a deleted account', () => {
     expect(await db.$count(users, eq(users.id, owner.user.id))).toBe(0);
   });
 
-  it('closes the studio of somebody alone, and tells all who wait there', async () => {
+  it('closes a studio left without members, and notifies its waiting clients', async () => {
     const studio = await newStudio(db, { name: 'Solo Mio' });
     const { id: assigneeId, ...owner } = await joinStudio(app, db, studio.id, 'OWNER', { intent: 'ARTIST' });
     const [artist] = await db.select().from(artists).where(eq(artists.userId, owner.user.id));

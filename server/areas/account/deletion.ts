@@ -33,14 +33,16 @@ import { forgetSenders } from '../projects/taking-back.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
 import { partFromClients } from './parting.ts';
 
-/** So long somebody waits for the answer. What takes longer goes on without them. */
+/** How long the response waits for the deletion. After that, the work continues in the background. */
 const PATIENCE = 3 * SECOND;
 
 /**
- * Takes the account and all that is the person's alone. What others still work with stays without contacts.
+ * Deletes an account with all data that belongs to this person alone. Data that others still work with is kept without
+ * contact details.
  *
- * First it closes, at once: from then on nobody signs in, and nobody finds the person, books or writes to them. The rest
- * may be thousands of requests. It is taken apart in pieces, which leave room for others, and a job ends what was stopped.
+ * First, one transaction closes the account: from then on, nobody can sign in to it, or find, book or message the
+ * person. There may be thousands of requests left, so the rest is deleted in small batches. A background job finishes
+ * deletions that were interrupted.
  */
 export async function deleteAccount(db: Database, person: Person, log: FastifyBaseLogger): Promise<void> {
   await closeAccount(db, person);
@@ -59,21 +61,22 @@ export async function endClosedAccounts(db: Database): Promise<void> {
 
 async function closeAccount(db: Database, person: Person): Promise<void> {
   await db.transaction(async (tx) => {
-    // Of several calls at once the others find nothing left to do.
+    // Concurrent calls wait for this lock, then find the account closed.
     const ofPerson = eq(sessions.userId, person.id);
     await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
     if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return;
     const marks = await marksOf(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
-    // An artist may just have been answered, whose call this has waited for.
+    // Must follow the locks above: an artist's call that finished meanwhile may have stored a response with the
+    // person's details.
     await forgetAnswersWith(tx, marks);
     if (person.artist) await closePage(tx, person.artist.id);
     for (const table of [openSlotClaims, profileClaims]) {
       await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
     }
     await forgetAddress(tx, person);
-    // Without its address nobody finds the way back in, and the person can begin anew with it.
+    // Frees the email address: nobody can sign in to the closed account, and the person can sign up again.
     await tx
       .update(users)
       .set({ closedEmail: users.email, email: sql`${users.id}`, googleSubject: null })
@@ -92,7 +95,10 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
   });
 }
 
-/** Nobody sends the artist anything more: it would go along with the page, and its client would hear nothing. */
+/**
+ * Unpublishes the artist's page, so that it receives no new requests. They would be deleted with the page, and their
+ * clients never notified.
+ */
 async function closePage(tx: Database, artistId: string): Promise<void> {
   const own = eq(artists.id, artistId);
   await tx.select({ id: artists.id }).from(artists).where(own).for('update');
@@ -102,7 +108,7 @@ async function closePage(tx: Database, artistId: string): Promise<void> {
   await tellWhoWantedThem(tx, eq(openSlots.artistId, artistId));
 }
 
-/** What is left of a closed account. Several may be at it at once. */
+/** Deletes what is left of a closed account. Safe to run concurrently. */
 async function takeApart(db: Database, id: string): Promise<void> {
   const [account] = await db
     .select({
@@ -120,21 +126,21 @@ async function takeApart(db: Database, id: string): Promise<void> {
     const own = eq(users.id, id);
     const [left] = await tx.select({ id: users.id }).from(users).where(own).for('update');
     if (!left) return;
-    // What the person was just sending when the account closed would stay behind with name and address.
+    // A project that was sent just as the account closed would keep the person's name and email address.
     await leaveProjects(tx, { ...account, emailProven: false });
     await tx.delete(users).where(own);
     if (account.artist) await freeSlug(tx, account.artist.slug);
   });
 }
 
-/** What the person left somewhere without the account, or others wrote down of them. */
+/** Deletes records that hold the person's email address without an account, whoever entered it. */
 async function forgetAddress(tx: Database, person: Person): Promise<void> {
   for (const table of [alertRules, waitlistEntries]) {
     await tx.delete(table).where(ownAddress(person, table.email));
   }
   await tx.delete(outbox).where(ownAddress(person, outbox.toEmail));
   await tx.delete(preregistrations).where(ownAddress(person, sql`lower(${preregistrations.email})`));
-  // A studio goes on planning with its guest's name.
+  // The studio keeps its guest's name for planning.
   await tx.update(studioGuests).set({ email: null }).where(ownAddress(person, studioGuests.email));
   const isInvited = eq(studioMembers.status, 'INVITED');
   await tx.delete(studioMembers).where(and(isInvited, ownAddress(person, studioMembers.email)));
@@ -166,10 +172,10 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     if (others.length) throw new Refusal('LAST_OWNER');
     await closeStudio(tx, { id: studioId, name });
   }
-  // What the person was to answer waits for somebody else, and so do the clients.
+  // Returns the person's open requests to the studio's desk, so that somebody else can take them.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
-  // To the others it was the studio that gave them their requests.
+  // Requests that the person assigned now show the studio's name instead of theirs.
   for (const { studioId, name, memberName } of mine) {
     const isGiver = eq(studioRequests.assignedByName, memberName);
     await tx
@@ -183,7 +189,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(eq(artists.userId, userId));
-  // Whoever has left a studio kept what had a date.
+  // Members who leave a studio keep their requests with an appointment, which then have no assignee.
   const isKeptByFormer = and(isNull(assigneeId), isAnyOf(submissionId, own));
   const given = await tx
     .select({ id })
@@ -193,7 +199,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   if (!given.length) return;
   const givenIds = given.map((request) => request.id);
   const theirs = and(inArray(id, givenIds), eq(state, 'ASSIGNED'));
-  // Not every artist ticks off what is over.
+  // Some artists never mark past appointments as completed.
   const tattooed = tx
     .select({ submissionId: calendarEntries.submissionId })
     .from(calendarEntries)
@@ -207,7 +213,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   await tx.update(studioRequests).set(WITH_NOBODY).where(theirs);
 }
 
-/** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
+/** Deletes the person's drafts. Sent projects stay with the artists, without the sender's details. */
 async function leaveProjects(
   tx: Database,
   person: Pick<Person, 'id' | 'email' | 'emailProven'>,
@@ -215,7 +221,7 @@ async function leaveProjects(
   await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
   const ownIds = await forgetSenders(tx, projectsOf(person));
   const mine = inArray(projects.id, ownIds);
-  // Nobody should go on working on an answer that has no reader.
+  // Withdraws open requests, so that no artist works on a reply that nobody will read.
   for (const exchange of await lockExchanges(tx, mine)) {
     if (isOpenStage(exchange.stage)) await giveUp(tx, exchange, person.email);
     else if (READINGS[exchange.stage].closed) await leaveMoney(tx, exchange, person.email);
@@ -242,7 +248,7 @@ async function leaveProjects(
     .update(calendarEntries)
     .set({ clientUserId: null })
     .where(eq(calendarEntries.clientUserId, person.id));
-  // What others have sent as guests goes on without the account, too.
+  // Projects that other people sent as guests continue without the account.
   await tx
     .update(projects)
     .set({ ownerId: null })
@@ -250,7 +256,9 @@ async function leaveProjects(
   await forgetClients(tx);
 }
 
-/** Whoever still has money of the client can answer the mail: the conversation ends here. */
+/**
+ * Notifies an artist who still holds a deposit. They can reply to the client by email, as the conversation is closed.
+ */
 async function leaveMoney(tx: Database, exchange: Exchange, replyTo: string): Promise<void> {
   const { openCents: amountCents } = await readDeposit(tx, exchange.submission.id);
   if (!amountCents) return;
@@ -259,7 +267,7 @@ async function leaveMoney(tx: Database, exchange: Exchange, replyTo: string): Pr
   await tellArtist(tx, exchange, { template: 'client-gone', data, replyTo, dedupeKey });
 }
 
-/** Deleted accounts leave their contacts to an artist only until the appointment is over. */
+/** Erases the contact details of clients who deleted their account, once the appointment is over or cancelled. */
 export async function forgetClients(db: Database): Promise<void> {
   await db
     .update(calendarEntries)
@@ -272,7 +280,7 @@ export async function forgetClients(db: Database): Promise<void> {
     );
 }
 
-/** A page that was made for the artist before they came does not come back when they leave. */
+/** Hides the page that staff made for the artist before they signed up, so that it doesn't reappear. */
 async function hideClaimedPage(tx: Database, artistId: string): Promise<void> {
   await tx
     .update(unclaimedProfiles)

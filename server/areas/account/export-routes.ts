@@ -5,14 +5,14 @@ import { EACH_TIME, type Family } from '../../base/services.ts';
 import { pictureUrl } from '../../media/pictures.ts';
 import { exportAccount } from './export.ts';
 
-/** All that is kept about the signed-in person, as a file. */
+/** Exports all data about the signed-in user as a file. */
 export const exportRoutes: Family = async (app, services) => {
   app.get('/me/export', { onRequest: allow.userInTab }, async ({ user }, reply) => {
     reply.header('content-disposition', 'attachment; filename="vellora-dati.json"');
     return withAddresses(await exportAccount(services.db, user), services.settings.webOrigin);
   });
 
-  // For phones whose app can't save a file: their browser can.
+  // The phone app can't save files, so it opens this one-time link in the browser.
   app.post(
     '/me/export/link',
     { config: EACH_TIME, onRequest: allow.user, schema: { response: { 200: UrlAnswer } } },
@@ -20,7 +20,7 @@ export const exportRoutes: Family = async (app, services) => {
   );
 };
 
-/** Pictures are stored as paths, which lead nowhere from a file. */
+/** Turns image paths into full URLs, so that they work outside the site. */
 function withAddresses(record: object, webOrigin: string): unknown {
   const isPath = (value: unknown) =>
     typeof value === 'string' && /^\/(media|img)\/[\w/-]+\.webp$/.test(value);

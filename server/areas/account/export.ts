@@ -42,7 +42,7 @@ import { isFormThere } from '../consents/forms.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';
 
-/** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
+/** Collects all data about a person for export. Leaves out tokens and other secrets. */
 export async function exportAccount(db: Database, person: Person) {
   const { name, email, locale, notificationsOff, createdAt } = users;
   const [account] = await db
@@ -130,7 +130,7 @@ async function exportProjects(db: Database, person: Person) {
   }));
 }
 
-/** What `depositsByDate` asks for. */
+/** Columns for `depositsByDate`. */
 const MONEY = {
   submissionId: calendarEntries.submissionId,
   status: calendarEntries.status,
@@ -232,7 +232,7 @@ function exportPreregistrations(db: Database, person: Person) {
     .where(ownAddress(person, sql`lower(${preregistrations.email})`));
 }
 
-/** Where the person works, and where they were asked to. */
+/** Studio memberships and invitations. */
 function exportStudios(db: Database, person: Person) {
   const { email, name, role, status, title, invitedAt, joinedAt, userId } = studioMembers;
   return db
@@ -242,7 +242,7 @@ function exportStudios(db: Database, person: Person) {
     .where(or(eq(userId, person.id), ownAddress(person, email)));
 }
 
-/** As a guest of studios. */
+/** Guest stays at studios. */
 function exportStays(db: Database, person: Person) {
   const { name, email, city, startsAt, endsAt, works } = studioGuests;
   return db
@@ -261,7 +261,7 @@ function exportDevices(db: Database, userId: string) {
     .where(eq(sessions.userId, userId));
 }
 
-/** Those that show what is new. */
+/** Phones that receive push notifications. */
 function exportPhones(db: Database, userId: string) {
   const { platform, createdAt } = pushDevices;
   return db.select({ platform, createdAt }).from(pushDevices).where(eq(pushDevices.userId, userId));
@@ -301,11 +301,11 @@ async function exportLinkedCalendar(db: Database, userId: string, artistId: stri
   return { ...link, busy };
 }
 
-/** What the artist has written to clients, without their words and names. */
+/** Messages and proposals that the artist wrote, without the clients' messages and names. */
 async function exportWords(db: Database, artistId: string) {
   const isOwn = and(eq(submissions.artistId, artistId), not(ENDED_AT_FORMER_STUDIO));
   const { submissionId, text, attachments, createdAt, seq, kind, side } = threadItems;
-  // Other texts on this side may be a colleague's or a studio's.
+  // Other texts on the artist's side may come from a colleague or a studio.
   const isMessage = and(eq(side, 'ARTIST'), inArray(kind, ['TEXT', 'INFO_REQUESTED']));
   return {
     messages: await db
@@ -323,7 +323,7 @@ async function exportWords(db: Database, artistId: string) {
   };
 }
 
-/** The artist's own time. Who comes is told to nobody else. */
+/** The artist's calendar, without the clients' names. */
 async function exportCalendar(db: Database, userId: string) {
   const { kind, status, startsAt, endsAt, title, priceCents, notes } = calendarEntries;
   const rows = await db

@@ -14,7 +14,10 @@ export async function notificationSettings(db: Database, userId: string): Promis
   return settingsWithout(off);
 }
 
-/** Switches exactly these kinds off and all others on, or only those that were changed. */
+/**
+ * Stores which kinds of notification are off. With `from`, applies only the difference between the two lists, so that
+ * changes from other devices are kept.
+ */
 export async function switchOff(
   db: Database,
   userId: string,

@@ -1,6 +1,7 @@
 /**
- * What others hear whose artist closes the account, and what they keep. There may be thousands of them: each piece tells some,
- * and takes along what it told them of. So nobody hears it twice, wherever it stops.
+ * Notifies the clients of an artist who deletes their account, and keeps what these clients may still read. There may
+ * be thousands of clients. Each batch notifies some of them and deletes their records in one transaction, so that
+ * nobody is notified twice after an interruption.
  */
 import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
 import { DAY, fromNow, isPast } from '../../base/clock.ts';
@@ -24,23 +25,26 @@ import { WITH_NOBODY } from '../studios/desk.ts';
 
 interface Leaver {
   readonly id: string;
-  /** Whoever may have paid them a deposit can answer the mail: it goes there. */
+  /** Reply address for clients who may have paid a deposit. */
   readonly email: string;
   readonly emailProven: boolean;
   readonly artist: { readonly id: string } | null;
 }
 
-/** Whoever was to come is written to one by one. */
+/** Batch size for clients with an upcoming appointment. */
 const TOLD_TOGETHER = 10;
-/** So many conversations are read at once before they go. */
+/** Batch size for requests without an upcoming appointment. */
 const GONE_TOGETHER = 100;
-/** Whoever waits for an answer has forgotten it once nobody has written for so long. */
+/** After this long without a message, clients no longer expect a reply and aren't notified. */
 const FORGOTTEN = 365 * DAY;
 
-/** Who comes soon hears it first, then who waits for an answer. One that fails is thrown once the others are through. */
+/**
+ * Notifies clients with appointments first, then those waiting for a reply. A failure doesn't stop the others; the
+ * first one is thrown at the end.
+ */
 export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {
   const { id, personId, submissionId, startsAt, endsAt } = calendarEntries;
-  // What is under way has a chair, too.
+  // Includes an appointment in progress, which still occupies a station.
   const isNotOver = gt(endsAt, sql`now()`);
   const withoutRequest = await db
     .select({ id })
@@ -72,7 +76,10 @@ async function endAllRequests(db: Database, leaver: Leaver, artistId: string): P
   return [...faults, ...(await inPieces(db, others, GONE_TOGETHER, end))];
 }
 
-/** Answers what has failed. It stays, and holds up nothing else. */
+/**
+ * Processes the rows in batches, and retries a failed batch row by row. Rows that fail again are kept, and their errors
+ * returned.
+ */
 async function inPieces(
   db: Database,
   rows: readonly { readonly id: string }[],
@@ -85,7 +92,7 @@ async function inPieces(
     try {
       await db.transaction((tx) => work(tx, ids));
     } catch (cause) {
-      // Without a database the others fail, too.
+      // Throws if the database is unavailable: the other rows would fail too.
       await db.execute(sql`SELECT`);
       if (size > 1) faults.push(...(await inPieces(db, some, 1, work)));
       else faults.push(new Error(`${ids[0]} can't be taken apart`, { cause }));
@@ -100,7 +107,7 @@ async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise
   const locked = requests.map(({ submission }) => submission.id);
   const appointments = inArray(calendarEntries.submissionId, locked);
   await tellWhoComes(tx, leaver, appointments);
-  // Nobody can choose a date of theirs any more, or undo what they did last.
+  // Withdraws the offered dates, and sends mails that were still delayed for undo.
   await withdrawDates(tx, locked);
   await sendAtOnce(tx, ...locked.map(closingCause));
   await tellWhoWaits(tx, leaver, requests);
@@ -108,7 +115,7 @@ async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise
   await keepReplies(tx, which, { artistGoes: true });
   await bridgeHandOvers(tx, which);
   await clearTime(tx, appointments);
-  // The desk of a studio that they had left may have taken one up again while the account was closing.
+  // The desk of the artist's former studio may have taken up a request again while the account was closing.
   const { submissionId, assigneeId, state } = studioRequests;
   const isTheirs = and(inArray(submissionId, locked), isNull(assigneeId), eq(state, 'ASSIGNED'));
   await tx.update(studioRequests).set(WITH_NOBODY).where(isTheirs);
@@ -147,7 +154,7 @@ async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exc
     const { id, state } = exchange.submission;
     const { openCents } = depositOf(id);
     const to = clientOf(exchange.project);
-    // A studio's desk looks for somebody else.
+    // Clients of a studio aren't notified, because its desk finds them another artist.
     const isWaiting =
       isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO' && remembered.has(id);
     const isOwed = openCents > 0 && state !== 'ACCEPTED';
@@ -160,7 +167,7 @@ async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exc
 
 const wayBack = ({ email }: Leaver, depositCents: number) => (depositCents ? email : undefined);
 
-/** Chairs come free by it. */
+/** Deletes calendar entries, and assigns the freed stations to appointments without one. */
 async function clearTime(tx: Database, which: SQL): Promise<void> {
   const { studioId, stationId, endsAt } = calendarEntries;
   const cleared = await tx.delete(calendarEntries).where(which).returning({ studioId, stationId, endsAt });

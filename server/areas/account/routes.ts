@@ -38,17 +38,17 @@ import { isPassword } from '../sign-in/passwords.ts';
 import { deleteAccount } from './deletion.ts';
 import { notificationSettings, switchOff } from './notifications.ts';
 
-/** What people do with their own account. */
 export const accountRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.user);
 
   /**
-   * Asked before what only the owner may do. Whoever has no password must have signed in a short while ago: the phone
-   * may be lent, and what is changed here would let somebody in for good.
+   * Confirms the user's identity before sensitive changes. Accounts without a password need a recent sign-in instead:
+   * somebody who borrows the phone mustn't be able to take over the account.
    */
   async function confirmPassword(request: FastifyRequest, typed = ''): Promise<void> {
     const { id, email, hasPassword, sessionId } = request.user;
-    // Also for accounts without one: a changed address is written to, whoever it belongs to.
+    // Also limits accounts without a password, as changing the email address sends mail to somebody who may be a
+    // stranger.
     await countCall('signIn', request, email);
     if (!hasPassword) {
       const isRecent = and(eq(sessions.id, sessionId), gt(sessions.createdAt, fromNow(-HOUR)));
@@ -59,7 +59,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       .select({ passwordHash: users.passwordHash })
       .from(users)
       .where(eq(users.id, id));
-    // Deleted a moment ago, from another device or by a second tap.
+    // The account was just deleted, on another device or by a double tap.
     if (!account) throw new Refusal('SIGN_IN_REQUIRED');
     if (!(await isPassword(typed, account.passwordHash))) throw new Refusal('WRONG_PASSWORD');
   }
@@ -83,7 +83,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     async ({ user, body }) => {
       const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
       if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
-      // Studios list their people by name.
+      // Member lists keep their own copy of the name.
       const { name } = changes;
       if (name) await db.update(studioMembers).set({ name }).where(eq(studioMembers.userId, user.id));
       return userRecord({ ...user, ...changes });
@@ -112,7 +112,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     },
   );
 
-  // For pages that show nothing of what others have left for the address before it has shown to be the person's.
+  // Sends a verification mail. Some pages hide what other people stored for an email address until it is verified.
   app.post(
     '/me/email/proof',
     { config: ONCE, schema: { response: { 200: AddressProof } } },
@@ -132,12 +132,13 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       const passwordHash = await hashNewPassword(body.newPassword);
       return db.transaction(async (tx) => {
         await tx.select({ id: users.id }).from(users).where(eq(users.id, user.id)).for('no key update');
-        // Meanwhile the account's owner may have shut this session out.
+        // The account's owner may have ended this session meanwhile.
         if (!(await tx.$count(sessions, eq(sessions.id, user.sessionId)))) {
           throw new Refusal('SIGN_IN_REQUIRED');
         }
         await tx.update(users).set({ passwordHash }).where(eq(users.id, user.id));
-        // Also to a new address: it may have been asked for by whoever knew the old password.
+        // Includes the link that confirms a new email address: somebody who knew the old password may have requested
+        // it.
         await killLinks(tx, user.id);
         return { revokedSessions: await endSessions(tx, user.id, user.sessionId) };
       });

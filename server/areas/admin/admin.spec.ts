@@ -21,7 +21,7 @@ const PAGE = {
   sourceUrl: null,
 };
 let count = 0;
-/** A page of its own, and a claim on it from each address. */
+/** Creates an unclaimed page, and a claim on it from each email address. */
 async function claimed(...emails: string[]) {
   const page = await staff.post('/admin/unclaimed', { ...PAGE, displayName: `Ada ${++count}` });
   const { slug } = page.json<UnclaimedProfile>();
@@ -46,7 +46,7 @@ const mailsTo = async (email: string) => {
   return mails.map(({ template }) => template);
 };
 
-it('makes staff only of somebody who has proven their address', async () => {
+it('grants admin rights only to accounts with a verified email address', async () => {
   expect(await setAdmin(db, user.email, true)).toBe(false);
   expect((await staff.get('/admin/claims')).statusCode).toBe(403);
   await db.update(users).set({ emailProvenAt: new Date().toISOString() }).where(eq(users.id, user.id));
@@ -56,7 +56,7 @@ it('makes staff only of somebody who has proven their address', async () => {
 });
 
 describe('an unclaimed page', () => {
-  it('is made once, and never in place of another', async () => {
+  it('can’t replace an existing page', async () => {
     const made = await staff.post('/admin/unclaimed', PAGE);
     expect(made.json()).toMatchObject({ slug: 'ada-remoldini', hidden: false, pendingClaims: 0 });
     const { user: artist } = await signUp(app, { name: 'Berta Lodi', intent: 'ARTIST' });
@@ -76,12 +76,12 @@ describe('an unclaimed page', () => {
     ['https://localhost/x', 400],
     [`https://a.it/${'x'.repeat(490)}`, 400],
     ['https://a.it/fiera', 200],
-  ])('with the source %s', async (sourceUrl, status) => {
+  ])('with the source %s returns %i', async (sourceUrl, status) => {
     const body = { ...PAGE, displayName: `Fonte ${++count}`, sourceUrl };
     expect((await staff.post('/admin/unclaimed', body)).statusCode).toBe(status);
   });
 
-  it('is taken down for good', async () => {
+  it('can’t be viewed or claimed once removed', async () => {
     const { slug, claims } = await claimed('presto@example.org');
     const remove = async () => (await staff.call('DELETE', `/admin/unclaimed/${slug}`)).statusCode;
     expect([await remove(), await remove()]).toEqual([204, 404]);
@@ -95,7 +95,7 @@ describe('an unclaimed page', () => {
 });
 
 describe('an approved claim', () => {
-  it('gives the page to a new account that only the mailed link opens', async () => {
+  it('moves the page to a new account that only the mailed link opens', async () => {
     const { slug, claims } = await claimed('ada@example.org', 'altra@example.org');
     expect(await approve(claims[0])).toBe('done');
     const owner = await accountOf('ada@example.org');
@@ -123,7 +123,7 @@ describe('an approved claim', () => {
     expect((await guest.get(`/artists/${slug}`)).json()).toMatchObject({ claimed: false });
   });
 
-  it('shuts out whoever had signed up with the claimant’s address', async () => {
+  it('locks out a stranger who had signed up with the claimant’s email address', async () => {
     const email = 'occupata@example.org';
     const { browser: stranger } = await signUp(app, { email, intent: 'ARTIST', name: 'Finta Ada' });
     const { slug, claims } = await claimed(email);
@@ -138,7 +138,7 @@ describe('an approved claim', () => {
     );
   });
 
-  it('leaves a proven account its password and sessions, and one page', async () => {
+  it('keeps the password and sessions of a verified account, which can’t get a second page', async () => {
     const email = 'vera@example.org';
     const { browser, user: owner } = await signUp(app, { email });
     await db.update(users).set({ emailProvenAt: new Date().toISOString() }).where(eq(users.id, owner.id));
@@ -152,13 +152,13 @@ describe('an approved claim', () => {
     expect(claims.find((claim) => claim.email === email)?.artistSlug).toBe(first.slug);
   });
 
-  it('wins alone when two are approved at once', async () => {
+  it('is the only one when two are approved concurrently', async () => {
     const { claims } = await claimed('uno@example.org', 'due@example.org');
     expect((await Promise.all(claims.map(approve))).sort()).toEqual(['CLAIM_REVIEWED', 'done']);
   });
 });
 
-it('tells a claimant why the page isn’t theirs, once', async () => {
+it('mails a rejected claimant the reason, only once', async () => {
   const { claims } = await claimed('no@example.org');
   const reject = (note?: string) => staff.post(`/admin/claims/${claims[0].id}/reject`, { note });
   expect((await reject('x'.repeat(301))).statusCode).toBe(400);

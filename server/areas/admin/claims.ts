@@ -1,4 +1,4 @@
-/** Who says that an unclaimed page is theirs, and what becomes of it. */
+/** Claims by artists on the unclaimed pages about them. */
 import { and, asc, eq, isNotNull, or, sql } from 'drizzle-orm';
 import type { ClaimStatus, ProfileClaim } from '../../../contract/admin.ts';
 import { MAX_PAGE_STYLES } from '../../../contract/limits.ts';
@@ -15,7 +15,7 @@ import { shutOutStrangers } from '../sign-in/strangers.ts';
 
 type Page = typeof unclaimedProfiles.$inferSelect;
 
-/** An artist who once published a page, or was given one, keeps it: there is no room for a second. */
+/** Whether the artist has ever published a page or received one by a claim. They can't get a second one. */
 const hasPage = or(
   isNotNull(artists.firstPublishedAt),
   sql`EXISTS (SELECT FROM ${unclaimedProfiles} AS given WHERE given.artist_id = ${artists.id})`,
@@ -33,10 +33,13 @@ export async function listClaims(db: Database, status?: ClaimStatus): Promise<Pr
   return rows.map(({ claim, page, artistSlug }) => ({ ...claim, artistSlug, unclaimed: page }));
 }
 
-/** The page passes to the account with the claimant's address. Until its owner publishes, it stays as it is. */
+/**
+ * Moves the page to the account with the claimant's email address. The public page stays unchanged until its new owner
+ * publishes.
+ */
 export async function approveClaim(db: Database, id: string): Promise<void> {
   await db.transaction(async (tx) => {
-    // Of two claims on one page only the first can win.
+    // Locks the page, so that only one of two concurrent claims succeeds.
     const [found] = await tx
       .select({
         page: unclaimedProfiles,
@@ -83,7 +86,7 @@ export async function rejectClaim(db: Database, id: string, reason: string | nul
   });
 }
 
-/** Decides a claim that nobody has decided yet. */
+/** Stores the decision on a pending claim. Throws if it has already been reviewed. */
 async function review(
   tx: Database,
   id: string,
@@ -99,7 +102,10 @@ async function review(
   throw new Refusal(isThere ? 'CLAIM_REVIEWED' : 'NOT_FOUND');
 }
 
-/** Opened only by the mailed link, unless its owner has already shown that the address is theirs. */
+/**
+ * Finds or creates the account with this email address. Unless the address was already verified, only the mailed link
+ * opens the account.
+ */
 async function accountWith(tx: Database, email: string, name: string): Promise<typeof users.$inferSelect> {
   const [created] = await tx
     .insert(users)
@@ -112,7 +118,7 @@ async function accountWith(tx: Database, email: string, name: string): Promise<t
   return owner;
 }
 
-/** Makes the account the artist at the page's address. Answers the artist's id. */
+/** Gives the page's slug to the account's artist profile, which is created if needed. Returns the artist's id. */
 async function giveAddress(tx: Database, userId: string, page: Page): Promise<string> {
   const { slug, displayName, city, instagram, styleSlugs } = page;
   const [own] = await tx

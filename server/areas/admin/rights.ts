@@ -3,8 +3,8 @@ import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 
 /**
- * Lets an account do what only the staff may, or no longer. False without such an account, and also while nobody
- * has shown that its address is theirs: anybody may have signed up with it.
+ * Grants or revokes admin rights. Returns false if no account has this email address, or if the address isn't verified:
+ * anybody could have signed up with it.
  */
 export async function setAdmin(db: Database, email: string, isAdmin: boolean): Promise<boolean> {
   const known = and(eq(users.email, email.trim().toLowerCase()), isNotNull(users.emailProvenAt));

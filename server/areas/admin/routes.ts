@@ -12,7 +12,7 @@ import { NOTHING, ONCE, type Family } from '../../base/services.ts';
 import { approveClaim, listClaims, rejectClaim } from './claims.ts';
 import { addUnclaimed, listUnclaimed, takeDown } from './unclaimed.ts';
 
-/** What only the staff may do: decide who an artist's page belongs to, make such pages and take them down. */
+/** Staff only: reviews claims on artists' pages, and creates or removes unclaimed pages. */
 export const adminRoutes: Family = async (app, { db }) => {
   app.get(
     '/admin/claims',

@@ -1,4 +1,4 @@
-/** Pages that the staff make from what is public about an artist, until the artist claims them. */
+/** Pages that staff create from public information about an artist, until the artist claims them. */
 import { and, asc, eq, isNull } from 'drizzle-orm';
 import type { UnclaimedProfile, UnclaimedProfileBody } from '../../../contract/admin.ts';
 import { slugify } from '../../../src/app/domain/slug.ts';
@@ -32,7 +32,7 @@ const shown = (page: typeof unclaimedProfiles.$inferSelect, pendingClaims: numbe
   pendingClaims,
 });
 
-/** Never writes over a page that is there, whoever it belongs to and whether anybody sees it. */
+/** Creates an unclaimed page. Never replaces an existing page, even a hidden one. */
 export async function addUnclaimed(db: Database, body: UnclaimedProfileBody): Promise<UnclaimedProfile> {
   const { displayName, where, instagram, sourceText } = body;
   const sourceUrl = typedWebLink(body.sourceUrl);
@@ -56,7 +56,7 @@ export async function addUnclaimed(db: Database, body: UnclaimedProfileBody): Pr
   });
 }
 
-/** For good: nobody sees the page any more, and nobody can claim it. */
+/** Hides the page permanently: nobody can see or claim it any more. */
 export async function takeDown(db: Database, slug: string): Promise<void> {
   const { artistId, hiddenAt } = unclaimedProfiles;
   const hidden = await db

@@ -42,7 +42,7 @@ async function newDesign(artistId: string, values: Partial<typeof flashDesigns.$
 
 const ask = async (who: Browser, body: object) => (await who.post('/alerts', body)).json<AlertRule>();
 
-/** Whom the outbox writes to, phones left aside. */
+/** Recipients of all queued alert mails, without push notifications. */
 async function written(): Promise<(string | null)[]> {
   const rows = await db.select().from(outbox).where(eq(outbox.template, 'alert'));
   return rows.flatMap(({ toEmail }) => toEmail ?? []).sort();
@@ -56,8 +56,8 @@ async function letters(): Promise<Letter[]> {
   return sent;
 }
 
-describe('a rule', () => {
-  it('belongs to the account, or to the address that was left', async () => {
+describe('an alert rule', () => {
+  it('belongs to the signed-in account, or to the email address entered', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const books = { kind: 'ARTIST_BOOKS', artistId: artist.slug };
@@ -86,7 +86,7 @@ describe('a rule', () => {
     expect([answer.statusCode, answer.json().code]).toEqual([status, code]);
   });
 
-  it('watches a style around a known city, and guests in any', async () => {
+  it('needs a known city for a style radar, but not for guest spots', async () => {
     const { browser } = await signUp(app);
     const radar = { kind: 'STYLE_RADAR', styleSlug: 'japanese', radiusKm: 50, city: 'milan' };
     expect(await ask(browser, radar)).toMatchObject({ style: { slug: 'giapponese' }, city: 'Milano' });
@@ -95,7 +95,7 @@ describe('a rule', () => {
     expect(await ask(browser, guests)).toMatchObject({ city: 'Quarto Oggiaro', style: null });
   });
 
-  it('tells its owner since when it is there, but no guest whether an address was known', async () => {
+  it('returns its creation date to its owner, but not to guests who enter its email address', async () => {
     const artist = await newArtist(db);
     const { browser } = await signUp(app);
     const books = { kind: 'ARTIST_BOOKS', artistId: artist.id };
@@ -109,7 +109,7 @@ describe('a rule', () => {
     expect(foreign.createdAt > fromNow(-MINUTE)).toBe(true);
   });
 
-  it('is paused and deleted by its owner or with the key of its address, and by nobody else', async () => {
+  it('can only be paused or deleted by its owner, or with the key for its email address', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const stranger = await signUp(app);
@@ -126,7 +126,7 @@ describe('a rule', () => {
       await pause(stranger.browser, own.id),
       await pause(guest, own.id),
       await pause(browser, own.id),
-      // With the key a session says nothing.
+      // With a key in the URL, the session is ignored.
       await pause(browser, own.id, `${key}`),
       await pause(browser, left.id, `${key}`),
       await pause(browser, own.id, 'email=marta@example.org&t=wrong'),
@@ -137,7 +137,8 @@ describe('a rule', () => {
     expect((await guest.call('DELETE', `/alerts/${left.id}?${key}`)).statusCode).toBe(204);
     expect((await guest.get(`/alerts?${key}`)).json()).toEqual([]);
 
-    // What the account's own address left as a guest shows with the key, which doesn't tell whose the address is.
+    // The key also lists rules that a guest created with the account's email address. The session alone doesn't, as the
+    // address isn't verified.
     await ask(guest, { ...books, email: user.email });
     const list = async (query = '') => (await browser.get(`/alerts${query}`)).json<AlertRule[]>().length;
     const t = alertKey(settings.sessionSecret, user.email);
@@ -156,7 +157,7 @@ describe('a radar', () => {
     for (const news of [flashDesigns, workWindows, studioGuests]) await db.delete(news);
   });
 
-  /** Somebody who has had these rules for an hour. */
+  /** Signs up a user whose rules have been active for an hour. */
   async function watcher(...rules: object[]) {
     const { browser, user } = await signUp(app);
     for (const rule of rules) await ask(browser, rule);
@@ -174,7 +175,7 @@ describe('a radar', () => {
     return artist;
   }
 
-  it('tells once of a new design of its style within its reach', async () => {
+  it('sends one alert for a new design in its style and range', async () => {
     const { browser, user, events } = await watcher(RADAR, { ...RADAR, radiusKm: 100 });
     const near = await artistIn('monza');
     await newDesign(near.id, { styleSlug: 'fineline' });
@@ -193,7 +194,7 @@ describe('a radar', () => {
     expect(event).toMatchObject({ kind: 'NEW_FLASH', target: { kind: 'FLASH' } });
     expect(event.data).toEqual({ style: { slug: 'blackwork', name: 'Blackwork' }, km: expect.any(Number) });
 
-    // The mail's way out needs no session, and what it switches off stays silent.
+    // The mail's unsubscribe link needs no session, and paused rules send no more alerts.
     const [letter] = (await letters()).slice(-1);
     expect(letter).toMatchObject({ to: user.email, subject: 'Nuovo flash blackwork di Nina Ferri' });
     const { location = '' } = (await guest.get(/\/api(\/alerts\/open\S+)/.exec(letter.text)?.[1] ?? ''))
@@ -208,7 +209,7 @@ describe('a radar', () => {
     expect(await events()).toHaveLength(1);
   });
 
-  it('mails no more than ten designs of an artist a day, and lists them all', async () => {
+  it('mails at most ten designs per artist a day, but lists all of them', async () => {
     const { browser } = await watcher(RADAR);
     const artist = await artistIn('monza');
     for (let count = 0; count < 12; count++) await newDesign(artist.id, { styleSlug: 'blackwork' });
@@ -221,7 +222,7 @@ describe('a radar', () => {
     expect(await written()).toHaveLength(11);
   });
 
-  it('tells of a design that gets its style later', async () => {
+  it('finds a design whose style is added later', async () => {
     const { user } = await watcher(RADAR);
     const id = await newDesign((await artistIn('monza')).id);
     await fireAlerts(db);
@@ -230,7 +231,7 @@ describe('a radar', () => {
     expect(await written()).toEqual([user.email]);
   });
 
-  it('tells of new designs though free times can’t be searched', async () => {
+  it('still finds new designs when the search for free slots fails', async () => {
     const { user } = await watcher(RADAR);
     await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
     await db.execute(sql`ALTER TABLE open_slots RENAME TO mislaid`);
@@ -240,7 +241,7 @@ describe('a radar', () => {
     expect(await written()).toEqual([user.email]);
   });
 
-  it('tells the others, too, when somebody deletes their account meanwhile', async () => {
+  it('still alerts other users when one deletes their account during the run', async () => {
     const [leaving, { user }] = [await watcher(RADAR), await watcher(RADAR)];
     await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
     const { transaction } = db;
@@ -253,7 +254,7 @@ describe('a radar', () => {
     expect(await written()).toEqual([user.email]);
   });
 
-  it('ends with the button that mail programs show beside its mail, like all that matched', async () => {
+  it('is switched off by the mail program’s unsubscribe button, with all other rules that matched', async () => {
     const { browser } = await watcher(
       RADAR,
       { ...RADAR, radiusKm: 100 },
@@ -281,7 +282,7 @@ describe('a radar', () => {
     expect(await press(link, 'multipart/form-data; boundary=x', parts)).toBe(204);
   });
 
-  it('tells once of a guest spot, whoever announces it', async () => {
+  it('sends one alert per guest spot, even if artist and studio both announce it', async () => {
     const ofStyle = await watcher(RADAR, { kind: 'GUEST_SPOT_CITY', city: 'Milano' });
     const ofCity = await watcher({ kind: 'GUEST_SPOT_CITY', city: 'milan' });
     const elsewhere = await watcher({ ...RADAR, city: 'Roma' }, { kind: 'GUEST_SPOT_CITY', city: 'Monza' });
@@ -339,7 +340,7 @@ describe('a radar', () => {
     expect((await letters()).at(-1)?.text).toContain('Dove: Ago, Milano');
   });
 
-  it('tells of a freed time where the artist works that day, unless it was taken back at once', async () => {
+  it('finds a free slot in the city where the artist works that day, unless it was withdrawn at once', async () => {
     const { events } = await watcher(RADAR);
     const artist = await artistIn('palermo');
     const stay = {
@@ -369,7 +370,7 @@ describe('a radar', () => {
     expect(await events()).toMatchObject([{ kind: 'SLOT_OPEN', data: { startsAt: inDays(6, 10) } }]);
   });
 
-  it('tells nobody of a free time that its artist has offered to them', async () => {
+  it('skips users to whom the artist has already offered the slot', async () => {
     const [waiting, other] = [await watcher(RADAR), await watcher(RADAR)];
     const artist = await artistIn('monza');
     const { email, id: userId } = waiting.user;
@@ -388,7 +389,7 @@ describe('a radar', () => {
   });
 });
 
-it('tells whoever is offered a place why, and lets them off the waiting list without an account', async () => {
+it('a slot offer says why it was sent, and lets guests leave the waiting list without an account', async () => {
   const artist = await newArtist(db);
   const [email, yearAgo] = ['marta@example.org', fromNow(-400 * DAY)];
   const entry = { artistId: artist.id, name: 'Marta', email, createdAt: yearAgo };
@@ -414,15 +415,15 @@ it('tells whoever is offered a place why, and lets them off the waiting list wit
   expect(await lists()).toEqual([]);
 });
 
-describe('a design that somebody waits for', () => {
-  it('calls once when the request that held it is refused, unless that is undone', async () => {
+describe('an alert for a reserved design', () => {
+  it('is sent once after the request for the design is declined, unless that is undone', async () => {
     const artist = await newArtist(db);
     const flashId = await newDesign(artist.id);
     const request = await newRequest(db, artist, { sourceFlashId: flashId, targetArtistId: artist.id });
     const { browser, user } = await signUp(app);
     const rule = await ask(browser, { kind: 'FLASH_AVAILABLE', flashId });
     await ask(guest, { kind: 'FLASH_AVAILABLE', flashId, email: 'marta@example.org' });
-    // The same person asked before signing up.
+    // The user also asked as a guest, before signing up.
     await ask(guest, { kind: 'FLASH_AVAILABLE', flashId, email: user.email });
 
     await fireAlerts(db);
@@ -453,7 +454,7 @@ describe('a design that somebody waits for', () => {
     expect(again.json().code).toBe('ALERT_POINTLESS');
   });
 
-  it('is free as soon as a client’s hold runs out, but not when the artist holds it', async () => {
+  it('is sent when a client’s hold expires, but not while the artist reserves the design', async () => {
     const artist = await newArtist(db);
     const [held, reserved, expired] = [
       await newDesign(artist.id),
@@ -483,8 +484,8 @@ describe('a design that somebody waits for', () => {
   });
 });
 
-describe('books that somebody waits for', () => {
-  it('call once for each opening: accounts every time, a guest only the first', async () => {
+describe('an alert for an artist’s books', () => {
+  it('is sent to accounts on every opening, but to guests only once', async () => {
     const artist = await newArtist(db, { booksOpen: false, booksClosedAt: fromNow(-DAY) });
     const { browser, user } = await signUp(app);
     const quiet = await signUp(app);
@@ -506,12 +507,12 @@ describe('books that somebody waits for', () => {
     expect(await written()).toEqual([user.email, 'marta@example.org'].sort());
     expect(await db.$count(alertEvents, eq(alertEvents.userId, quiet.user.id))).toBe(1);
 
-    // Until the artist's address has shown to be theirs, their name becomes no link.
+    // Mails don't link the artist's name until their email address is verified.
     const plain = and(isNotNull(outbox.toEmail), sql`(${outbox.data} ->> 'isPlain')::boolean`);
     expect(await db.$count(outbox, plain)).toBe(2);
     await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, artist.userId));
 
-    // Closed by their own end, and opened anew.
+    // The books close on their end date, then reopen.
     await set({ booksUntil: fromNow(-1), booksOpenedAt: fromNow(-HOUR) });
     await fireAlerts(db);
     await set({ booksUntil: fromNow(DAY) });
@@ -524,14 +525,14 @@ describe('books that somebody waits for', () => {
     expect(await written()).toHaveLength(3);
   });
 
-  it('stay silent when they were closed by a slip of the finger', async () => {
+  it('isn’t sent when the books were closed by mistake and reopened at once', async () => {
     const artist = await newArtist(db, { booksClosedAt: fromNow(-DAY) });
     const toggle = async () => {
       for (const status of ['CLOSED', 'OPEN'] as const) await changeBooks(db, artist, { status });
       await fireAlerts(db);
     };
     await ask((await signUp(app)).browser, { kind: 'ARTIST_BOOKS', artistId: artist.id });
-    // Of the opening before it nobody had been told yet.
+    // The previous opening hadn't been announced yet, so this run announces it.
     await toggle();
     expect(await written()).toHaveLength(1);
     await toggle();
@@ -544,7 +545,7 @@ describe('books that somebody waits for', () => {
     expect(await written()).toHaveLength(1);
   });
 
-  it('stay silent for who only asks once they are open', async () => {
+  it('isn’t sent to users who ask for it while the books are open', async () => {
     const artist = await newArtist(db);
     await ask(guest, { kind: 'ARTIST_BOOKS', artistId: artist.id, email: 'marta@example.org' });
     await fireAlerts(db);
@@ -552,7 +553,7 @@ describe('books that somebody waits for', () => {
   });
 });
 
-it('a page that its artist takes over calls once, when it is published', async () => {
+it('an alert for a claimed page is sent once, when the artist publishes it', async () => {
   const owner = await newArtist(db);
   await db.update(artists).set({ published: false }).where(eq(artists.id, owner.id));
   await db.insert(pageSlugs).values({ slug: 'ada' });
@@ -570,7 +571,7 @@ it('a page that its artist takes over calls once, when it is published', async (
   expect(await written()).toEqual(['marta@example.org']);
 });
 
-it('events are read on from the last one held, also when several came at once', async () => {
+it('alert events can be paged without gaps, even if several happened at once', async () => {
   const { browser, user } = await signUp(app);
   const artist = await newArtist(db);
   for (let count = 0; count < 5; count++) {

@@ -1,4 +1,4 @@
-/** What somebody waits for from one artist: a design, open books, a page. */
+/** Finds alerts about one artist that are due: a design is available, the books are open, or the page was claimed. */
 import { and, eq, gt, isNotNull, lte, notExists, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../../contract/limits.ts';
 import { areBooksOpen } from '../../artists/books.ts';
@@ -15,7 +15,7 @@ const isWaitingFor = (kind: typeof alertRules.$inferSelect.kind) =>
 
 export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
   const now = fromNow();
-  // A refusal that is taken back at once holds the design again.
+  // Skips designs whose request was closed just now: if that is undone, the design is held again.
   const justClosed = db
     .select({ id: submissions.id })
     .from(submissions)
@@ -37,7 +37,7 @@ export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
   }));
 }
 
-/** Books that were closed when followers were last told of them, and now are open. */
+/** Records when books have closed on their end date or reopened, so that each opening is announced once. */
 async function noteOpenings(db: Database): Promise<void> {
   const { booksOpen, booksUntil, booksOpenedAt, booksClosedAt } = artistSettings;
   await db

@@ -4,7 +4,7 @@ import type { Database } from '../../database/connect.ts';
 import { alertEvents } from '../../database/schema/alerts.ts';
 import { artists } from '../../database/schema/artists.ts';
 
-/** What the account's rules have caught, newest first. */
+/** The account's past alerts, newest first. */
 export async function listEvents(
   db: Database,
   userId: string,

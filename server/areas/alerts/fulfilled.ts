@@ -4,10 +4,10 @@ import { alertEvents, alertRules } from '../../database/schema/alerts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 
-/** A rule whose wish has come true. */
+/** An alert rule, with the event that fulfils it. */
 export interface Fulfilled {
   readonly rule: typeof alertRules.$inferSelect;
-  /** What happened. Nobody hears of it twice. */
+  /** Identifies the event, so that nobody is notified of it twice. */
   readonly cause: string;
   readonly event: Pick<typeof alertEvents.$inferInsert, 'kind' | 'targetKind' | 'data'> & {
     readonly artistId: string;
@@ -15,12 +15,12 @@ export interface Fulfilled {
   readonly mail: TemplateData<'alert'>;
 }
 
-/** The rest follows with the next run. */
+/** Maximum number of alerts per search. The next run finds the rest. */
 export const AT_ONCE = 500;
 
 export const ARTIST = { id: artists.id, slug: artists.slug, name: artists.displayName };
 
-/** The rule's owner hasn't heard of it. */
+/** Whether the rule's owner hasn't been notified of this event yet. */
 export function isUnheard(db: Database, cause: SQL): SQL {
   const told = and(eq(alertEvents.userId, alertRules.userId), eq(alertEvents.cause, cause));
   return notExists(db.select({ id: alertEvents.id }).from(alertEvents).where(told));

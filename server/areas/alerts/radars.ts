@@ -1,4 +1,4 @@
-/** What is new near the cities that people watch: designs, guest spots and times that an artist gives away. */
+/** Finds news near the cities that users watch: designs, guest spots and free slots. */
 import { and, eq, gt, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
 import { CITIES } from '../../../src/app/domain/cities.ts';
 import { isDesignFree } from '../../artists/designs.ts';
@@ -15,7 +15,7 @@ import { isNotOffered } from '../artist-calendar/slot-offers.ts';
 import { announcedStays } from '../boards/stays.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
-/** An artist who thinks better of it in time has told nobody. */
+/** Grace period before anybody is notified of a free slot, in case the artist withdraws it. */
 const SLOT_WAIT = 2 * MINUTE;
 
 const WIDEST_KM = 150;
@@ -27,7 +27,7 @@ const WAYS = JSON.stringify(
   ),
 );
 
-/** From the watched city to where something is. Null when that is out of every reach. */
+/** Distance in km between the watched city and `place`. Null if it exceeds every radius. */
 const kmTo = (place: SQLWrapper) =>
   sql<number>`(${WAYS}::jsonb ->> (${alertRules.citySlug} || ' ' || ${place}))::int`;
 
@@ -38,16 +38,19 @@ const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
     sql`${kmTo(place)} <= ${alertRules.radiusKm}`,
   );
 
-/** It came after the rule. What is older than a day is none any more, should the server have been down. */
+/**
+ * Whether something happened after the rule was switched on, and within the last day. Older news is skipped in case the
+ * server was down.
+ */
 const isNews = (since: SQLWrapper) =>
   sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${fromNow(-DAY)})`;
 
-/** The designs that have reached all their radars, each with the style and city by which it does. */
+/** Designs that have reached all matching radars, keyed by id, style and city. */
 let finished = new Set<string>();
 
 /**
- * One design after the other: all of a day against every radar are more than one search can end in time. And none again
- * that has reached everybody, since a radar doesn't look at what was there before it.
+ * Searches one design at a time: matching a whole day's designs against every radar takes too long for one query. Skips
+ * designs that have reached everybody, since a new radar ignores earlier designs.
  */
 export async function newDesigns(db: Database): Promise<Fulfilled[]> {
   const { id, styleSlug, createdAt } = flashDesigns;
@@ -96,7 +99,7 @@ async function radarsOnDesign(db: Database, designId: string, most: number): Pro
 
 export async function guestSpots(db: Database): Promise<Fulfilled[]> {
   const stays = announcedStays(db);
-  // Artist and studio may both have written it down.
+  // Artist and studio may both announce the same stay, so it is identified by its first day.
   const firstDay = sql`coalesce(to_char(${stays.startsAt} AT TIME ZONE ${artists.timezone}, 'YYYY-MM-DD'), '')`;
   const cause = sql<string>`concat_ws(':', 'guest', ${artists.id}, ${stays.citySlug}, ${firstDay})`;
   const isInCity = and(eq(alertRules.kind, 'GUEST_SPOT_CITY'), eq(alertRules.citySlug, stays.citySlug));

@@ -34,9 +34,11 @@ type Owned = Pick<typeof alertRules | typeof waitlistEntries, 'email' | 'userId'
 
 const ONE = { ...WITH_LINK, params: IdParams };
 
-/** What people want to hear of. */
 export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
-  /** The pair of a mailed link stands for its address alone, whoever else is signed in. */
+  /**
+   * Returns the email address of a mailed link, or null without one. The link counts for this address only, whoever is
+   * signed in.
+   */
   function addressOf({ email, t }: AlertLinkQuery): string | null {
     if (!email || !t) return null;
     const address = email.trim().toLowerCase();
@@ -44,7 +46,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     return address;
   }
 
-  /** A session counts only without such a pair. */
+  /** Accepts a mailed link or a signed-in user. The session only counts without a link. */
   async function allowLinkOrUser(request: FastifyRequest): Promise<void> {
     if (!addressOf(request.query as AlertLinkQuery)) await allow.user(request);
   }
@@ -54,7 +56,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     return or(eq(email, address), isAnyOf(userId, account));
   }
 
-  /** Mail programs show it beside such a mail. It posts a form, without a session (RFC 8058). */
+  /** One-click unsubscribe (RFC 8058): the mail program's button posts a form without a session. */
   const mailboxButton: FastifyPluginAsyncTypebox = async (forms) => {
     const types = ['application/x-www-form-urlencoded', 'multipart/form-data'];
     forms.addContentTypeParser(types, { parseAs: 'string' }, async () => undefined);
@@ -97,8 +99,8 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
   );
 
   /**
-   * Who asks, unless they leave another address than their own. Radars and cities are watched for good, which
-   * takes an account.
+   * Returns the signed-in user, or the email address entered if it is a different one. Radars and city alerts are
+   * permanent, so they need an account.
    */
   async function ownerOf(request: FastifyRequest<{ Body: AlertRequest }>): Promise<AlertOwner> {
     const { body, caller } = request;

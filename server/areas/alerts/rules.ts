@@ -12,11 +12,11 @@ import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, flashDesigns, unclaimedProfiles, waitlistEntries } from '../../database/schema/artists.ts';
 import { isVisibleUnclaimed } from '../directory/unclaimed.ts';
 
-/** An account, or the address that a guest leaves. */
+/** An account, or a guest's email address. */
 export type AlertOwner =
   { readonly userId: string } | { readonly email: string; readonly locale: LocaleCode };
 
-/** What a rule waits for. `target` names it: nobody has two rules for the same. */
+/** What a rule waits for. `target` is unique per owner and kind. */
 type Wish = Pick<typeof alertRules.$inferInsert, 'kind' | 'target'> & Partial<typeof alertRules.$inferInsert>;
 
 export async function readRules(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
@@ -41,7 +41,7 @@ export async function readRules(db: Database, which: SQL | undefined): Promise<A
   });
 }
 
-/** On which artists' waiting lists somebody stands. */
+/** The waiting lists that somebody is on, as alert rules. */
 export async function readWaitingLists(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
   const { id, createdAt } = waitlistEntries;
   const rows = await db
@@ -54,7 +54,7 @@ export async function readWaitingLists(db: Database, which: SQL | undefined): Pr
   return rows.map((row) => ({ ...place, ...row, activeSince: row.createdAt, unclaimed: null, flash: null }));
 }
 
-/** Makes a rule, or switches the one on that the owner already has for the same. */
+/** Creates a rule, or switches the owner's existing one back on. */
 export async function makeRule(db: Database, owner: AlertOwner, request: AlertRequest): Promise<AlertRule> {
   const wish = await wishOf(db, request);
   const isAccount = 'userId' in owner;
@@ -68,12 +68,12 @@ export async function makeRule(db: Database, owner: AlertOwner, request: AlertRe
     })
     .returning({ id: alertRules.id });
   const [rule] = await readRules(db, eq(alertRules.id, id));
-  // Nobody learns here whether an address that isn't theirs has alerts already.
+  // Doesn't reveal whether this email address already had the alert.
   const now = fromNow();
   return isAccount ? rule : { ...rule, activeSince: now, createdAt: now };
 }
 
-/** A rule that is on stays on since it was. */
+/** A rule that is already active keeps its start date. */
 const sinceNow = sql`CASE WHEN ${alertRules.active} THEN ${alertRules.activeSince} ELSE now() END`;
 
 const IS_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
@@ -134,7 +134,7 @@ export async function switchRule(db: Database, which: SQL | undefined, active: b
   return changed;
 }
 
-/** The design is sold, or the artist has taken the page over. */
+/** Whether the rule can never fire again: the design is sold or archived, or the page was claimed or removed. */
 async function isPointless(db: Database, id: string): Promise<boolean> {
   const [found] = await db
     .select({ id: alertRules.id })

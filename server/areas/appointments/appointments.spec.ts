@@ -35,13 +35,13 @@ async function book(day: number, values: Partial<typeof calendarEntries.$inferIn
 const daysIn = ({ next, upcoming, past }: AppointmentList) =>
   [[next], upcoming, past].map((list) => list.map((each) => each?.startsAt));
 
-it('shows what is next, what follows and what was, of a proven address too', async () => {
+it('lists next, upcoming and past appointments, including those for a verified email address', async () => {
   const { browser, user } = await signUp(app);
   const own = { clientUserId: user.id };
   await book(9, { ...own, status: 'CANCELLED' });
   await book(5, own);
   await book(2, own);
-  // Never ticked off, and put away by its artist.
+  // Never marked as completed, and removed from the artist's list.
   await book(-9, { ...own, removedAt: inDays(-2, 9) });
   await book(-3, own);
   await book(7, { clientEmail: user.email });
@@ -55,7 +55,7 @@ it('shows what is next, what follows and what was, of a proven address too', asy
   expect(await list()).toEqual([[inDays(2, 10)], [inDays(5, 10), inDays(7, 10)], past]);
 });
 
-it('shows a guest the appointments of the projects whose keys the device has', async () => {
+it('shows guests the appointments of the projects whose tokens are on their device', async () => {
   const [mine, other] = [await newRequest(db, artist), await newRequest(db, artist)];
   await book(20, { submissionId: mine.id });
   await book(21, { submissionId: other.id });
@@ -69,7 +69,7 @@ it('shows a guest the appointments of the projects whose keys the device has', a
   expect(upcoming).toEqual([]);
 });
 
-it('gives the calendar file to its owner and to whoever holds the key', async () => {
+it('returns the calendar file to the client, or to anybody with its key', async () => {
   const { browser, user } = await signUp(app);
   const stranger = await signUp(app);
   const { id, key } = await book(12, { clientUserId: user.id });
@@ -85,7 +85,7 @@ it('gives the calendar file to its owner and to whoever holds the key', async ()
   expect(refused.map(({ statusCode }) => statusCode)).toEqual([401, 404, 404]);
 });
 
-it('asks once to be moved, and only by its own client', async () => {
+it('lets only the client ask for another date, and passes it on once', async () => {
   const { browser, user } = await signUp(app);
   const stranger = await signUp(app);
   const request = await newRequest(db, artist, { ownerId: user.id });
@@ -104,14 +104,14 @@ it('asks once to be moved, and only by its own client', async () => {
   expect(items.map(({ kind }) => kind)).toEqual(['BRIEF_RECEIVED', 'RESCHEDULE_REQUESTED', 'TEXT']);
   const { upcoming } = (await browser.get('/me/appointments')).json<AppointmentList>();
   expect(upcoming[0].rescheduleRequestedAt).not.toBeNull();
-  // Of several sessions the artist is led to this one.
+  // The request has several sessions, so the artist is shown the one to move.
   expect(await requestDetail(db, artist.id, request.id)).toMatchObject({ sessionAt: inDays(15, 10) });
-  // What the artist had put away needs them again.
+  // The request is back on the artist's list.
   const [{ removedAt }] = await db.select().from(submissions).where(ofRequest);
   expect(removedAt).toBeNull();
 });
 
-it('tells the artist by mail of a wish to move that has no conversation, whatever is switched off', async () => {
+it('mails the artist a request to reschedule if there is no conversation, even with notifications off', async () => {
   const { browser, user } = await signUp(app);
   await db
     .update(artistSettings)

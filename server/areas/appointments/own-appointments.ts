@@ -23,8 +23,8 @@ import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { ownProjects } from '../projects/mine.ts';
 
 /**
- * The appointments of a client: those that came of the projects, and those that an artist wrote down with the
- * client's address. What an artist has put away stays with the client once it took place.
+ * Condition for a client's appointments: those from their projects, and those that an artist entered with their email
+ * address. Past ones stay visible to the client after the artist has removed them.
  */
 function ownAppointments(db: Database, caller: Caller | null, tokens: readonly string[]): SQL | undefined {
   const fromProjects = isAnyOf(
@@ -77,7 +77,7 @@ export async function listAppointments(
 
   const appointments = rows.map(({ entry, artist, whereToPay, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
-    // Nobody confirms any more what is over.
+    // Past appointments count as completed, even if the artist never confirmed them.
     const status = isOver(entry) ? 'COMPLETED' : entry.status;
     return {
       id,
@@ -87,7 +87,7 @@ export async function listAppointments(
       icsKey: entry.calendarKey ?? '',
       durationMin: minutesBetween(startsAt, endsAt),
       title: entry.title,
-      // The notes of the appointment itself are the artist's own.
+      // The appointment's own notes are private to the artist.
       clientNote: project?.notes ?? null,
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
@@ -105,7 +105,7 @@ export async function listAppointments(
   return { next, upcoming, past };
 }
 
-/** What took place with artists who have deleted their accounts since. */
+/** Past sessions with artists who have since deleted their accounts. */
 async function sessionsWithFormerArtists(
   db: Database,
   caller: Caller | null,
@@ -134,7 +134,7 @@ async function sessionsWithFormerArtists(
   );
 }
 
-/** The appointment as a calendar file, for its owner or for whoever holds its key. */
+/** Returns the appointment as a calendar file, for its client or for anybody with the key. */
 export async function appointmentFile(
   db: Database,
   id: string,
@@ -157,7 +157,7 @@ export async function appointmentFile(
   return calendarFile([{ id, startsAt, endsAt, place, title }]);
 }
 
-/** Refuses unless the appointment is the caller's own and still ahead. */
+/** Throws unless the appointment is the caller's own and not over yet. */
 export async function refuseForeignAppointment(db: Database, id: string, caller: Caller): Promise<void> {
   const own = and(eq(calendarEntries.id, id), ownAppointments(db, caller, []));
   const [entry] = await db.select({ endsAt: calendarEntries.endsAt }).from(calendarEntries).where(own);

@@ -8,7 +8,7 @@ import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { deviceTokens } from '../projects/mine.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 
-/** The appointments of a client. */
+/** A client's own appointments. */
 export const appointmentRoutes: Family = async (app, { db }) => {
   app.get(
     '/me/appointments',
@@ -19,7 +19,7 @@ export const appointmentRoutes: Family = async (app, { db }) => {
     async ({ query, caller }) => listAppointments(db, caller, deviceTokens(query.tokens)),
   );
 
-  // Calendars and phones fetch this without a session, or with one that has run out: the key is enough.
+  // The key is enough, because calendars and phones fetch this file without a valid session.
   app.get(
     '/me/appointments/:id/ics',
     {

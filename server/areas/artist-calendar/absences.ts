@@ -12,8 +12,8 @@ import { placesElsewhere } from '../../exchange/changed-places.ts';
 import { journeys } from '../../workplaces/workplace.ts';
 
 /**
- * The appointments to come for which their artist won't be there: on days off, while a studio knows them elsewhere, or
- * because a journey was announced or called off since the client agreed to come.
+ * Returns upcoming appointments for which the artist will be away: on a day off, absent from the studio, or
+ * in another city because a guest spot or convention was announced or cancelled after the client had agreed.
  */
 export async function missedSessions(db: Database, artist: ArtistRef): Promise<EntryRow[]> {
   const { userId, timezone } = artist;
@@ -41,7 +41,7 @@ export async function missedSessions(db: Database, artist: ArtistRef): Promise<E
   return coming.filter((session) => isOff(session) || isElsewhere(session) || places.has(session.id));
 }
 
-/** The days on which somebody works away from home. */
+/** The days on which the artist works away from home. */
 async function readJourneys(db: Database, { id, timezone }: ArtistRef) {
   const all = journeys(db);
   const rows = await db

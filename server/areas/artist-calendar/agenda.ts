@@ -1,4 +1,4 @@
-/** What an artist's day and coming days hold, in numbers. */
+/** Counts and lists appointments and empty guest spot days, for the overviews of artists and studios. */
 import { and, eq, gte, lt } from 'drizzle-orm';
 import { toDateKey, type DateKey } from '../../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
@@ -13,7 +13,7 @@ import { calendarEntries, workWindows } from '../../database/schema/calendar.ts'
 import { stations } from '../../database/schema/studios.ts';
 import { SHORTEST_GAP } from './gaps.ts';
 
-/** The appointments that begin then, also those that are done. */
+/** Counts the person's appointments that start within the span, including completed ones. */
 export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
   return db.$count(
     calendarEntries,
@@ -21,7 +21,7 @@ export function countAppointments(db: Database, personId: string, span: Span): P
   );
 }
 
-/** What somebody still has to do in a studio. */
+/** Counts a person's upcoming appointments in a studio. */
 export function countComing(db: Database, personId: string, studioId: string): Promise<number> {
   const theirs = and(eq(calendarEntries.personId, personId), eq(calendarEntries.studioId, studioId));
   return db.$count(calendarEntries, and(theirs, isLiveBooking, beginsWithin({ start: Date.now() })));
@@ -32,7 +32,7 @@ interface StudioAppointment extends Span {
   readonly station: string | null;
 }
 
-/** Who tattoos in a studio then, and in which chair. */
+/** Returns the studio's appointments that start within the span, each with its artist and chair. */
 export async function appointmentsIn(
   db: Database,
   studioId: string,
@@ -48,7 +48,7 @@ export async function appointmentsIn(
   return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
 
-/** The days of guest spots with hours that the artist could still publish, and on which nobody comes yet. */
+/** Returns days of the artist's guest spots that have free time, but no appointments or published places yet. */
 export async function emptyGuestDays(
   db: Database,
   { id, userId, timezone }: ArtistRef,

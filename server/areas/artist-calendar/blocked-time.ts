@@ -7,7 +7,7 @@ import { lockCalendar, refuseClash, settleCalendar } from '../../calendar/taking
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 
-/** Keeps time for something that is no appointment. */
+/** Blocks time in the person's calendar for anything other than an appointment. */
 export function blockTime(
   db: Database,
   personId: string,
@@ -23,7 +23,7 @@ export function blockTime(
   });
 }
 
-/** One that is gone already is fine. */
+/** Removes a block. Succeeds if it is already gone. */
 export async function unblockTime(db: Database, personId: string, id: string): Promise<void> {
   const { id: entryId, personId: owner, kind } = calendarEntries;
   await db.delete(calendarEntries).where(and(eq(entryId, id), eq(owner, personId), eq(kind, 'BLOCK')));

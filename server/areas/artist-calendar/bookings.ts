@@ -12,7 +12,7 @@ import { depositNote, isDue, readDeposit } from '../../exchange/deposits.ts';
 import { lostRequests } from '../../exchange/former-studios.ts';
 import { lossOf } from '../../exchange/terms.ts';
 
-/** An appointment in the person's calendar, also one that was called off. */
+/** Matches an appointment in the person's calendar, even a cancelled one, unless the person has hidden it. */
 const ownBooking = (personId: string, id: string) =>
   and(
     eq(calendarEntries.id, id),
@@ -21,7 +21,7 @@ const ownBooking = (personId: string, id: string) =>
     isNull(calendarEntries.removedAt),
   );
 
-/** An appointment as its artist opens it, cancelled ones too. */
+/** Returns an appointment for its artist, even a cancelled one. */
 export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
   const { zoneSlugs, styleSlugs, title } = projects;
   const [found] = await db
@@ -47,7 +47,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     submissionId: isReadable ? entry.submissionId : null,
     hasThread: isReadable,
     notes: entry.notes,
-    // Once both have agreed to leave it there, it would read as if nobody came.
+    // Hide the text of the client's request to move once both have agreed to keep the date.
     rescheduleText: (entry.rescheduleRequestedAt && entry.rescheduleText) || undefined,
     zones,
     styles: stylesOf(project?.styleSlugs ?? []).map(({ name }) => name),
@@ -64,7 +64,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
   };
 }
 
-/** The artist's own note. No client ever reads it. */
+/** Saves the artist's private note, which the client never sees. */
 export async function setNotes(
   db: Database,
   personId: string,
@@ -72,7 +72,7 @@ export async function setNotes(
   { notes, from }: BookingNotesBody,
 ): Promise<Booking> {
   const stored = sql`coalesce(${calendarEntries.notes}, '')`;
-  // After a lost answer it may be there already.
+  // Also match the new text: after a lost response, it may already be saved.
   const isAsShown = from === undefined ? undefined : inArray(stored, [from, notes ?? '']);
   const written = await db
     .update(calendarEntries)
@@ -84,7 +84,7 @@ export async function setNotes(
   return booking;
 }
 
-/** Puts away what is over or was called off: the client and the request keep it. */
+/** Hides a past or cancelled appointment from the artist's calendar. The client and the request keep it. */
 export async function removeBooking(db: Database, personId: string, id: string): Promise<void> {
   const { status, endsAt } = calendarEntries;
   const isOver = or(inArray(status, ['CANCELLED', 'COMPLETED']), lte(endsAt, sql`now()`));

@@ -49,7 +49,7 @@ async function openCalendar(settings: Partial<typeof artistSettings.$inferInsert
 }
 
 const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
-/** The day as the week around it answers it. */
+/** Loads the week of this day, and returns the day from it. */
 async function readDay(browser: Browser, day: string): Promise<CalendarDay> {
   const [monday] = weekOf(day);
   const range = (await browser.get(`/studio/calendar?view=week&from=${monday}`)).json<CalendarRange>();
@@ -74,14 +74,14 @@ const entered = (more: Partial<Parameters<typeof enterAppointment>[2]> = {}) => 
 });
 const codeOf = (answer: { json: <T>() => T }) => answer.json<ApiError>().code;
 
-/** A lost answer makes people try again. */
+/** Sends the same request twice, as clients do after a lost response. */
 const twice = async (send: () => Promise<{ statusCode: number }>) => [
   (await send()).statusCode,
   (await send()).statusCode,
 ];
 
-describe('a range of the calendar', () => {
-  it('holds every day, with all that stands in it', async () => {
+describe('the calendar', () => {
+  it('returns every day with all its entries', async () => {
     const { browser, artist, personId } = await openCalendar();
     await agreeOn(db, artist, await newRequest(db, artist), inDays(5, 10));
     const time = (hour: number, hours: number) => ({
@@ -135,7 +135,7 @@ describe('a range of the calendar', () => {
 });
 
 describe('an appointment', () => {
-  it('keeps the artist’s note, and can be put away once it is over', async () => {
+  it('keeps the artist’s note, and can be hidden only once it is over or cancelled', async () => {
     const { browser, personId } = await openCalendar();
     await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
     const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
@@ -143,7 +143,7 @@ describe('an appointment', () => {
     const write = async (notes: string | null, from?: string) =>
       (await browser.call('PUT', `${path}/notes`, { notes, from })).json<Booking>().notes;
     expect(await write('Pelle sensibile')).toBe('Pelle sensibile');
-    // On another device it still says nothing: only what is there already may arrive again.
+    // Another device still shows an empty note. It can't overwrite the text, only send the same one again.
     expect(codeOf(await browser.call('PUT', `${path}/notes`, { notes: 'x', from: '' }))).toBe(
       'STATE_CHANGED',
     );
@@ -161,7 +161,7 @@ describe('an appointment', () => {
     expect(await db.$count(calendarEntries, eq(calendarEntries.personId, personId))).toBe(1);
   });
 
-  it('moves for good, with one word to the client', async () => {
+  it('is moved only once if the request is repeated, with a single email to the client', async () => {
     const { browser, artist } = await openCalendar();
     const request = await newRequest(db, artist);
     await agreeOn(db, artist, request, inDays(3, 10));
@@ -186,7 +186,7 @@ describe('an appointment', () => {
     expect(await db.$count(outbox, mails)).toBe(1);
   });
 
-  it('goes only from where its artist saw it, unless it is there already', async () => {
+  it('can’t be moved from an outdated page, unless it is already at the new time', async () => {
     const { browser } = await openCalendar();
     await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
     const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
@@ -197,34 +197,37 @@ describe('an appointment', () => {
       return answer.statusCode === 204 || codeOf(answer);
     };
     expect(await moveTo(inDays(3, 15), 120, shown)).toBe(true);
-    // A second device still shows the morning.
+    // A second device still shows the old time.
     expect(await moveTo(inDays(3, 10), 180, shown)).toBe('STATE_CHANGED');
     expect(await moveTo(inDays(3, 15), 120, shown)).toBe(true);
     expect(await readDay(browser, dayIn(3))).toMatchObject({
       appointments: [{ startsAt: inDays(3, 15), durationMin: 120 }],
     });
-    // Pages of the version before don't say what they show.
+    // Pages of an older version don't send `from`.
     expect(await moveTo(inDays(3, 16), 120)).toBe(true);
   });
 
   it.each([
     ['longer', inDays(-1, 10), 180, 0],
     ['another day, for a client who didn’t come', inDays(5, 10), 120, 1],
-  ])('that is over and gets %s is announced only where somebody is to come', async (_, to, length, mails) => {
-    const { browser, personId } = await openCalendar();
-    const clientEmail = `${personId}@example.org`;
-    const over = { personId, kind: 'BOOKING', clientName: 'Leo', clientEmail } as const;
-    const [startsAt, endsAt] = [inDays(-1, 10), inDays(-1, 12)];
-    const [{ id }] = await db
-      .insert(calendarEntries)
-      .values({ ...over, startsAt, endsAt })
-      .returning();
-    const move = { startsAt: to, durationMin: length, notify: true };
-    expect((await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move)).statusCode).toBe(204);
-    expect(await db.$count(outbox, eq(outbox.toEmail, clientEmail))).toBe(mails);
-  });
+  ])(
+    'that is over and gets %s sends an email only if the client still has to come',
+    async (_, to, length, mails) => {
+      const { browser, personId } = await openCalendar();
+      const clientEmail = `${personId}@example.org`;
+      const over = { personId, kind: 'BOOKING', clientName: 'Leo', clientEmail } as const;
+      const [startsAt, endsAt] = [inDays(-1, 10), inDays(-1, 12)];
+      const [{ id }] = await db
+        .insert(calendarEntries)
+        .values({ ...over, startsAt, endsAt })
+        .returning();
+      const move = { startsAt: to, durationMin: length, notify: true };
+      expect((await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move)).statusCode).toBe(204);
+      expect(await db.$count(outbox, eq(outbox.toEmail, clientEmail))).toBe(mails);
+    },
+  );
 
-  it('names the deposit that confirming it would call paid', async () => {
+  it('shows the deposit that confirming the appointment would mark as paid', async () => {
     const { browser, artist } = await openCalendar();
     const { id: submissionId } = await newRequest(db, artist);
     const { id } = await enterAppointment(db, artist, entered({ submissionId, status: 'PENDING' }));
@@ -238,7 +241,7 @@ describe('an appointment', () => {
     expect(await due()).toBeNull();
   });
 
-  it('says where its client will come while its artist is announced elsewhere', async () => {
+  it('shows where the client will come if the artist is announced in another city', async () => {
     const { browser, artist } = await openCalendar();
     await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
     const { id } = await enterAppointment(db, artist, entered());
@@ -257,7 +260,7 @@ describe('an appointment', () => {
     expect(await elsewhere()).toBe('Roma');
   });
 
-  it('leaves its artist the contacts of a client whose account is gone, for this once', async () => {
+  it('keeps the contact details of a client who has deleted the account, but only for this appointment', async () => {
     const { browser, artist } = await openCalendar();
     const client = await signUp(app, { name: 'Sara Conti' });
     const ofAccount = { ownerId: client.user.id, contactName: null, contactEmail: null };
@@ -275,7 +278,7 @@ describe('an appointment', () => {
   });
 });
 
-it('gives an hour to one of fifty, whichever way they come', async () => {
+it('gives a time to only one of 50 concurrent bookings, blocks and moves', async () => {
   const { browser, artist } = await openCalendar();
   await browser.post('/studio/calendar/bookings', appointment(inDays(6, 17)));
   const [{ id }] = (await readDay(browser, dayIn(6))).appointments;
@@ -293,13 +296,13 @@ it('gives an hour to one of fifty, whichever way they come', async () => {
   const day = await readDay(browser, dayIn(6));
   const there = [...day.appointments, ...day.blocked].filter((each) => each.startsAt === startsAt);
   expect(there).toHaveLength(1);
-  // Moved there once, the same appointment can be told so again.
+  // Moving the same appointment to that time again succeeds.
   const refused = answers.filter(({ statusCode }) => statusCode === 409).length;
   expect(refused).toBeGreaterThanOrEqual(answers.length - 17);
   expect((await browser.get(`/studio/open-slots/${openSlotId}`)).json<OpenSlot>().status).toBe('CLOSED');
 });
 
-it('blocks free time only, and gives it back', async () => {
+it('blocks only free time, and frees it again', async () => {
   const { browser } = await openCalendar();
   const block = (startsAt: string) =>
     browser.post('/studio/calendar/blocked', { startsAt, durationMin: 60, note: ' Dentista ' });
@@ -314,14 +317,14 @@ it('blocks free time only, and gives it back', async () => {
   expect((await readDay(browser, dayIn(3))).blocked).toEqual([]);
 });
 
-it('blocks time right up to an appointment', async () => {
+it('blocks time right up to an appointment, without a pause', async () => {
   const { browser } = await openCalendar();
   await browser.post('/studio/calendar/bookings', appointment(inDays(3, 17)));
   const afternoon = { startsAt: inDays(3, 14), durationMin: 180, note: null };
   expect((await browser.post('/studio/calendar/blocked', afternoon)).statusCode).toBe(204);
 });
 
-it('finds requests for a gap until the gap is offered to them', async () => {
+it('suggests requests for a gap until the gap has been offered to their clients', async () => {
   const { browser, artist } = await openCalendar();
   const small = await newRequest(db, artist, { sizeCm: 8, styleSlugs: ['blackwork'] });
   await newRequest(db, artist, { sizeCm: 40 });
@@ -333,7 +336,7 @@ it('finds requests for a gap until the gap is offered to them', async () => {
         freeMinutes,
         ...candidates.map(({ submissionId, neededMinutes }) => [submissionId, neededMinutes]),
       ]);
-  // Half an hour before the appointment stays free, so its morning is too short to be a gap.
+  // The half hour before the appointment must stay free, so the morning is too short for a gap.
   expect(await gaps()).toEqual([[330, [small.id, 120]]]);
   const offers = `/studio/requests/${small.id}/offers`;
   const offer = { startsAt: instantOf(Date.parse(inDays(4, 14)) + HOUR / 2), durationMin: 120 };
@@ -343,7 +346,7 @@ it('finds requests for a gap until the gap is offered to them', async () => {
   expect(await gaps()).toEqual([[330, [small.id, 120]]]);
 });
 
-it('counts all requests that would fit into a gap, also those that it doesn’t name', async () => {
+it('counts all requests that fit into a gap, even those that aren’t listed', async () => {
   const { browser, artist } = await openCalendar();
   for (let request = 0; request < 11; request++) await newRequest(db, artist, { sizeCm: 8 });
   const answer = await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`);
@@ -351,7 +354,7 @@ it('counts all requests that would fit into a gap, also those that it doesn’t 
   expect([fitting, candidates.length]).toEqual([11, 10]);
 });
 
-it('offers hours on a journey only to clients who would go there', async () => {
+it('offers times during a guest spot only to clients who would travel there', async () => {
   const { browser, artist } = await openCalendar();
   await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
   const away = { startsAt: inDays(4, 10), endsAt: inDays(4, 20), city: 'Roma', citySlug: 'roma' };
@@ -373,7 +376,7 @@ it('offers hours on a journey only to clients who would go there', async () => {
   const inRome = [dayIn(4), 'Roma'];
   expect(await daysFor(roman)).toEqual([inRome]);
   expect(await daysFor(milanese)).not.toContainEqual(inRome);
-  // Who comes from further away has to be asked.
+  // A client who is too far from every city is offered all times, because the artist can still ask.
   expect(await daysFor(sicilian)).toEqual(expect.arrayContaining([inRome, [dayIn(5), undefined]]));
 
   const place = { startsAt: inDays(4, 10), durationMin: 180, note: null };
@@ -383,7 +386,7 @@ it('offers hours on a journey only to clients who would go there', async () => {
 
   const book = () => enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
   await setAppointmentStatus(db, artist, (await book()).id, 'CANCELLED');
-  // On days off nobody can be invited to what comes free.
+  // Time that becomes free on a day off can't be offered to anybody.
   const ill = await book();
   await browser.post('/studio/unavailable', { startsOn: dayIn(4), endsOn: dayIn(4) });
   await setAppointmentStatus(db, artist, ill.id, 'CANCELLED');
@@ -397,7 +400,7 @@ it('offers hours on a journey only to clients who would go there', async () => {
   ]);
 });
 
-it('says which hours mean a longer way for the client than others', async () => {
+it('marks free times that are farther away for the client than others', async () => {
   const { browser, artist } = await openCalendar();
   await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
   const away = { startsAt: inDays(1, 10), endsAt: inDays(6, 20), city: 'Roma', citySlug: 'roma' };
@@ -408,16 +411,16 @@ it('says which hours mean a longer way for the client than others', async () => 
     const near = times.json<FreeWindow[]>().filter(({ isFurther }) => !isFurther);
     return new Set(near.map(({ city }) => city));
   };
-  // They may live near the artist, or have come for the journey.
+  // Clients without a known city may live near the artist, or be coming for the guest spot.
   expect(await nearFor(null)).toEqual(new Set(['Roma', undefined]));
   expect(await nearFor('roma')).toEqual(new Set(['Roma']));
-  // Nobody knows how far that is.
+  // The distance to this small town is unknown.
   await db
     .update(workWindows)
     .set({ city: 'Riccione', citySlug: 'riccione' })
     .where(eq(workWindows.artistId, artist.id));
   expect(await nearFor('monza')).toEqual(new Set([undefined]));
-  // Whoever lives in the artist's own small town has no shorter way.
+  // For a client from the artist's own small town, no other city is nearer.
   await db.update(artists).set({ city: 'Riccione', citySlug: 'riccione' }).where(eq(artists.id, artist.id));
   await db
     .update(workWindows)
@@ -426,7 +429,7 @@ it('says which hours mean a longer way for the client than others', async () => 
   expect(await nearFor('riccione')).toEqual(new Set([undefined]));
 });
 
-describe('a published place', () => {
+describe('a free place on the walk-in board', () => {
   const toldThatItIsGone = async () => {
     const { toEmail, locale, template, channel } = outbox;
     const mails = and(eq(template, 'slot-gone'), eq(channel, 'MAIL'));
@@ -438,7 +441,7 @@ describe('a published place', () => {
       await browser.post('/studio/open-slots', { startsAt, durationMin: 180, note: 'Solo linee' })
     ).json<OpenSlot>();
 
-  it('is there once, and goes to one of those who asked', async () => {
+  it('is published only once, and notifies the other clients when it is filled', async () => {
     const { browser } = await openCalendar();
     const slot = await publish(browser, inDays(2, 10));
     expect((await publish(browser, inDays(2, 10))).id).toBe(slot.id);
@@ -460,7 +463,7 @@ describe('a published place', () => {
     expect(await toldThatItIsGone()).toEqual([['mia@example.org', 'fr']]);
   });
 
-  it('vanishes when it is withdrawn', async () => {
+  it('is deleted when the artist withdraws it, and clients who asked for it are notified', async () => {
     const { browser } = await openCalendar();
     const { id } = await publish(browser, inDays(2, 10));
     const { user } = await signUp(app);
@@ -471,7 +474,7 @@ describe('a published place', () => {
     expect(await toldThatItIsGone()).toContainEqual([user.email, 'it']);
   });
 
-  it('that a client has taken makes no link of the name of an artist whose address isn’t proven', async () => {
+  it('sends emails without links if the artist’s email address is unverified', async () => {
     const { browser, artist } = await openCalendar();
     const { id, startsAt } = await publish(browser, inDays(2, 10));
     await db.insert(openSlotClaims).values({ openSlotId: id, name: 'Ada', email: 'plain@example.org' });
@@ -480,7 +483,7 @@ describe('a published place', () => {
     expect(data['isPlain']).toBe(true);
   });
 
-  it('is offered to whoever it suits, once each', async () => {
+  it('is offered to everybody it suits, with one email each', async () => {
     const { browser, artist } = await openCalendar();
     const slot = await publish(browser, inDays(2, 10));
     const request = await newRequest(db, artist, { sizeCm: 14 });
@@ -518,7 +521,7 @@ describe('a published place', () => {
   });
 });
 
-it('gives a client’s contacts to no artist before a date is chosen, and a new date to whoever cancelled one', async () => {
+it('hides a client’s contact details until a date is chosen, and can rebook after a cancellation', async () => {
   const { browser, artist } = await openCalendar();
   const request = await newRequest(db, artist);
   const enter = async (day: number) => {
@@ -535,7 +538,7 @@ it('gives a client’s contacts to no artist before a date is chosen, and a new 
   expect(await enter(4)).toEqual([204, 'marta@example.org']);
 });
 
-it('knows the clients whose contacts the artist may see', async () => {
+it('finds only clients whose contact details the artist may see', async () => {
   const { browser, artist, personId } = await openCalendar();
   const zoe = { contactName: 'Zoé D’Angelo', contactEmail: 'zoe@example.org', title: null };
   const request = await newRequest(db, artist, zoe);
@@ -551,7 +554,7 @@ it('knows the clients whose contacts the artist may see', async () => {
     clientEmail: 'zoe@example.org',
   } as const;
   await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
-  // The one was typed by hand, the other is what a guest has sent: nobody knows whether they are one.
+  // One was typed by the artist and the other sent by a guest, so they may be different people.
   const typed = { name: 'Zoé D’Angelo', email: 'zoe@example.org', phone: null };
   expect(await find(" ZOE D'A")).toEqual([
     { ...typed, submissionId: null, projectCount: 0, lastAppointmentAt: startsAt },
@@ -566,7 +569,7 @@ it('knows the clients whose contacts the artist may see', async () => {
   expect(await find('angelo')).toEqual([]);
 });
 
-it('offers clients with the same name and address apart, unless one account whose address is proven sent it all', async () => {
+it('merges clients with the same name and email address only if one verified account sent all requests', async () => {
   const { browser, artist, personId } = await openCalendar();
   const { user } = await signUp(app);
   const { user: stranger } = await signUp(app);
@@ -579,7 +582,7 @@ it('offers clients with the same name and address apart, unless one account whos
   const own = { ownerId: user.id };
   await agree(3, own);
   const newest = await agree(4, own);
-  // Sent before the address was proven: by whoever had signed up with it.
+  // Sent before the email address was verified, perhaps by somebody else who had signed up with it.
   const before = await agree(5, { ...own, sentAt: fromNow(-2 * HOUR) });
   const inHerName = await agree(6, { ownerId: stranger.id });
   const strangers = await agree(9, { contactPhone: '333 1', sentAsGuest: true });
@@ -610,7 +613,7 @@ it('offers clients with the same name and address apart, unless one account whos
   ]);
 });
 
-it('suggests the client of a cancelled date while the request is open, and books them for it', async () => {
+it('suggests the client of a cancelled appointment while the request is open, and books them for it', async () => {
   const { browser, artist } = await openCalendar();
   const { id: done } = await newRequest(db, artist);
   const { id: submissionId } = await newRequest(db, artist);
@@ -628,7 +631,7 @@ it('suggests the client of a cancelled date while the request is open, and books
   expect(await db.$count(outbox, told)).toBe(1);
 });
 
-it('takes a deposit that came late as paid once its client is entered anew', async () => {
+it('counts a late deposit as paid once the client is booked again', async () => {
   const terms = { depositCents: 10_000, depositDueHours: 48, releaseUnpaidSlot: true };
   const { browser, artist } = await openCalendar(terms);
   const request = await newRequest(db, artist);

@@ -1,4 +1,4 @@
-/** An artist's calendar day by day, with everything that stands in it. */
+/** An artist's calendar day by day, with everything in it. */
 import { and, eq, gt, gte, isNull, lt, lte, sql } from 'drizzle-orm';
 import type { CalendarDay, CalendarQuery, CalendarRange, DayHours } from '../../../contract/calendar.ts';
 import type { HoursRule } from '../../../contract/shared.ts';
@@ -21,7 +21,7 @@ import { busyTimes, calendarEntries, unavailablePeriods } from '../../database/s
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { journeys, mostCertain } from '../../workplaces/workplace.ts';
 
-/** Shorter pauses are no free time. */
+/** The shortest free time to show, in minutes. */
 const SHORTEST_FREE = 30;
 
 export async function readRange(
@@ -110,7 +110,7 @@ function toAppointment({ status, clientName, submissionId, zoneSlugs, ...entry }
   };
 }
 
-/** Appointments and blocks stand on the day on which they begin. */
+/** Appointments and blocks are listed under the day on which they start. */
 function readEntries(db: Database, userId: string, span: Span) {
   const { id, kind, status, startsAt, endsAt, notes, clientName, submissionId } = calendarEntries;
   const { zoneSlugs } = projects;
@@ -147,7 +147,7 @@ function readUnavailable(db: Database, userId: string, days: readonly Day[]) {
     .orderBy(startsOn);
 }
 
-/** Conventions and guest spots with their dates. Of several at once the first one counts. */
+/** Conventions and guest spots that have dates. If several overlap, the first one counts. */
 async function readStays(db: Database, artistId: string, { start, end }: Span) {
   const all = journeys(db);
   const { kind, city, startsAt, endsAt } = all;

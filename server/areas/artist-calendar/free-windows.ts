@@ -19,7 +19,7 @@ import { citiesOf } from '../../workplaces/workplace.ts';
 const AHEAD = 28 * DAY;
 const AFTERNOON = 13 * 60;
 
-/** When a client would like to come. */
+/** The client's preferred times. */
 interface Preference {
   readonly prefDays: readonly number[];
   readonly prefTime: 'MORNING' | 'AFTERNOON' | null;
@@ -32,7 +32,10 @@ interface WindowsQuery {
   readonly submissionId?: string;
 }
 
-/** Where a session of this length fits into the artist's next weeks. For a request only where its client would go. */
+/**
+ * Returns the artist's free times for a session of this length in the next four weeks. For a request, only
+ * those to which the client would travel.
+ */
 export async function freeWindows(
   db: Database,
   { id, userId, timezone }: ArtistRef,
@@ -55,7 +58,8 @@ export async function freeWindows(
   const context = { durationMin, timezone, preference: client, now };
   const all = stretches.map((stretch) => toWindow(stretch, context));
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
-  // Those that suit the client are among the few that are shown, however far ahead, and some of each city that may be near.
+  // Only `take` windows are returned. Put up to two in each city near the client first, and then those that
+  // suit the client's preferences, however far ahead.
   const best = windows.toSorted((one, other) => Number(other.preferred) - Number(one.preferred));
   const near = best.filter(({ isFurther }) => !isFurther);
   const ofEach = [...Map.groupBy(near, ({ city }) => city).values()].flatMap((some) => some.slice(0, 2));
@@ -64,7 +68,7 @@ export async function freeWindows(
     .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-/** Those for which the client would go so far, with their city where it isn't the artist's own. */
+/** Keeps the windows in cities to which the client would travel. Adds the city if it isn't the artist's own. */
 async function withinReach(
   db: Database,
   windows: readonly FreeWindow[],
@@ -74,10 +78,11 @@ async function withinReach(
   const starts = windows.map(({ startsAt }) => startsAt);
   const cities = await citiesOf(db, session, starts);
   const near = windows.filter((_, index) => wouldGoTo(client, cities[index]));
-  // Whoever wrote from further away than they would go can still be asked.
+  // If every city is too far for the client, keep all windows, because the artist can still ask.
   const possible = near.length ? near : windows;
   const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
-  // How far a small town is nobody knows: it is no way to the shortest, unless the artist is at home there.
+  // The distance to a small town is unknown, so never take it for the nearest one, unless it is the artist's
+  // home.
   const wayTo = (window: FreeWindow) =>
     cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
   const shortest = Math.min(...possible.map(wayTo));
@@ -88,13 +93,17 @@ async function withinReach(
     return {
       ...window,
       ...(city && city !== client.home && { city }),
-      // Whoever hasn't said where they live may live near the artist, or have come for the journey.
+      // If we don't know where clients live, don't mark a window as farther away: they may live nearby, or be
+      // coming for the guest spot.
       ...(isKnown && wayTo(window) > shortest && { isFurther: true }),
     };
   });
 }
 
-/** When the client of a request would like to come, and how far. What a studio gave takes place there, while it is open. */
+/**
+ * The client's preferred times and travel distance. If a studio has assigned the request, also that studio:
+ * the session takes place there, during its opening hours.
+ */
 function readClient(db: Database, artistId: string, submissionId: string) {
   const { prefDays, prefTime, timeWindow, originCitySlug, radiusKm } = projects;
   const { studioId, assigneeId } = studioRequests;
@@ -115,8 +124,8 @@ interface WindowContext {
 }
 
 /**
- * The session that a free stretch offers: it takes the beginning. For a client who comes after lunch it begins
- * there, if enough is left.
+ * Returns the session at the start of a free stretch. For a client who prefers the afternoon, it starts then,
+ * if there is enough time left.
  */
 export function toWindow(
   stretch: Span,

@@ -9,11 +9,14 @@ import type { Database } from '../../database/connect.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { waitingRequests } from './waiting-requests.ts';
 
-/** Less is no gap that somebody could fill. */
+/** The shortest gap that a client could fill, in minutes. */
 export const SHORTEST_GAP = 120;
 const MOST_CANDIDATES = 10;
 
-/** The free stretches of these days, each with the requests that would fit into it, and whose clients would come. */
+/**
+ * Returns the free stretches of these days, each with the open requests that would fit and whose clients
+ * would travel there.
+ */
 export async function findGaps(
   db: Database,
   artist: ArtistRef,

@@ -1,4 +1,4 @@
-/** Google's side of a linked calendar: https://developers.google.com/workspace/calendar/api/v3/reference/events */
+/** Client for the Google Calendar API: https://developers.google.com/workspace/calendar/api/v3/reference/events */
 import { authorizationCodeGrant, buildAuthorizationUrl, refreshTokenGrant } from 'openid-client';
 import type { Instant } from '../../../contract/shared.ts';
 import { SECOND } from '../../base/clock.ts';
@@ -9,7 +9,7 @@ import { Google } from '../sign-in/google.ts';
 const MAY_WRITE_EVENTS = 'https://www.googleapis.com/auth/calendar.events';
 const PATIENCE = 10 * SECOND;
 
-/** A day of the calendar, or a moment. */
+/** Either a whole day (`date`) or a point in time (`dateTime`). */
 interface GoogleTime {
   readonly date?: string;
   readonly dateTime?: string;
@@ -21,7 +21,7 @@ export interface GoogleEvent {
   readonly location?: string;
   readonly start: GoogleTime;
   readonly end: GoogleTime;
-  /** `transparent` leaves its time free. */
+  /** `transparent` events don't block their time. */
   readonly transparency?: string;
   readonly extendedProperties?: { readonly private?: Readonly<Record<string, string>> };
   readonly attendees?: readonly { readonly self?: boolean; readonly responseStatus?: string }[];
@@ -35,7 +35,10 @@ interface EventPage {
 const isWhole = (event: Partial<GoogleEvent>): event is GoogleEvent =>
   Boolean(event.id && event.start && event.end);
 
-/** More than any calendar has: answers without an end would keep everybody else's waiting. */
+/**
+ * More pages than any calendar has. Without a limit, an endless response would block the sync of all other
+ * calendars.
+ */
 const MOST_PAGES = 40;
 
 export class GoogleCalendars {
@@ -49,27 +52,27 @@ export class GoogleCalendars {
     this.#events = `${host}/calendar/v3/calendars/primary/events`;
   }
 
-  /** The page on which somebody allows the link. */
+  /** Returns the URL of Google's consent page. */
   async consentPage(callback: string, state: string): Promise<string> {
     const page = buildAuthorizationUrl(await this.#google.configuration(), {
       redirect_uri: callback,
       scope: `openid email ${MAY_WRITE_EVENTS}`,
       state,
-      // Only a consent that is given anew comes with a token that lasts.
+      // Google only returns a refresh token after a new consent.
       access_type: 'offline',
       prompt: 'consent',
     });
     return page.href;
   }
 
-  /** What the answer of that page gives: the key to the calendar, and whose it is. */
+  /** Exchanges the response of Google's consent page for a refresh token, and returns the account's email address. */
   async accept(answer: URL, state: string): Promise<{ refreshToken: string; email: string | null }> {
     const tokens = await authorizationCodeGrant(await this.#google.configuration(), answer, {
       expectedState: state,
       idTokenExpected: true,
     });
     const email = tokens.claims()?.email;
-    // Each permission can be refused by itself.
+    // The user can refuse each permission separately.
     const isAllowed = tokens.scope?.split(' ').includes(MAY_WRITE_EVENTS);
     if (!isAllowed || !tokens.refresh_token) throw new Error('The calendar was not shared');
     return { refreshToken: tokens.refresh_token, email: typeof email === 'string' ? email : null };
@@ -81,7 +84,7 @@ export class GoogleCalendars {
   }
 }
 
-/** Somebody's main calendar. */
+/** A user's primary calendar. */
 class GoogleCalendar {
   readonly #address: string;
   readonly #token: string;
@@ -91,18 +94,18 @@ class GoogleCalendar {
     this.#token = token;
   }
 
-  /** Every event that touches the time, repeated ones one by one. */
+  /** Returns all events that overlap the time, with every occurrence of a recurring event. */
   events(from: Instant, to: Instant): Promise<GoogleEvent[]> {
     return this.#list({ timeMin: from, timeMax: to });
   }
 
-  /** What `write` has put there, however far ahead. */
+  /** Returns the events created by `write` that end after `from`, however far ahead. */
   copies(from: Instant): Promise<GoogleEvent[]> {
     return this.#list({ timeMin: from, privateExtendedProperty: 'vellora=appointment' });
   }
 
   async #list(what: Record<string, string>): Promise<GoogleEvent[]> {
-    // What is moved meanwhile may stand on two pages.
+    // An event that is moved while the pages are loading can appear on two of them.
     const found = new Map<string, GoogleEvent>();
     const query = new URLSearchParams({ singleEvents: 'true', maxResults: '2500', ...what });
     for (let page = 0; page < MOST_PAGES; page++) {
@@ -115,17 +118,17 @@ class GoogleCalendar {
     throw new Error('Google Calendar sends pages without end');
   }
 
-  /** Writes the event under this id, whether or not there is one. */
+  /** Creates or updates the event with this id. */
   async write(id: string, { startsAt, endsAt, title, place }: CalendarEvent): Promise<void> {
     const event = {
       id,
-      // One that was deleted keeps its id, and comes back with this.
+      // Restores the event if it was deleted: Google Calendar keeps deleted ids.
       status: 'confirmed',
       summary: title,
       location: place ?? '',
       start: { dateTime: startsAt },
       end: { dateTime: endsAt },
-      // By which `copies` finds it. Nobody else sees it.
+      // Marks the event for `copies`. Private properties are hidden from other apps.
       extendedProperties: { private: { vellora: 'appointment' } },
     };
     const answer = await this.#call('PUT', `/${id}`, event, [404]);

@@ -14,23 +14,23 @@ import { isOpenRequest } from '../../exchange/stages.ts';
 
 const MOST = 10;
 
-/** Why somebody is known: an appointment, or a request without one. */
+/** Where a client is known from: an appointment, or a request without one. */
 export interface Meeting {
   readonly name: string | null;
   readonly email: string | null;
   readonly phone: string | null;
-  /** The account that has sent the request, if it is surely its owner's (`PROVEN_SENDER`). */
+  /** The account that sent the request, if its email address was verified by then (`PROVEN_SENDER`). */
   readonly sender: string | null;
   readonly submissionId: string | null;
   readonly project: Pick<typeof projects.$inferSelect, 'title' | 'zoneSlugs' | 'styleSlugs'> | null;
   readonly startsAt: string | null;
-  /** The appointment was called off, and the request still waits for another one. */
+  /** Whether the appointment was cancelled and the request is waiting for a new date. */
   readonly waits: boolean;
 }
 
 /**
- * People whose name begins like this and who have an appointment with the artist, or had one: only their contacts
- * are the artist's to see.
+ * Finds clients whose name starts with `typed` among the artist's appointments. Artists may not see the
+ * contact details of anybody else.
  */
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
   const theirs = and(eq(calendarEntries.personId, personId), beginsLike(typed));
@@ -47,8 +47,9 @@ export async function findClients(db: Database, personId: string, typed: string)
 }
 
 /**
- * The clients of these appointments, the latest first. Whose date was called off may still come while the request is
- * open. The contacts of deleted accounts are kept for their one appointment alone.
+ * Returns the clients of these appointments, latest appointment first. A cancelled appointment counts while
+ * its request is open. Clients who have deleted their account are left out, because their contact details are
+ * kept for that one appointment only.
  */
 export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meeting[]> {
   const { clientName, clientEmail, clientPhone, clientGone, submissionId, startsAt } = calendarEntries;
@@ -59,7 +60,8 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
       phone: clientPhone,
       sender: PROVEN_SENDER,
       submissionId,
-      // Begins with a column that is never null: without it a project without a title would count as missing.
+      // Keep `zoneSlugs` first: Drizzle returns null for the whole project if the first column is null, and
+      // the title can be.
       project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
       startsAt,
       waits: sql<boolean>`NOT ${isKept}`,
@@ -80,15 +82,15 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
     .orderBy(desc(startsAt));
 }
 
-/** The same question as in `clientsAmong`, so that of years of appointments only theirs are read. */
+/** Compares names in SQL as `clientsAmong` does, so that only matching appointments are loaded. */
 export function beginsLike(typed: string): SQL {
   const folded = sql`lower(regexp_replace(normalize(${calendarEntries.clientName}, NFD), '[\u0300-\u036f]', '', 'g'))`;
   return sql`starts_with(replace(${folded}, '’', ''''), ${foldName(typed)})`;
 }
 
 /**
- * Whoever's name begins like this, in the order of the meetings. Of those with the same name, first come those whose
- * request nobody else can have sent, and last those of whom only the name is known.
+ * Returns the clients whose name starts with `typed`, in the order of the meetings. Clients with the same
+ * name are sorted by `rankOf`.
  */
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
   const beginning = foldName(typed);
@@ -117,13 +119,14 @@ const hasTakenPlace = ({ startsAt, waits }: Meeting) => startsAt !== null && isP
 const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
 
 /**
- * Anybody can send a project with somebody else's name and address, and then reads all its appointments: a guest's
- * request stands alone, and so does what was typed by hand, unless it says the same.
+ * Key for merging meetings of the same client. Anybody can send a project under somebody else's name and
+ * email address, and would then see all appointments merged with it. So a guest's request is never merged,
+ * and typed entries are merged only if all their details are the same.
  */
 const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
   sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);
 
-/** Apps that offer only one of several namesakes take the first. */
+/** Sorts clients with the same name, most reliable first, because some apps only offer the first one. */
 function rankOf({ submissionId, email, phone }: KnownClient, sender: string | null): number {
   if (sender) return 0;
   if (submissionId) return 2;

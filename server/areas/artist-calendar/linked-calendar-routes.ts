@@ -14,7 +14,7 @@ import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { NATIVE_CALLBACK } from '../sign-in/return-to.ts';
 import { isForApp, LinkedCalendars } from './linked-calendar.ts';
 
-/** The signed-in artist's calendars outside. */
+/** The signed-in artist's external calendars. */
 export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
   const calendars = new LinkedCalendars(db, settings);
   const onRequest = allow.artist;
@@ -28,14 +28,17 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
     '/studio/calendar/link/google',
     { config: EACH_TIME, onRequest, schema: { response: { 200: UrlAnswer } } },
     async ({ artist, headers }) => {
-      // Only the phone's app brings its session in a header.
+      // Only the mobile app sends its session in a header.
       const url = await calendars.begin(artist.id, headers.authorization !== undefined);
       if (!url) throw new Refusal('UNAVAILABLE');
       return { url };
     },
   );
 
-  /** Whether or not the calendar gets linked, the artist reads it in the settings. */
+  /**
+   * Completes the link. Only logs a failure, because the artist sees in the settings whether the calendar is
+   * linked.
+   */
   async function finish({ log }: FastifyRequest, artist: ArtistRef, answer: string): Promise<void> {
     try {
       await calendars.finish(answer, artist.id);
@@ -46,7 +49,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.get('/studio/calendar/link/google/callback', async (request, reply) => {
     const { search } = new URL(request.url, settings.webOrigin);
-    // The browser of a phone doesn't know who is signed in to the app.
+    // The phone's browser has no session, so pass the response on to the app.
     if (isForApp(search)) return reply.redirect(NATIVE_CALLBACK + search);
     await allow.anyoneInTab(request).catch(() => undefined);
     const artist = request.caller?.artist;

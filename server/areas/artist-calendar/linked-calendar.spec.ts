@@ -26,7 +26,7 @@ async function signUpArtist() {
   return { browser, userId: user.id };
 }
 const linkOf = async (browser: Browser) => (await browser.get('/studio/calendar/link')).json<CalendarLink>();
-/** The artist allows the link on Google's page. Answers where that leads back to. */
+/** Accepts on Google's consent page. Returns the path to which Google redirects. */
 async function consent(browser: Browser): Promise<string> {
   const { url } = (await browser.post('/studio/calendar/link/google')).json<{ url: string }>();
   const back = (await fetch(url, { redirect: 'manual' })).headers.get('location') ?? '';
@@ -37,7 +37,7 @@ const enter = (browser: Browser, clientName: string, startsAt: string) =>
     ...{ clientName, startsAt, durationMin: 120, status: 'CONFIRMED' },
   });
 
-it('gives every other calendar the appointments of a year, at the hour that clocks in Rome show', async () => {
+it('exports a year of appointments in the feed, at the right time in summer and winter', async () => {
   const { browser, userId } = await signUpArtist();
   const days = Array.from({ length: 12 }, (_, month) => 7 + 30 * month);
   for (const day of days) await enter(browser, `Cliente ${day}`, inDays(day, 15));
@@ -63,7 +63,7 @@ it('gives every other calendar the appointments of a year, at the hour that cloc
   expect((await read(renewed.feedUrl)).body).toContain('Cliente 37');
 });
 
-it('keeps the hours free that are taken in Google’s calendar, and writes appointments there', async () => {
+it('blocks busy times from Google Calendar, and copies appointments there', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   const { browser } = await signUpArtist();
   const tomorrow = inDays(1, 10);
@@ -80,17 +80,16 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   const freeDays = async () => {
     const windows = (await browser.get('/studio/calendar/times?durationMin=600&take=4')).json<FreeWindow[]>();
     const days = windows.map(({ startsAt }) => toDateKey('Europe/Rome', startsAt));
-    // Just after midnight today is still free.
+    // Ignore today, which still has enough free time if the test runs just after midnight.
     return days.filter((day) => day > toDateKey('Europe/Rome', Date.now())).slice(0, 3);
   };
   const dayKeys = (...days: number[]) => days.map((day) => toDateKey('Europe/Rome', inDays(day, 12)));
 
-  // The first time from the page, then once more with the same answer.
   await enter(browser, 'Marta Rossi', inDays(9, 10));
-  // Later than any free time that is offered.
+  // Further ahead than any free time is offered.
   await enter(browser, 'Lia Verdi', inDays(300, 10));
   const answer = await consent(browser);
-  // An artist may have sent others the address of the page on which they have just agreed.
+  // The artist may have sent the consent page to other people, who must not complete the link.
   for (const stranger of [new Browser(app), (await signUpArtist()).browser]) await stranger.get(answer);
   expect((await linkOf(browser)).connected).toBe(false);
   expect((await browser.get(answer)).headers.location).toMatch(/\/artista\/impostazioni\/disponibilita$/);
@@ -106,10 +105,11 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
     .where(eq(calendarLinks.accountEmail, 'nina@gmail.com'));
   expect(sealed).toEqual(expect.any(String));
   await browser.call('DELETE', '/studio/calendar/link');
+  // The URL to which Google redirects works only once.
   await browser.get(answer);
   expect(await linkOf(browser)).toMatchObject({ connected: false, accountEmail: null });
 
-  // The session may run out while the artist is on Google’s page.
+  // The session may expire while the artist is on Google's page.
   const again = await consent(browser);
   const [id] = browser.cookies.get('vellora_access')?.split('.') ?? [];
   browser.cookies.set('vellora_access', writeToken(settings.sessionSecret, 'access', id, Date.now() - 1));
@@ -130,7 +130,7 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   expect(copies()).toEqual([]);
 });
 
-it('says once that Google has ended the link, and keeps what was read until then', async () => {
+it('notifies the artist once when Google ends the link, and keeps the busy times read until then', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   const { browser, userId } = await signUpArtist();
   google.events.set('trip', {
@@ -142,7 +142,7 @@ it('says once that Google has ended the link, and keeps what was read until then
   const { lastSyncAt } = await linkOf(browser);
   google.user = null;
   const calendars = new LinkedCalendars(db, settings);
-  // The links of other tests end, too.
+  // This also ends the links of the other tests.
   for (let time = 0; time < 2; time++) await calendars.syncAll();
   expect(await linkOf(browser)).toMatchObject({ connected: false, ended: true, lastSyncAt });
   const told = async () => {
@@ -160,7 +160,7 @@ it('says once that Google has ended the link, and keeps what was read until then
   expect(unlinked).toMatchObject({ connected: false, ended: false });
 });
 
-it('reads as far ahead as dates can be agreed, and takes no time for what has no length', async () => {
+it('imports events as far ahead as dates can be agreed, and ignores events without a length', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   const { browser } = await signUpArtist();
   const event = (id: string, from: string, to: string) =>
@@ -175,7 +175,7 @@ it('reads as far ahead as dates can be agreed, and takes no time for what has no
   expect(answers.map(({ statusCode }) => statusCode)).toEqual([409, 204]);
 });
 
-it('keeps what is sound in a calendar beside events that can’t be', async () => {
+it('imports valid events even if others are invalid', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   google.events.clear();
   const { browser, userId } = await signUpArtist();
@@ -183,7 +183,7 @@ it('keeps what is sound in a calendar beside events that can’t be', async () =
   const dentist = { id: 'dentist', start: from, end: to };
   const events: GoogleEvent[] = [
     { ...dentist, summary: 'Dentista \0' },
-    // Moved from one page to the next while they were read.
+    // Moved from one page to the next while the pages were loading.
     dentist,
     { id: 'backwards', start: to, end: from },
     { id: 'endless', start: from, end: { dateTime: '+099999-01-01T00:00:00Z' } },
@@ -204,7 +204,7 @@ it('keeps what is sound in a calendar beside events that can’t be', async () =
   google.events.clear();
 });
 
-it('links a calendar from the phone’s app, which alone knows who has asked there', async () => {
+it('completes a link started in the mobile app only for the artist who started it', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   const phoneOf = async () => {
     const { user } = await signUp(app, { intent: 'ARTIST' });
@@ -222,7 +222,7 @@ it('links a calendar from the phone’s app, which alone knows who has asked the
   expect((await linkOf(other)).connected).toBe(false);
 });
 
-it('leaves an appointment in a foreign city there until it has ended on the clock of that city', async () => {
+it('keeps an appointment in Google Calendar until it has ended in its own time zone', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   const { browser, userId } = await signUpArtist();
   await browser.call('PATCH', '/studio/profile', { city: 'Londra' });
@@ -241,11 +241,11 @@ it('leaves an appointment in a foreign city there until it has ended on the cloc
   expect(isThere()).toBe(true);
 });
 
-it('takes time from it at the hour that the clock of a foreign city says, where the artist works there', async () => {
+it('stores busy times in the local time of the city where the artist works', async () => {
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   const { browser } = await signUpArtist();
   await browser.call('PATCH', '/studio/profile', { city: 'Londra' });
-  // It is ten in London then.
+  // This is 10:00 in London.
   const dentist = { start: { dateTime: inDays(3, 11) }, end: { dateTime: inDays(3, 13) } };
   google.events.set('dentist', { id: 'dentist', ...dentist });
   await browser.get(await consent(browser));

@@ -1,4 +1,4 @@
-/** The artist's calendars outside: the one that is linked, and all that follow the feed. */
+/** The artist's external calendars: a linked Google Calendar, and others that subscribe to the feed. */
 import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
 import { ResponseBodyError } from 'openid-client';
 import type { CalendarLink, CalendarLinkPatch } from '../../../contract/calendar.ts';
@@ -20,9 +20,9 @@ import { citiesOf } from '../../workplaces/workplace.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
 import { ownEvents } from './own-events.ts';
 
-/** No date further ahead is offered to anybody. */
+/** How far ahead to sync. Appointments can't be booked any later. */
 const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;
-/** How long somebody may take on Google's pages. */
+/** How long the artist may take on Google's consent page. */
 const CONSENT = 15 * MINUTE;
 const FEED_PAST = 30 * DAY;
 const AT_ONCE = 5;
@@ -31,7 +31,7 @@ const STORED_TOGETHER = 1000;
 type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
 type BusyTime = typeof busyTimes.$inferInsert;
 
-/** Begins the state of a link that was begun in the phone's app: there it has to be finished. */
+/** Prefix of the OAuth state if the link was started in the mobile app, which then has to complete it. */
 const FOR_APP = 'app.';
 export const isForApp = (query: string) =>
   new URLSearchParams(query).get('state')?.startsWith(FOR_APP) ?? false;
@@ -59,7 +59,7 @@ export class LinkedCalendars {
     const [row] = await this.#db.select().from(calendarLinks).where(ofArtist(artistId));
     return {
       connected: row.refreshTokenSealed !== null,
-      // Whoever ends the link leaves no error behind.
+      // Unlinking by hand leaves no error, so an error here means that Google has ended the link.
       ended: row.refreshTokenSealed === null && row.lastError !== null,
       googleAvailable: this.#google !== null,
       accountEmail: row.accountEmail,
@@ -77,7 +77,10 @@ export class LinkedCalendars {
     await this.#db.update(calendarLinks).set({ feedKey: newCalendarKey() }).where(ofArtist(artistId));
   }
 
-  /** The appointments of whoever gave the key away, or null when nobody did. */
+  /**
+   * Returns the appointments of the artist with this feed key as an iCalendar file, or null if the key is
+   * unknown.
+   */
   async feed(key: string): Promise<string | null> {
     const [owner] = await this.#db
       .select({ userId: artists.userId })
@@ -90,7 +93,7 @@ export class LinkedCalendars {
 
   // The link
 
-  /** The page on which the artist allows the link, or null when this server has none to offer. */
+  /** Returns the URL of Google's consent page, or null if Google isn't configured on this server. */
   async begin(artistId: string, forApp = false): Promise<string | null> {
     if (!this.#google) return null;
     const linkState = (forApp ? FOR_APP : '') + newCalendarKey();
@@ -103,8 +106,9 @@ export class LinkedCalendars {
   }
 
   /**
-   * Takes what Google's page brings back. Each attempt is good for one answer, and not for somebody else's: an artist
-   * could have sent them the address of that page.
+   * Completes the link with the query string of Google's redirect. Each attempt works once, and only for the
+   * artist who started it. Otherwise an artist could send the consent page to somebody else and link that
+   * person's calendar.
    */
   async finish(query: string, artistId: string): Promise<void> {
     const state = new URLSearchParams(query).get('state') ?? '';
@@ -127,13 +131,14 @@ export class LinkedCalendars {
         lastSyncAt: null,
         lastError: null,
       })
-      // Google takes its time, in which the artist may have ended the link, or lost the account to its owner.
+      // While this waited for Google, the artist may have unlinked the calendar or lost the account to its
+      // real owner.
       .where(and(ofArtist(artistId), eq(linkState, taken)));
     await dropWaiting(this.#db, endCause(artistId));
     await this.sync(artistId);
   }
 
-  /** On the host where the session's cookies lie. */
+  /** The callback must be on the host that has the session cookies. */
   #callback(state: string): string {
     const { apiOrigin, webOrigin } = this.#settings;
     return `${state.startsWith(FOR_APP) ? apiOrigin : webOrigin}/api/studio/calendar/link/google/callback`;
@@ -142,9 +147,9 @@ export class LinkedCalendars {
   async change({ id, userId }: Owner, patch: CalendarLinkPatch): Promise<void> {
     if (!Object.keys(patch).length) return;
     await this.#db.update(calendarLinks).set(patch).where(ofArtist(id));
-    // Google may not answer just now.
+    // Delete them here, because the sync may fail.
     if (patch.pullBusy === false) await this.#db.delete(busyTimes).where(eq(busyTimes.personId, userId));
-    // The switch is set, whether or not Google answers now.
+    // The setting is saved even if the sync fails.
     await this.sync(id).catch(() => undefined);
   }
 
@@ -155,11 +160,11 @@ export class LinkedCalendars {
     });
   }
 
-  // What goes over it
+  // Syncing
 
   /**
-   * Brings both calendars together. When that fails, the artist also reads so in the settings. Where Google has ended the
-   * link, it isn't tried again, and the artist hears of it.
+   * Syncs both calendars with each other. A failure is also shown in the artist's settings. If Google has
+   * revoked the access, the link ends and the artist is notified.
    */
   async sync(artistId: string): Promise<void> {
     const [found] = await this.#db
@@ -173,7 +178,7 @@ export class LinkedCalendars {
       .where(and(ofArtist(artistId), isNotNull(calendarLinks.refreshTokenSealed)));
     if (!this.#google || !found?.sealed) return;
     const { sealed, pushEvents, owner } = found;
-    // Google takes its time, in which the artist may have ended the link.
+    // The artist may unlink the calendar while this waits for Google, so only write to this same link.
     const thisLink = and(ofArtist(artistId), eq(calendarLinks.refreshTokenSealed, sealed));
     try {
       const token = unseal(this.#settings.sessionSecret, sealed);
@@ -181,7 +186,7 @@ export class LinkedCalendars {
       const events = await calendar.events(fromNow(), fromNow(HORIZON));
       await this.#storeBusy(owner, and(thisLink, calendarLinks.pullBusy), events);
 
-      // On the clock of a foreign city they end later or sooner than here.
+      // Also load appointments of the last day, because in another time zone they may not be over yet.
       const own = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow(-DAY)) : [];
       const wanted = own.map(onClockThere).filter(({ endsAt }) => !isPast(endsAt));
       const copies = new Map((await calendar.copies(fromNow())).map((event) => [event.id, event]));
@@ -218,7 +223,7 @@ export class LinkedCalendars {
     });
   }
 
-  /** What takes time in the linked calendar takes it here, too. */
+  /** Stores the busy times of the linked calendar, so that they are taken here too. */
   async #storeBusy(
     { userId, timezone }: Owner,
     isWanted: SQL | undefined,
@@ -250,7 +255,7 @@ export class LinkedCalendars {
   }
 }
 
-/** An appointment's copy has an id of its own kind. Google allows the letters a to v in them, and digits. */
+/** Prefix for the ids of copied appointments. Google only allows digits and the letters a to v. */
 const COPY = 'vellora';
 const copyId = ({ id }: CalendarEvent) => COPY + id.replaceAll('-', '');
 const isCopy = ({ id }: GoogleEvent) => id.startsWith(COPY);
@@ -272,7 +277,10 @@ function takesTime(event: GoogleEvent): boolean {
   return !isCopy(event) && !isDeclined && event.transparency !== 'transparent';
 }
 
-/** Null for a reminder, which has no length, and for times that can't be: one such event must not cost all others. */
+/**
+ * Returns null for reminders, which have no length, and for invalid times. One such event must not stop the
+ * others from being stored.
+ */
 function toBusy(personId: string, zone: string, { id, summary = '', start, end }: GoogleEvent) {
   const at = ({ date = '', dateTime }: GoogleEvent['start']) =>
     Date.parse(dateTime ?? date) &&
@@ -280,11 +288,11 @@ function toBusy(personId: string, zone: string, { id, summary = '', start, end }
   const [from, to] = [at(start), at(end)];
   if (!(from < to && to < Date.parse(NEVER))) return null;
   const times = { startsAt: instantOf(from), endsAt: instantOf(to), allDay: start.date !== undefined };
-  // The database takes no text with a zero in it.
+  // PostgreSQL can't store null characters in text.
   return { personId, externalId: id, title: summary.replaceAll('\0', ''), ...times };
 }
 
-/** Like appointments, they stand at the hour that the clock says where the artist works that day. */
+/** Converts the times to the local time of the city where the artist works that day, as appointments are stored. */
 async function onClockHere(
   db: Database,
   { userId, timezone }: Omit<Owner, 'id'>,

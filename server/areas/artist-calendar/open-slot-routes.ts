@@ -14,7 +14,7 @@ import { NOTHING, ONCE, type Family } from '../../base/services.ts';
 import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './publishing.ts';
 import { matchesOf, offerSlot } from './slot-offers.ts';
 
-/** The free places that the signed-in artist gives away. */
+/** The free places that the signed-in artist offers on the walk-in board. */
 export const openSlotRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 

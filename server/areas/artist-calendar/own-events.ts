@@ -6,7 +6,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import type { CalendarEvent } from '../../outbox/calendar-file.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 
-/** An artist's appointments that end after this moment, as the artist's other calendars show them. */
+/** Returns the artist's appointments that end after `since`, as events for external calendars. */
 export async function ownEvents(db: Database, personId: string, since: Instant): Promise<CalendarEvent[]> {
   const entries = await db
     .select()

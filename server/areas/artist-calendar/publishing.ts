@@ -21,13 +21,13 @@ const slotRecord = ({ id, status, startsAt, endsAt, note }: SlotRow): OpenSlot =
   note,
 });
 
-/** Published twice, it is still one place. */
+/** Publishes a free place. If the same one is already published, returns that. */
 export function publishSlot(
   db: Database,
   artist: Owner,
   { startsAt, durationMin, note }: OpenSlotBody,
 ): Promise<OpenSlot> {
-  // Once it has begun nobody sees it on the board.
+  // The board doesn't show places that have already started.
   if (isPast(startsAt)) throw new Refusal('IN_THE_PAST');
   const time = { startsAt: instantOf(startsAt), endsAt: endOf(startsAt, durationMin) };
   return db.transaction(async (tx) => {
@@ -62,7 +62,7 @@ export async function readSlot(db: Database, artistId: string, id: string): Prom
   return slotRecord(slot);
 }
 
-/** Whoever asked first comes first. */
+/** Returns the people who asked for the place, earliest first. */
 export async function claimsOf(db: Database, artistId: string, id: string): Promise<OpenSlotClaim[]> {
   await readSlot(db, artistId, id);
   return db
@@ -72,7 +72,7 @@ export async function claimsOf(db: Database, artistId: string, id: string): Prom
     .orderBy(asc(openSlotClaims.createdAt));
 }
 
-/** Somebody has got the place, also when their appointment has taken it off the board already. */
+/** Marks the place as filled, even if the artist's own booking has already taken it off the board. */
 export async function fillSlot(db: Database, artistId: string, id: string): Promise<void> {
   const filled = await db
     .update(openSlots)
@@ -82,7 +82,7 @@ export async function fillSlot(db: Database, artistId: string, id: string): Prom
   if (!filled.length) throw new Refusal('NOT_FOUND');
 }
 
-/** Off the board, with whoever asked for it. One that is gone already is fine. */
+/** Deletes the place and notifies everybody who asked for it. Succeeds if it is already gone. */
 export async function withdrawSlot(db: Database, artistId: string, id: string): Promise<void> {
   await db.transaction(async (tx) => {
     await tellWhoWantedThem(tx, ownSlot(artistId, id));

@@ -34,7 +34,7 @@ import { freeWindows } from './free-windows.ts';
 import { findGaps } from './gaps.ts';
 import { findClients } from './known-clients.ts';
 
-/** The signed-in artist's calendar. */
+/** The signed-in artist's calendar, appointments and blocked time. */
 export const calendarRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
@@ -72,7 +72,8 @@ export const calendarRoutes: Family = async (app, { db }) => {
     '/studio/calendar/bookings',
     { config: ONCE, schema: { body: ArtistBookingBody, response: NOTHING } },
     async ({ artist, body }) => {
-      // It shows the artist the client's contacts, which come with the first date that a client chooses.
+      // The appointment shows the artist the client's contact details, which stay hidden until the client has
+      // chosen a date.
       if (body.submissionId && !(await hadAppointment(db, body.submissionId))) throw new Refusal('NOT_FOUND');
       await enterAppointment(db, artist, {
         ...body,

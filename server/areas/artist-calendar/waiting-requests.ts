@@ -17,26 +17,29 @@ import { isOpenRequest } from '../../exchange/stages.ts';
 import { WISH } from '../../matching/score.ts';
 import { readFits } from '../requests/records.ts';
 
-/** A request that still waits for its date, as a stretch of free time sees it. */
+/** A request that has no date yet, with everything needed to match it to free time. */
 export interface WaitingRequest {
   readonly submissionId: string;
   readonly client: ShortClient;
-  /** 0 to 100 */
+  /** From 0 to 100. */
   readonly fit: number;
   readonly title: string | null;
-  /** Italian names, like the style. */
+  /** Names in Italian, like `style`. */
   readonly zones: string[];
   readonly style: string | null;
   readonly neededMinutes: number;
   /** Whether the client would go to this city. */
   readonly goesTo: (city: string | null) => boolean;
-  /** Whether the studio that gave it, if one did, is open then, with the artist there. */
+  /**
+   * Whether the session can start then. If a studio has assigned the request, it must be open and the artist
+   * there.
+   */
   readonly canBeginAt: (start: number) => boolean;
-  /** The times that the client can choose from already. */
+  /** The dates from which the client can already choose. */
   readonly offered: readonly Span[];
 }
 
-/** Those that suit the artist best come first. */
+/** Returns the artist's requests that have no date yet, best match first. */
 export async function waitingRequests(
   db: Database,
   { id: artistId, userId }: Owner,
@@ -64,7 +67,7 @@ export async function waitingRequests(
   const longest = longestDay(week);
   const studioIds = new Set(requests.flatMap((request) => request.studioId ?? []));
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
-  /** By studio and time: of many requests, most need equally long. */
+  /** Caches `isExpected` by studio and time, because most requests need sessions of the same length. */
   const answers = new Map<string, boolean>();
   const isStudioThere = (studio: StudioTimes, span: Span) => {
     const key = `${studio.id} ${span.start} ${span.end}`;

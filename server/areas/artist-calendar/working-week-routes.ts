@@ -19,7 +19,7 @@ import {
   saveWeek,
 } from '../../calendar/working-week.ts';
 
-/** When the signed-in artist works. */
+/** The signed-in artist's working hours and days off. */
 export const workingWeekRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 

@@ -24,7 +24,7 @@ import {
 } from './settings.ts';
 import { addWindow, changeWindow, removeWindow } from './work-windows.ts';
 
-/** How the signed-in artist works. Whatever is saved, the answer is all of it. */
+/** The signed-in artist's settings. Every change returns all of them. */
 export const artistSettingsRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
   const response = { 200: ArtistSettings };

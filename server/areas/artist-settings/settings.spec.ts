@@ -1,4 +1,4 @@
-/** Every setting is seen from the other side: what clients, visitors and calendars find once it was changed. */
+/** Tests each setting by its effect on clients, visitors and calendars. */
 import { and, eq, inArray } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { FreeWindow, OpenSlot } from '../../../contract/calendar.ts';
@@ -56,7 +56,7 @@ const enter = ({ browser }: Artist, startsAt: string, more: object = {}) =>
 const entriesOf = ({ artist }: Artist) =>
   db.select().from(calendarEntries).where(eq(calendarEntries.personId, artist.userId));
 
-/** A proposal as its client reads it, with the way to accept its first date. */
+/** Sends a proposal. `read` returns what the client sees of it, and `reply` is the path for responding to it. */
 async function propose(artist: Artist, answers = {}) {
   const { id, project } = await newRequest(db, artist.artist, answers);
   const slots = [{ startsAt: inDays(9, 10), durationMin: 180 }];
@@ -70,7 +70,7 @@ async function propose(artist: Artist, answers = {}) {
 }
 
 describe('appointments', () => {
-  it('keep the pause that the artist wants, and are no more a day than the artist wants', async () => {
+  it('keep the artist’s pause between them, and their maximum per day', async () => {
     const artist = await signUpArtist();
     await enter(artist, inDays(3, 10));
     expect(await freeOn(artist, 3, 480)).toBe(true);
@@ -81,7 +81,7 @@ describe('appointments', () => {
     expect(await freeOn(artist, 3, 60)).toBe(false);
   });
 
-  it('can be called off as late as the artist said when they were made', async () => {
+  it('keep the cancellation terms that applied when they were offered or booked', async () => {
     const artist = await signUpArtist();
     await artist.save('booking', { cancellationHours: 96 });
     const { read } = await propose(artist);
@@ -91,7 +91,7 @@ describe('appointments', () => {
     expect(await entriesOf(artist)).toMatchObject([{ cancellationHours: 96 }]);
   });
 
-  it('ask for the deposit of today’s settings, and are lost without it only when the artist wants that', async () => {
+  it('ask for the current deposit, and are cancelled without it only if the artist wants that', async () => {
     const artist = await signUpArtist();
     await artist.save('payments', { depositCents: 10_000 });
     await artist.save('payments', { depositDueHours: 24 });
@@ -110,7 +110,8 @@ describe('appointments', () => {
     const [entry] = await entriesOf(artist);
     expect(entry).toMatchObject({ status: 'PENDING', depositState: 'DUE', depositRelease: true });
     expect(minutesBetween(fromNow(), entry.depositDueAt ?? '')).toBe(24 * 60);
-    // Where to pay is what the artist says by now. No mail can be put right.
+    // The project shows the current payment details. The email leaves them out, because it can't be
+    // corrected.
     const [mail] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-due'));
     const lines = TEMPLATES['deposit-due'].write(mail.data as TemplateData<'deposit-due'>).lines.join();
     expect([lines.includes('Satispay'), lines.includes('Nome e data')]).toEqual([true, false]);
@@ -150,14 +151,14 @@ describe('requests', () => {
     ['large pieces', { maxSizeCm: 10 }, {}],
     ['small budgets', { minProjectCents: 60_000 }, { budgetBand: 'UPTO_300' }],
     ['budgets below the usual', { priceMinCents: 40_000, priceMaxCents: 90_000 }, { budgetBand: 'UPTO_300' }],
-  ])('that are for %s find nobody who doesn’t take them', async (_case, change, more) => {
+  ])('for %s don’t match artists who refuse them', async (_case, change, more) => {
     const artist = await signUpArtist();
     expect(await isFound(artist, more)).toBe(true);
     await artist.save('requests', change);
     expect(await isFound(artist, more)).toBe(false);
   });
 
-  it('say what the artist looks for and refuses, and when they are answered', async () => {
+  it('show the artist’s likes and dislikes, and tell clients how soon the artist replies', async () => {
     const artist = await signUpArtist();
     const { id, read } = await propose(artist, { styleSlugs: ['dotwork'], zoneSlugs: ['mano-sx'] });
     const detail = async () =>
@@ -174,7 +175,7 @@ describe('requests', () => {
     expect((await read()).artist.respondsInDays).toBe(7);
   });
 
-  it('for designs end with them: on the board and on the page', async () => {
+  it('for flash designs can be switched off, which hides the designs on the board and the page', async () => {
     const artist = await signUpArtist();
     await db
       .insert(flashDesigns)
@@ -190,7 +191,7 @@ describe('requests', () => {
   });
 });
 
-it('writes to the artist and to clients only what the artist has left on', async () => {
+it('sends only the notifications that the artist has left on', async () => {
   const artist = await signUpArtist();
   const mails = async (template: string) => {
     const rows = await db.select().from(outbox).where(eq(outbox.template, template));
@@ -208,7 +209,7 @@ it('writes to the artist and to clients only what the artist has left on', async
 
   const clientEmail = `${artist.artist.id}@example.org`;
   await enter(artist, inDays(2, 10), { clientEmail });
-  // Long ago: nobody is reminded of what was only just agreed.
+  // Booked long ago, because there is no reminder right after booking.
   await db
     .update(calendarEntries)
     .set({ createdAt: fromNow(-7 * DAY), toldAt: fromNow(-7 * DAY) })
@@ -224,7 +225,7 @@ it('writes to the artist and to clients only what the artist has left on', async
   expect(await mails('appointment-reminder')).toBe(1);
 });
 
-describe('days away', () => {
+describe('guest spots and conventions', () => {
   const stay: WorkWindowBody = {
     ...{ kind: 'GUEST_SPOT', title: 'Guest spot a Bologna', city: 'bologna', venue: 'Sotto i portici' },
     ...{ startsAt: inDays(10, 10), endsAt: inDays(12, 20) },
@@ -234,7 +235,7 @@ describe('days away', () => {
     ...{ startsAt: inDays(20, 11), endsAt: inDays(22, 19), flashOnly: false },
   };
 
-  it('are on the artist’s page, bring clients there and call those who wait', async () => {
+  it('appear on the artist’s page, match clients in that city and trigger their alerts', async () => {
     const artist = await signUpArtist();
     const { user } = await signUp(app, { name: 'Lia Verdi' });
     await db
@@ -269,7 +270,7 @@ describe('days away', () => {
     expect(removed.json<ArtistSettings>().availability.guestSpots).toEqual([]);
   });
 
-  it('that are called off leave nobody waiting at home for a free place that they wanted there', async () => {
+  it('close the free places there when cancelled, but not those at home', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', stay);
     const publish = async (startsAt: string) =>
@@ -289,7 +290,7 @@ describe('days away', () => {
     ]);
   });
 
-  it('keep who wants a free place there when they only get the city that was still missing', async () => {
+  it('keep a free place that a client wants when the missing city is added, but not when it changes', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', fair);
     const place = { startsAt: endOf(fair.startsAt ?? '', 60), durationMin: 60, note: null };
@@ -303,7 +304,7 @@ describe('days away', () => {
     expect([await change('Torino'), await change('Bologna')]).toEqual(['OPEN', 'CLOSED']);
   });
 
-  it('keep who wants a free place there when their city is only spelled otherwise', async () => {
+  it('keep a free place that a client wants when only the spelling of the city changes', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', { ...stay, city: 'porto badino' });
     const place = { startsAt: endOf(stay.startsAt ?? '', 60), durationMin: 60, note: null };
@@ -314,7 +315,7 @@ describe('days away', () => {
     expect((await browser.get(`/studio/open-slots/${id}`)).json<OpenSlot>().status).toBe('OPEN');
   });
 
-  it('at a convention with walk-ins open each of them on the board', async () => {
+  it('add each day to the walk-in board if a convention takes walk-ins', async () => {
     const artist = await signUpArtist();
     const { availability } = (
       await artist.browser.post('/studio/settings/windows', fair)
@@ -332,7 +333,7 @@ describe('days away', () => {
     expect(opened.map(({ startsAt, endsAt }) => [startsAt, endsAt])).toEqual(
       [20, 21, 22].map((day) => [inDays(day, 11), inDays(day, 19)]),
     );
-    // Who asked for the second day still comes, though the fair has moved by one.
+    // Clients who asked for the second day keep their place, although the convention has moved by one day.
     const later = { ...fair, startsAt: inDays(21, 12), endsAt: inDays(23, 19) };
     await artist.browser.call('PATCH', `/studio/settings/windows/${id}`, later);
     const moved = await hours();
@@ -342,7 +343,7 @@ describe('days away', () => {
     expect(await hours()).toEqual([]);
   });
 
-  it('are so many at most that no travels fill a board', async () => {
+  it('are limited to 100 upcoming ones per artist', async () => {
     const { browser, artist } = await signUpArtist();
     const { startsAt, endsAt } = stay;
     const other = { artistId: artist.id, kind: 'CONVENTION', title: 'Fiera', startsAt } as const;
@@ -353,7 +354,7 @@ describe('days away', () => {
     const announce = async (body: object) => (await browser.post('/studio/settings/windows', body)).json();
     expect(await announce(stay)).not.toHaveProperty('code');
     expect(await announce(fair)).toMatchObject({ code: 'JOURNEYS_FULL' });
-    // Sent again for want of an answer, it is there already.
+    // A retry succeeds, because this one has already been saved.
     expect(await announce(stay)).not.toHaveProperty('code');
   });
 
@@ -376,7 +377,7 @@ it.each([
   ['booking', { cancellationHours: 721 }, 'INVALID'],
   ['requests', { priceMinCents: 50_000, priceMaxCents: 40_000 }, 'INVALID'],
   ['requests', { lookingFor: Array.from({ length: 9 }, (_, n) => `Pezzo ${n}`) }, 'INVALID'],
-])('refuses %s with %j', async (part, body, code) => {
+])('refuses invalid %s settings: %j', async (part, body, code) => {
   const artist = await signUpArtist();
   const before = await artist.settings();
   expect((await artist.save(part, body)).code).toBe(code);

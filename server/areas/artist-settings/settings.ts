@@ -92,10 +92,13 @@ export async function readSettings(
   };
 }
 
-/** Deposits go straight to the artist: there is no account here that could take them. */
+/** Deposits are paid directly to the artist, so there is no payment account to connect. */
 const NO_PAYMENT_ACCOUNT = { connected: false, connectAvailable: false, onlinePayouts: false };
 
-/** A longer pause or fewer clients a day leave less free time. */
+/**
+ * Saves the booking settings. A longer pause or fewer appointments per day leave less free time, so whatever
+ * depends on it is updated too.
+ */
 export async function saveBookingSettings(
   db: Database,
   { id, userId }: ArtistRef,
@@ -122,7 +125,7 @@ export async function savePaymentSettings(
   }));
 }
 
-/** Other people open it. */
+/** Checks the payment link, because clients will open it. */
 function paymentLink(link: string): string {
   const isPage = webLink(link) !== null && new URL(link).hostname.includes('.');
   if (!isPage || link.length > PAY_LINK_MAX) throw new Refusal('LINK_FORM');
@@ -174,7 +177,7 @@ export async function saveAccountSettings(
   await save(db, artist.id, patch);
 }
 
-/** For changes that depend on what is stored. */
+/** Locks the settings and saves changes that depend on the stored values. */
 async function saveChanges(
   db: Database,
   artistId: string,
@@ -191,7 +194,8 @@ async function save(db: Database, artistId: string, changes: Partial<SettingsRow
   try {
     await db.update(artistSettings).set(changes).where(ofArtist(artistId));
   } catch (error) {
-    // A lowest price above the highest one, which another device may have changed.
+    // The minimum price is above the maximum. If only one was sent, another device may have changed the
+    // other.
     const areBothNamed = 'priceMinCents' in changes && 'priceMaxCents' in changes;
     throw brokenConstraint(error) ? new Refusal(areBothNamed ? 'INVALID' : 'STATE_CHANGED') : error;
   }

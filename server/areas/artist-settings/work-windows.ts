@@ -26,10 +26,13 @@ type WindowRow = typeof workWindows.$inferSelect;
 
 const isStillToCome = sql`coalesce(${workWindows.endsAt}, ${workWindows.startsAt}, 'infinity') > now()`;
 
-/** Nobody travels every week for two years, and thousands would fill the boards of free places. */
+/**
+ * The maximum of upcoming guest spots and conventions. Nobody needs more, and thousands would fill the
+ * walk-in board.
+ */
 const MOST_TO_COME = 100;
 
-/** Without those that are over. */
+/** Returns guest spots and conventions that aren't over. */
 export async function readWindows(db: Database, artistId: string): Promise<WorkWindow[]> {
   const rows = await db
     .select()
@@ -73,7 +76,7 @@ export async function changeWindow(
   });
 }
 
-/** Appointments that were made for it stay where they were agreed on. */
+/** Deletes a guest spot or convention. Appointments made for it stay where they were agreed. */
 export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
   await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     await tx.delete(workWindows).where(ownWindow(artist, id));
@@ -91,7 +94,7 @@ function columnsOf({ city, venue, dateLabel, ...facts }: WindowFacts) {
     ...cityColumns(city),
     venue: venue || null,
     dateLabel: dateLabel || null,
-    // Whoever waits for it is told of the new dates, too.
+    // Counts as new again, so that clients waiting for it are notified of the new dates too.
     createdAt: fromNow(),
   };
 }
@@ -103,7 +106,10 @@ function canBeAnnounced({ timezone }: ArtistRef, { kind, city, startsAt, endsAt 
   return Date.parse(endsAt) >= Date.parse(startsAt) && days <= PERIOD_MAX_DAYS;
 }
 
-/** Puts the days of a convention with walk-ins on their board. Those that people have asked for stay the same ones. */
+/**
+ * Puts the days of a convention with walk-ins on the walk-in board. Days that are already there keep their
+ * row, and with it the clients who have asked for them.
+ */
 async function openWalkIns(tx: Database, zone: string, window: WindowRow): Promise<void> {
   const known = await tx.select().from(openSlots).where(eq(openSlots.windowId, window.id));
   const left = new Map(known.map((slot) => [toDateKey(zone, slot.startsAt), slot.id]));
@@ -121,7 +127,7 @@ async function openWalkIns(tx: Database, zone: string, window: WindowRow): Promi
   if (left.size) await tx.delete(openSlots).where(inArray(openSlots.id, [...left.values()]));
 }
 
-/** From the hour at which the convention begins to the one at which it ends, on each of its days. */
+/** Returns the hours of each day of the convention, from its start time to its end time. */
 function walkInDays(zone: string, { kind, walkIns, startsAt, endsAt }: WindowRow) {
   if (kind !== 'CONVENTION' || !walkIns || !startsAt || !endsAt) return [];
   const [opens, closes] = [startsAt, endsAt].map((time) => minutesOfDay(zone, time));

@@ -31,7 +31,7 @@ async function signUpArtist(settings: Partial<typeof artistSettings.$inferInsert
   return { browser, artist, setBooks, stored };
 }
 
-describe('the profile', () => {
+describe('an artist’s profile', () => {
   const guest = new Browser(app);
 
   async function newProfile(name: string) {
@@ -45,7 +45,7 @@ describe('the profile', () => {
     return { browser, read, change };
   }
 
-  it('remembers where its first run goes on', async () => {
+  it('returns the next step of the onboarding', async () => {
     const { read, change } = await newProfile('Lia Passi');
     const steps = [(await read()).wizardStep];
     const answers: ArtistProfilePatch[] = [
@@ -60,7 +60,7 @@ describe('the profile', () => {
     expect(await read()).toMatchObject({ city: 'Milano', missing: ['COVER', 'PHOTO', 'PORTFOLIO', 'BIO'] });
   });
 
-  it('needs a city and a style before it is published, and is nobody’s while it is hidden', async () => {
+  it('needs a city and a style to be published, and can’t be opened while unpublished', async () => {
     const { read, change } = await newProfile('Ada Velo');
     expect((await change({ published: true })).code).toBe('PAGE_INCOMPLETE');
     const { slug } = await change({ city: 'Roma', styleSlugs: ['dotwork'], published: true });
@@ -70,7 +70,7 @@ describe('the profile', () => {
     expect((await read()).published).toBe(false);
   });
 
-  it('has an address that follows the name until somebody may have kept it', async () => {
+  it('has a URL that follows the name until the page is first published', async () => {
     const { change } = await newProfile('Ugo Primo');
     await newProfile('Ugo Terzo');
     expect((await change({ displayName: 'Ugo Terzo' })).slug).toBe('ugo-terzo-2');
@@ -80,7 +80,7 @@ describe('the profile', () => {
     expect((await change({ published: false, displayName: 'Altro Nome' })).slug).toBe('ugo-primo');
   });
 
-  it('is stored clean, whatever is typed', async () => {
+  it('cleans up what the artist typed, and refuses invalid values', async () => {
     const { change } = await newProfile('Pia Lima');
     const changes = {
       instagram: 'https://www.instagram.com/pia.lima?igsh=abc',
@@ -100,8 +100,8 @@ describe('the profile', () => {
   });
 });
 
-describe('the work', () => {
-  it('shows new photos first, and belongs to its artist alone', async () => {
+describe('an artist’s work', () => {
+  it('lists new photos first, and can only be changed by the artist', async () => {
     const { browser } = await signUpArtist();
     const photo = { healed: false, position: 0 };
     for (const key of ['kitsune', 'hannya-bw']) {
@@ -128,7 +128,7 @@ describe('the work', () => {
     expect(await read()).toHaveLength(1);
   });
 
-  it('takes no photos without end', async () => {
+  it('is limited to 2000 photos', async () => {
     const { browser, artist } = await signUpArtist();
     const add = async (imageUrl: string) =>
       (await browser.post('/studio/work/portfolio', { imageUrl, healed: false, position: 0 })).statusCode;
@@ -137,7 +137,7 @@ describe('the work', () => {
     expect([await add('/img/kitsune.webp'), await add('/img/corpse-bride.webp')]).toEqual([200, 409]);
   });
 
-  it('is there once, however often it was sent for want of an answer', async () => {
+  it('isn’t duplicated when a request is repeated', async () => {
     const { browser } = await signUpArtist();
     const picture = { imageUrl: '/img/kitsune.webp' };
     const wanted = {
@@ -179,7 +179,7 @@ describe('the work', () => {
     }
   });
 
-  it('keeps archived designs apart, and hangs one anew whose last day has passed', async () => {
+  it('lists archived designs separately, and can republish a design whose last day has passed', async () => {
     const { browser, artist } = await signUpArtist();
     const design = { imageUrl: '/img/kitsune.webp', title: 'Volpe', priceCents: 26_000, sizeCm: 12 };
     const body = { ...design, availableUntil: fromNow(-DAY), styleSlug: null };
@@ -210,7 +210,7 @@ describe('the work', () => {
   });
 });
 
-it('publishes, closes and reopens wanted posts, and counts their answers', async () => {
+it('publishes, pauses, reopens and deletes wanted posts', async () => {
   const { browser } = await signUpArtist();
   const post = {
     title: 'Falene',
@@ -244,7 +244,7 @@ it('publishes, closes and reopens wanted posts, and counts their answers', async
   expect((await browser.get('/studio/wanted')).json()).toEqual([]);
 });
 
-it('lets artists take people off their own waiting list', async () => {
+it('lets artists remove people only from their own waiting list', async () => {
   const { browser, artist } = await signUpArtist();
   const people = ['Primo', 'Secondo'].map((name, second) => ({
     artistId: artist.id,
@@ -262,7 +262,7 @@ it('lets artists take people off their own waiting list', async () => {
 });
 
 describe('books', () => {
-  it('open until the day that the artist names, and forget a planned reopening', async () => {
+  it('open until the date that the artist chose, and clear a planned opening', async () => {
     const { setBooks, stored } = await signUpArtist({ booksOpen: false, nextOpeningAt: fromNow(DAY) });
     const until = fromNow(30 * DAY);
     expect(await setBooks({ status: 'OPEN', until })).toMatchObject({
@@ -273,13 +273,13 @@ describe('books', () => {
     expect(await setBooks({ status: 'CLOSED' })).toMatchObject({ status: 'CLOSED' });
     expect(await stored()).toMatchObject({ booksClosedBy: 'ARTIST', booksClosedAt: expect.any(String) });
     expect(await setBooks({ nextOpeningAt: fromNow(DAY) })).toMatchObject({ status: 'SOON' });
-    // The day has begun on which they are to open.
+    // The planned opening day has begun.
     expect(await setBooks({ nextOpeningAt: fromNow(-DAY / 2) })).toMatchObject({ status: 'SOON' });
     expect(await setBooks({ status: 'OPEN' })).toMatchObject({ status: 'OPEN', until, nextOpeningAt: null });
     expect((await stored()).booksClosedBy).toBeNull();
   });
 
-  it('open again after their end, which followers hear of', async () => {
+  it('open again after their end date, which is saved so that followers are notified', async () => {
     const ended = fromNow(-DAY);
     const { setBooks, stored } = await signUpArtist({ booksUntil: ended });
     expect(await setBooks({ flashWhenBooksClosed: true })).toMatchObject({ status: 'CLOSED' });
@@ -287,7 +287,7 @@ describe('books', () => {
     expect((await stored()).booksClosedAt).toBe(ended);
   });
 
-  it('close at the limit of requests, once there is one', async () => {
+  it('close at the request limit, if there is one', async () => {
     const { artist, setBooks } = await signUpArtist();
     await newRequest(db, artist);
     expect(await setBooks({ closeAtLimit: true })).toMatchObject({ code: 'INVALID' });
@@ -300,7 +300,7 @@ describe('books', () => {
   });
 });
 
-it('moves a design as far as its artist may, and nobody else', async () => {
+it('lets only the artist change a design’s status, and only in the allowed order', async () => {
   const { browser, artist } = await signUpArtist();
   const design = { artistId: artist.id, title: 'Rosa', priceCents: 9000, sizeCm: 8 };
   const [{ id }] = await db.insert(flashDesigns).values(design).returning();
@@ -323,7 +323,7 @@ it('moves a design as far as its artist may, and nobody else', async () => {
   ]);
   expect((await move('SOLD', (await signUpArtist()).browser)).code).toBe('NOT_FOUND');
 
-  // A page that doesn't know yet that the design has found its owner.
+  // An outdated page still shows the sold design as available.
   await move('SOLD');
   const decided = { status: 'RESERVED', from: 'AVAILABLE' };
   expect((await browser.post(`/studio/work/flash/${id}/status`, decided)).json().code).toBe('STATE_CHANGED');

@@ -9,17 +9,14 @@ interface NewArtist {
   readonly displayName: string;
   readonly studioName?: string;
   readonly city?: string | null;
-  /** An address that is already theirs. */
+  /** A slug that is already reserved for this artist. */
   readonly slug?: string;
 }
 
-/** An address under `/artists/` that is no artist's page. */
+/** Slugs under `/artists/` that other pages use. */
 const RESERVED = new Set(['cities']);
 
-/**
- * Makes the account an artist: a hidden page with its own address and the settings that everybody starts with.
- * Answers the artist's id.
- */
+/** Turns the account into an artist's, with an unpublished page and default settings. Returns the artist's id. */
 export async function createArtist(tx: Database, userId: string, artist: NewArtist): Promise<string> {
   const { displayName, studioName = null } = artist;
   const place = cityColumns(artist.city);
@@ -42,7 +39,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
   return created.id;
 }
 
-/** The first free one of "anna-neri", "anna-neri-2", "anna-neri-3" and so on. */
+/** Reserves the first free slug of "anna-neri", "anna-neri-2", "anna-neri-3" and so on. */
 export async function takeSlug(tx: Database, name: string): Promise<string> {
   const wish = slugify(name) || 'artista';
   for (let turn = 1; ; turn++) {
@@ -51,7 +48,7 @@ export async function takeSlug(tx: Database, name: string): Promise<string> {
   }
 }
 
-/** Takes an address for a new page. False when another page has it. */
+/** Reserves a slug for a new page. Returns false if another page has it. */
 export async function reserveSlug(tx: Database, slug: string): Promise<boolean> {
   if (RESERVED.has(slug)) return false;
   const taken = await tx.insert(pageSlugs).values({ slug }).onConflictDoNothing().returning();

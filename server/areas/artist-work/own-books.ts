@@ -40,7 +40,7 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
     const after = { ...before, ...changes };
     const { closeAtLimit, requestLimit, autoCloseWhenFull, autoCloseHorizonDays } = after;
     if (closeAtLimit && requestLimit === null) throw new Refusal('INVALID');
-    // Followers would be called to books that close again at once.
+    // Don't notify followers of books that would close again at once.
     const opens = booksStatus(before) !== 'OPEN' && booksStatus(after) === 'OPEN';
     if (opens && autoCloseWhenFull && (await isCalendarFull(tx, artist.userId, autoCloseHorizonDays)))
       throw new Refusal('CALENDAR_FULL');
@@ -52,8 +52,8 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
 }
 
 /**
- * Books that are open again so soon were closed by a slip of the finger, perhaps on a switch that closes them by itself:
- * followers needn't hear of it.
+ * Books reopened within this time were closed by mistake, perhaps by a setting that closes them
+ * automatically. Followers aren't notified then.
  */
 const SLIP = 2 * MINUTE;
 
@@ -70,17 +70,19 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
     const { booksClosedAt, booksOpenedAt } = before;
     const isSlip = !wasOpen && booksClosedAt && !isPast(booksClosedAt, SLIP);
     if (isSlip) changes.booksClosedAt = booksOpenedAt;
-    // An end that has passed would keep them closed.
+    // An end date in the past would keep the books closed.
     if (before.booksUntil && isPast(before.booksUntil)) changes.booksUntil ??= null;
   }
   const isOpen = booksStatus({ ...before, ...changes }) === 'OPEN';
   if (wasOpen && !isOpen) {
     changes.booksClosedBy = 'ARTIST';
-    // Of an opening that nobody was told of yet they still have to hear.
+    // If followers haven't been notified of the last opening yet, keep the previous closing time, so that
+    // they still will be.
     const isUntold = before.booksClosedAt && (before.booksOpenedAt ?? '') < before.booksClosedAt;
     if (!isUntold) changes.booksClosedAt = fromNow();
   }
-  // Followers are told of an opening only after the books were closed.
+  // The books were closed by their end date. Save it as the closing time, because followers are only notified
+  // of an opening that follows a closing.
   if (!wasOpen && before.booksOpen) changes.booksClosedAt = before.booksUntil;
   return changes;
 }

@@ -42,7 +42,7 @@ export async function hangDesign(
     artistId: owner,
     imageUrl: await acceptPicture(db, imageUrl),
     styleSlug: styleSlug && knownStyle(styleSlug),
-    // The same one may be sold again and again.
+    // Compare with available designs only. Once a design is sold, the artist can add the same one again.
     status: 'AVAILABLE' as const,
   };
   const [known] = await db.select({ id }).from(flashDesigns).where(isExactly(flashDesigns, hung));
@@ -50,7 +50,7 @@ export async function hangDesign(
   return readDesign(db, stored.id);
 }
 
-/** Where an artist can put a design by hand. */
+/** The statuses to which an artist can change a design by hand. */
 const MOVES: Readonly<Record<FlashStatus, readonly FlashStatus[]>> = {
   AVAILABLE: ['AVAILABLE', 'RESERVED', 'SOLD'],
   RESERVED: ['AVAILABLE', 'RESERVED', 'SOLD'],
@@ -58,7 +58,7 @@ const MOVES: Readonly<Record<FlashStatus, readonly FlashStatus[]>> = {
   ARCHIVED: ['SOLD', 'ARCHIVED'],
 };
 
-/** A client who held the design keeps the request, but no longer the design. */
+/** Changes a design's status. A client who was holding the design keeps the request, but loses the hold. */
 export async function moveDesign(
   db: Database,
   owner: string,
@@ -72,10 +72,10 @@ export async function moveDesign(
       .where(and(eq(id, designId), eq(artistId, owner)))
       .for('update');
     if (!design) throw new Refusal('NOT_FOUND');
-    // Back on the wall means that clients can have it again.
+    // Making a design available again removes an end date that has passed.
     const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
     if (design.status === to && !isOver) return;
-    // That a client's hold has run out is no move.
+    // The design may have become available because a client's hold expired. That isn't a conflicting change.
     const hasMoved = from !== undefined && ![design.status, design.stored].includes(from);
     if (hasMoved || !MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
     await tx

@@ -16,7 +16,7 @@ import { readPosts } from '../boards/wanted.ts';
 const ownPost = (artistId: string, id: string) =>
   and(eq(wantedPosts.id, id), eq(wantedPosts.artistId, artistId));
 
-/** The artist's posts, or one of them, with the number of clients who answered. */
+/** Returns the artist's wanted posts, or one of them, with the number of clients who replied. */
 export async function readOwnPosts(db: Database, artistId: string, id?: string): Promise<WantedPost[]> {
   const which = id ? ownPost(artistId, id) : eq(wantedPosts.artistId, artistId);
   const posts = await readPosts(db, which, NOBODY);
@@ -68,7 +68,7 @@ export async function changePost(
   return post;
 }
 
-/** Projects that came of the post keep their own copy. */
+/** Deletes a wanted post. Projects sent in reply to it keep their own copy. */
 export async function removePost(db: Database, artistId: string, id: string): Promise<void> {
   await db.delete(wantedPosts).where(ownPost(artistId, id));
 }

@@ -79,7 +79,10 @@ export async function readProfile(
   };
 }
 
-/** What would make the page better. It can be published without. */
+/**
+ * Returns the fields that would improve the page but are still empty. Only the city and a style are required
+ * for publishing.
+ */
 function missingOf(page: ArtistRow, photos: number): ProfileMissingField[] {
   const there: Record<ProfileMissingField, unknown> = {
     COVER: page.coverUrl,
@@ -92,7 +95,7 @@ function missingOf(page: ArtistRow, photos: number): ProfileMissingField[] {
   return (Object.keys(there) as ProfileMissingField[]).filter((field) => !there[field]);
 }
 
-/** Where the first run goes on: at the first question without an answer. */
+/** The first onboarding step without an answer, or null once the onboarding is complete. */
 function wizardStepOf({ onboarded, workMode, city, styleSlugs, contactsSeen }: ArtistRow): number | null {
   if (onboarded) return null;
   const answered = [workMode, city, styleSlugs.length, contactsSeen];
@@ -118,13 +121,14 @@ export async function changeProfile(
     after.slug = await slugFor(tx, before, after.displayName);
     await tx.update(artists).set(after).where(mine);
     if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
-    // What was agreed on before somebody named one of their studios isn't the studio's.
+    // If the page now names one of the artist's own studios, existing appointments stay where they were
+    // agreed.
     const isElsewhere = after.city !== before.city || (isRenamed && !after.studioId);
     if (isElsewhere) await moveHome(tx, before.userId, { studioName: after.studioName, city: after.city });
   });
 }
 
-/** The one of their studios that the page names by now. Guests have their own elsewhere. */
+/** Finds the artist's studio that the page names. Ignores studios where the artist is only a guest. */
 async function ownStudioCalled(
   tx: Database,
   { userId, studioName, citySlug }: Pick<ArtistRow, 'userId' | 'studioName' | 'citySlug'>,
@@ -141,8 +145,8 @@ async function ownStudioCalled(
 }
 
 /**
- * Whoever works in the studio that their page names already means this one. A guest's page is no business of the studio's,
- * also when they have been more than that before.
+ * Links an artist's page to the studio that they have joined, if the page already names it. A guest's page is
+ * never linked, so a member who becomes a guest loses the link.
  */
 export async function joinNamedStudio(
   tx: Database,
@@ -159,7 +163,7 @@ export async function joinNamedStudio(
     .where(and(eq(artists.userId, userId), which));
 }
 
-/** Pages name their studio as it is called now, or no longer, once their artist has left it. */
+/** Updates the studio's name on its artists' pages. `null` removes it, for an artist who has left. */
 export async function renameStudioOnPages(
   tx: Database,
   which: SQL | undefined,
@@ -215,7 +219,7 @@ function changed(
   };
 }
 
-/** The address follows the name until somebody may have kept it. */
+/** The slug follows the name until the page is first published. After that, somebody may have saved the URL. */
 async function slugFor(tx: Database, page: ArtistRow, name: string): Promise<string> {
   if (page.firstPublishedAt || slugify(name) === slugify(page.displayName)) return page.slug;
   const isClaimed = await tx.$count(unclaimedProfiles, eq(unclaimedProfiles.artistId, page.id));

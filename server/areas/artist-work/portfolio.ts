@@ -16,7 +16,7 @@ export async function readPortfolio(db: Database, artistId: string): Promise<Por
   return rows.map(itemOf);
 }
 
-/** Nobody shows as many: it keeps a disk from being filled. */
+/** More photos than any artist shows. The limit keeps an account from filling the disk. */
 const MOST_PHOTOS = 2000;
 
 export async function addPhoto(

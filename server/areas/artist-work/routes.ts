@@ -26,7 +26,7 @@ import { changePost, publishPost, readOwnPosts, removePost } from './own-posts.t
 import { changeProfile, readProfile } from './own-profile.ts';
 import { addPhoto, describePhoto, readPortfolio, removePhoto } from './portfolio.ts';
 
-/** What artists show of themselves and their work, and who waits for them. */
+/** The signed-in artist's profile, books, portfolio, designs, wanted posts and waiting list. */
 export const artistRoutes: Family = async (app, { db, settings }) => {
   app.addHook('onRequest', allow.artist);
 

@@ -49,11 +49,11 @@ describe('the flash board', async () => {
     ['includeSold=true&style=blackwork', ['Falena', 'Venduta']],
     ['', ['Falena', 'Chiusa', 'Aperta']],
     ['includeSold=true&onlyAvailable=true', ['Falena', 'Chiusa', 'Aperta']],
-  ])('with "%s" shows what is or was to be had, newest first', async (query, titles) => {
+  ])('with "%s" lists the matching designs, newest first', async (query, titles) => {
     expect((await board(query)).map(({ title }) => title)).toEqual(titles);
   });
 
-  it('says what each viewer can do, and what they already did', async () => {
+  it('shows viewers which designs they can request, have requested or are watching', async () => {
     const { browser, user } = await signUp(app);
     const flashId = idOf('Falena');
     const answers = { sourceFlashId: flashId, targetArtistId: artist.id, ownerId: user.id };
@@ -75,7 +75,7 @@ describe('the flash board', async () => {
     expect((await states(guest, tokens))[0]).toEqual([true, token, false]);
     expect((await states((await signUp(app)).browser, tokens))[0]).toEqual([true, null, false]);
 
-    // One design by itself is read by everybody alike.
+    // The response for a single design is the same for everybody.
     expect((await browser.get(`/flash/${flashId}`)).json()).toMatchObject({
       status: 'RESERVED',
       myRequestToken: null,
@@ -85,7 +85,7 @@ describe('the flash board', async () => {
     expect((await states(browser))[0]).toEqual([true, null, false]);
   });
 
-  it('answers a single design unless its artist is hidden', async () => {
+  it('returns a single design unless its artist is hidden', async () => {
     const statusOf = async (title: string) => (await guest.get(`/flash/${idOf(title)}`)).statusCode;
     expect(await Promise.all(['Archiviata', 'Niente flash', 'Nascosta'].map(statusOf))).toEqual([
       200, 200, 404,
@@ -93,7 +93,7 @@ describe('the flash board', async () => {
   });
 });
 
-it('wanted posts stay up while they are open, and remember who answered', async () => {
+it('wanted posts are listed while they are open, and show whether the viewer has replied', async () => {
   const artist = await newArtist(db);
   const post = { artistId: artist.id, sizeMinCm: 15, sizeMaxCm: 25, zoneSlugs: ['sterno'] };
   const [open, expired, paused] = await db

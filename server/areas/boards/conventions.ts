@@ -10,15 +10,15 @@ import { workWindows } from '../../database/schema/calendar.ts';
 import { pictureUrl } from '../../media/pictures.ts';
 import { sessionsLeft } from './stays.ts';
 
-/** More than anybody scrolls through. */
+/** Query limit: more than anybody scrolls through. */
 const MOST_ANNOUNCED = 5000;
 
 type Fair = typeof conventions.$inferSelect;
 type Guest = Convention['artists'][number];
 
 /**
- * The conventions that aren't over, soonest first: the operator's, and those that only artists have announced.
- * Whoever announces one with the same name, place and time is in its line-up.
+ * Current and upcoming conventions, soonest first: those entered by the site's operator, and those announced by
+ * artists. An artist who announces one with the same name, place and time joins its line-up.
  */
 export async function conventionBoard(db: Database, from?: string): Promise<Convention[]> {
   const known = await db.select().from(conventions).where(isComing(conventions));
@@ -28,14 +28,14 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
     const named = byName.get(announced.nameKey) ?? [];
     let match = named.find(({ fair }) => isSameFair(fair, announced));
     if (!match) {
-      // Without a date nobody could go there.
+      // A convention without a date can't be listed.
       if (!announced.startsAt) continue;
       match = { fair: { ...announced, startsAt: announced.startsAt }, guests: new Map() };
       fairs.push(match);
       byName.set(announced.nameKey, [...named, match]);
     }
     for (const guest of guests) match.guests.set(guest.slug, guest);
-    // Not everybody stays from the first day to the last.
+    // Artists may stay for only some of the days, so the latest end counts.
     const { fair } = match;
     if (!known.includes(fair) && fair.endsAt && announced.endsAt && announced.endsAt > fair.endsAt)
       match.fair = { ...fair, endsAt: announced.endsAt };
@@ -56,14 +56,14 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
 const isComing = ({ startsAt, endsAt }: typeof conventions | typeof workWindows) =>
   sql`coalesce(${endsAt}, ${startsAt} + interval '1 day', 'infinity') > now()`;
 
-/** What artists have announced, with all who did so in the same words. */
+/** Conventions announced by artists. Identical announcements are grouped. */
 async function announcedFairs(db: Database) {
   const { id, artistId, title, city, citySlug, venue, startsAt, endsAt } = workWindows;
   const guest = db
     .select({ id: artists.id, slug: artists.slug, displayName: artists.displayName })
     .from(artists)
     .where(and(eq(artists.id, artistId), artists.published))
-    // Looked up one by one: a plain join would read all artists for the few who travel.
+    // Looks up each artist separately: a plain join would read all artists for the few who travel.
     .limit(1)
     .as('guest');
   const stays = db
@@ -92,7 +92,7 @@ async function announcedFairs(db: Database) {
         ORDER BY ${stays.displayName}, ${stays.id})`,
     })
     .from(stays)
-    // Times first: texts take longer to compare.
+    // Timestamps first, as text takes longer to compare.
     .groupBy(stays.startsAt, stays.endsAt, stays.title, stays.city, stays.citySlug, stays.venue)
     .orderBy(stays.startsAt, sql`min(${stays.displayName})`);
   return fairs.map(({ title, city, citySlug, ...fair }) => ({
@@ -104,12 +104,15 @@ async function announcedFairs(db: Database) {
     coverUrl: null,
     edition: null,
     tagline: null,
-    // Nobody publishes a list: there is none to wait for.
+    // No organiser publishes a line-up for these, so there is nothing to wait for.
     lineupComplete: true,
   }));
 }
 
-/** Artists may leave out where it is, or when. One without an end lasts a day. */
+/**
+ * Place and date are optional in an artist's announcement, and match any convention if absent. Without an end date, a
+ * convention lasts one day.
+ */
 function isSameFair(fair: Fair, announced: Pick<Fair, 'citySlug' | 'endsAt'> & { startsAt: string | null }) {
   const isThere = !announced.citySlug || !fair.citySlug || fair.citySlug === announced.citySlug;
   const { startsAt } = announced;

@@ -11,7 +11,7 @@ import { CLOSED_STATES } from '../../exchange/stages.ts';
 import { pictureUrl } from '../../media/pictures.ts';
 import { answersOf, NOBODY, type Viewer } from './viewer.ts';
 
-/** More than anybody scrolls through. */
+/** Query limit: more than anybody scrolls through. */
 const MOST_DESIGNS = 500;
 
 interface FlashFilter {
@@ -20,7 +20,7 @@ interface FlashFilter {
   readonly onlyAvailable?: boolean;
 }
 
-/** The designs of everybody who takes such requests, newest first. */
+/** Designs by all artists who accept flash requests, newest first. */
 export function flashBoard(
   db: Database,
   { style, includeSold, onlyAvailable }: FlashFilter,
@@ -30,7 +30,7 @@ export function flashBoard(
   const onBoard = and(
     artists.published,
     artistSettings.acceptsFlash,
-    // Says less than the next condition, but an index knows it.
+    // Implied by the next condition, but matches an index.
     sql`${flashDesigns.status} <> 'ARCHIVED'`,
     notInArray(designStatus, hidden),
     onlyAvailable ? isDesignFree : undefined,
@@ -39,7 +39,7 @@ export function flashBoard(
   return readDesigns(db, onBoard, viewer);
 }
 
-/** What depends on the viewer is left out for nobody in particular. */
+/** Loads designs. Without a viewer, the fields about their own requests and alerts stay empty. */
 export async function readDesigns(
   db: Database,
   which: SQL | undefined,
@@ -83,13 +83,13 @@ export async function readDesigns(
   });
 }
 
-/** The artist of the design still has the project, and hasn't said no. */
+/** Whether the design's artist still has the project and hasn't declined it. */
 const isLive = sql`EXISTS (
   SELECT FROM ${submissions}
   WHERE ${submissions.projectId} = ${projects.id} AND ${submissions.artistId} = ${projects.targetArtistId}
     AND ${notInArray(submissions.state, CLOSED_STATES)})`;
 
-/** The designs and the artists' books that the viewer waits for, by their ids. */
+/** Ids of the designs and artists that the viewer has active alerts for. */
 async function watchedBy(db: Database, { caller }: Viewer): Promise<Set<string>> {
   if (!caller) return new Set();
   const { userId, kind, active, target } = alertRules;

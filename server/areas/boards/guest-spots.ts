@@ -11,18 +11,18 @@ import { calendarEntries, workWindows } from '../../database/schema/calendar.ts'
 import { pictureUrl } from '../../media/pictures.ts';
 import { announcedStays, sessionsLeft } from './stays.ts';
 
-/** More than anybody scrolls through. */
+/** Query limit: more than anybody scrolls through. */
 const MOST_STAYS = 200;
 
 interface StayFilter {
-  /** Where the viewer is at home. */
+  /** The viewer's own city. */
   readonly from?: string;
-  /** Only stays there. */
+  /** Only returns stays in this city. */
   readonly city?: string;
   readonly style?: string;
 }
 
-/** Those with dates that aren't over. In order already: so a short list looks up few artists. */
+/** Stays with dates that aren't over. Sorted here, so that a limited query looks up only a few artists. */
 function comingStays(db: Database) {
   const stays = announcedStays(db);
   return db
@@ -33,7 +33,7 @@ function comingStays(db: Database) {
     .as('coming');
 }
 
-/** The guest spots that aren't over, soonest first. */
+/** Current and upcoming guest spots, soonest first. */
 export async function guestSpots(db: Database, { from, city, style }: StayFilter): Promise<GuestSpot[]> {
   const stays = comingStays(db);
   const wished = style && sql`ARRAY[${knownStyle(style)}]`;
@@ -51,7 +51,7 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
       city: stays.city,
       citySlug: stays.citySlug,
       isFromStudio: sql<boolean>`${stays.studioId} IS NOT NULL`,
-      // An artist has more time there than the places that they put on the board.
+      // Zero offered slots don't mean that the artist is full: they may have more time than they put on the board.
       slotsFree: sql<number | null>`CASE WHEN ${stays.slotsTotal} IS NULL
         THEN nullif(${offered}, 0)
         ELSE greatest(0, ${stays.slotsTotal} - ${taken}, ${offered}) END`,
@@ -86,13 +86,13 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
     .map(({ isFromStudio: _, citySlug, artist, ...stay }) => ({
       ...stay,
       distanceKm: cityDistanceKm(from ?? null, citySlug),
-      // Every artist with a page keeps one.
+      // Every published artist has a waiting list.
       waitlistOpen: true,
       artist: { ...artist, photoUrl: pictureUrl(artist.photoUrl) },
     }));
 }
 
-/** The cities that guests are coming to, those with most of them first. */
+/** Cities with current or upcoming guest spots, those with most artists first. */
 export async function guestCities(db: Database): Promise<GuestSpotCity[]> {
   const stays = comingStays(db);
   const city = sql<string>`min(${stays.city})`;

@@ -26,7 +26,7 @@ async function artistIn(city: string, profile: Partial<typeof artists.$inferInse
 
 const read = async <T>(path: string, who = guest) => (await who.get(path)).json<T>();
 
-describe('walk-ins', async () => {
+describe('the walk-in board', async () => {
   const home = await artistIn('Milano', { studioName: 'Ago Nero' });
   const traveller = await artistIn('Palermo', { studioName: 'Casa' });
   const [fair, stay] = await db
@@ -67,12 +67,12 @@ describe('walk-ins', async () => {
       slot(home.id, fromNow(-HOUR)),
       slot(home.id, inDays(3, 15), { status: 'FILLED' }),
       slot(home.id, inDays(9, 15)),
-      // Announced for the same day once more.
+      // A duplicate of the first entry, for the same day.
       slot(traveller.id, fromNow(-HOUR + SECOND), { kind: 'HOURS', windowId: fair.id }),
     ])
     .returning();
 
-  it('are free places of the next days, where the artist then is, near the client', async () => {
+  it('lists slots of the next few days near the client, in the city where the artist then works', async () => {
     expect(await read<WalkIn[]>('/walk-ins?from=Milano')).toMatchObject([
       {
         id: day.id,
@@ -103,7 +103,7 @@ describe('walk-ins', async () => {
     expect(await read('/walk-ins/count?from=Palermo')).toEqual({ today: 0 });
   });
 
-  it('can be asked for by several people, once each, until they are given away', async () => {
+  it('accepts one claim per email address until the slot is filled', async () => {
     const { browser } = await signUp(app);
     const claim = (who: Browser, id: string, email: string, note?: string) =>
       who.post(`/walk-ins/${id}/claim`, { name: 'Anna', email, note });
@@ -124,7 +124,7 @@ describe('walk-ins', async () => {
     const mine = async (who: Browser) =>
       (await read<WalkIn[]>('/walk-ins?from=Milano', who)).find(({ id }) => id === atHome.id)?.claimedByMe;
     expect([await mine(browser), await mine(guest), await mine(stranger)]).toEqual([true, false, false]);
-    // Whoever has shown that the address is theirs takes over what somebody else asked for with it.
+    // The owner of a verified email address takes over a claim that somebody else made with it.
     await claim(anna, atHome.id, 'anna@example.org', 'Il mio numero: 333 555');
     expect([await mine(browser), await mine(anna)]).toEqual([false, true]);
 
@@ -135,7 +135,7 @@ describe('walk-ins', async () => {
     expect((await claim(guest, away.id, 'nessuno')).json()).toMatchObject({ code: 'EMAIL_INVALID' });
   });
 
-  it('write to the artist of an open day, who answers the client directly', async () => {
+  it('mails the artist of an open day each claim, with the client’s email address for the reply', async () => {
     const ask = (note: string) =>
       guest.post(`/walk-ins/${day.id}/claim`, { name: 'Anna', email: 'anna@example.org', note });
     await ask('Una rosa');
@@ -146,7 +146,7 @@ describe('walk-ins', async () => {
     ]);
   });
 
-  it('write to the artist of a freed session, who chooses among all who want it', async () => {
+  it('mails the artist of a freed session every claim, so that they can choose', async () => {
     const { browser } = await signUp(app);
     const ask = (who: Browser, email: string, note?: string) =>
       who.post(`/walk-ins/${far.id}/claim`, { name: 'Anna', email, note });
@@ -161,12 +161,12 @@ describe('walk-ins', async () => {
     expect(sent.map(({ data }) => data['note'])).toEqual([null, 'Una rosa', null]);
   });
 
-  it('are in the city of the studio, where that isn’t the artist’s own', async () => {
+  it('uses the studio’s city if it differs from the artist’s', async () => {
     const studio = await newStudio(db, { name: 'Ago Nero', city: 'Torino', citySlug: 'torino' });
     const [{ userId }] = await db.select().from(artists).where(eq(artists.id, home.id));
     const member = { studioId: studio.id, userId, name: 'Nina', email: 'nina@example.org' };
     await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
-    // Whether or not the artist's page names it.
+    // Whether or not the artist's page names the studio.
     for (const studioId of [null, studio.id]) {
       await db.update(artists).set({ studioId }).where(eq(artists.id, home.id));
       expect(await read('/walk-ins?from=Torino&days=10')).toMatchObject([
@@ -217,24 +217,24 @@ describe('guest spots', async () => {
   const board = async (query = '') =>
     (await read<GuestSpot[]>(`/guest-spots?${query}`)).filter(({ artist: { slug } }) => slug === artist.slug);
 
-  it('show once, with the room that is left', async () => {
+  it('are listed once, with the number of free slots', async () => {
     expect(await board('from=Bologna')).toMatchObject([
       { venue: 'Ago', city: 'Bologna', distanceKm: 0, slotsFree: 2, artist: { city: 'Torino' }, ...dates },
       { venue: null, city: 'Roma', slotsFree: 1, waitlistOpen: true, startsAt: inDays(30, 9) },
     ]);
   });
 
-  it('aren’t full because a session has passed that nobody took', async () => {
+  it('aren’t shown as full when an unclaimed slot has passed', async () => {
     expect(await read<GuestSpot[]>('/guest-spots?city=Lecce')).toMatchObject([{ slotsFree: null }]);
   });
 
-  it('aren’t full because somebody got the only place that their artist had offered', async () => {
+  it('aren’t shown as full when the only offered slot is filled', async () => {
     const place = and(eq(openSlots.artistId, artist.id), eq(openSlots.startsAt, inDays(31, 10)));
     await db.update(openSlots).set({ status: 'FILLED' }).where(place);
     expect(await board('city=Roma')).toMatchObject([{ slotsFree: null }]);
   });
 
-  it('have room while their artist offers a place, though the studio counts no more', async () => {
+  it('have a free slot while the artist offers one, even if the studio’s quota is used up', async () => {
     await db.update(studioGuests).set({ slotsTotal: 1 }).where(eq(studioGuests.memberId, memberId));
     expect(await board('city=Bologna')).toMatchObject([{ slotsFree: 0 }]);
     const place = { startsAt: inDays(21, 15), endsAt: inDays(21, 17) };
@@ -248,17 +248,17 @@ describe('guest spots', async () => {
     ['style=dotwork', ['Bologna', 'Roma']],
     ['style=giapponese', []],
     ['city=Nessundove', []],
-  ])('with "%s" are in %j', async (query, cities) => {
+  ])('filtered by "%s" are in %j', async (query, cities) => {
     expect((await board(query)).map(({ city }) => city)).toEqual(cities);
   });
 
-  it('name the cities that guests come to', async () => {
+  it('have a list of the cities that guests come to', async () => {
     const cities = await read<GuestSpotCity[]>('/guest-spots/cities');
     expect(cities.map(({ city }) => city)).toEqual(['Bologna', 'Lecce', 'Milano', 'Roma']);
   });
 });
 
-it('conventions are the operator’s and those that artists go to, with their line-up', async () => {
+it('the list of conventions merges the operator’s with those announced by artists', async () => {
   const [one, two, three] = await Promise.all(['Roma', 'Roma', 'Bari'].map((city) => artistIn(city)));
   const dates = { startsAt: inDays(40, 10), endsAt: inDays(42, 20) };
   await db.insert(conventions).values({

@@ -31,7 +31,7 @@ import { guestCities, guestSpots } from './guest-spots.ts';
 import { claimPlace, walkIns, walkInsToday } from './walk-ins.ts';
 import { openPost, wantedBoard } from './wanted.ts';
 
-/** What artists offer to everybody: ready designs, work that they would like to do, and where they can be met. */
+/** Public boards: flash designs, wanted posts, walk-ins, guest spots and conventions. */
 export const boardRoutes: Family = async (app, { db, countCall }) => {
   app.get(
     '/flash',

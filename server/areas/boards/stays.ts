@@ -3,7 +3,7 @@ import type { Database } from '../../database/connect.ts';
 import { openSlots } from '../../database/schema/calendar.ts';
 import { journeys } from '../../workplaces/workplace.ts';
 
-/** All guest spots. The same one may be there twice: from the artist, and from the studio with its number of slots. */
+/** All guest spots. A stay can appear twice: from the artist, and from the studio with its number of slots. */
 export function announcedStays(db: Database) {
   const all = journeys(db);
   const { id, artistId, citySlug, venue, startsAt, endsAt, announcedAt, studioId, slotsTotal } = all;
@@ -15,7 +15,7 @@ export function announcedStays(db: Database) {
     .as('stays');
 }
 
-/** How many of the sessions that an artist offers for some days are left. Null when none of them is still to come. */
+/** Number of an artist's free slots in a period. Null if the period has no upcoming slots at all, taken or free. */
 export function sessionsLeft(artistId: SQLWrapper, start: SQLWrapper, end: SQLWrapper) {
   return sql<number | null>`(
     SELECT count(*) FILTER (WHERE ${openSlots.status} = 'OPEN')::int FROM ${openSlots}

@@ -4,7 +4,7 @@ import type { Database } from '../../database/connect.ts';
 import { projects } from '../../database/schema/projects.ts';
 import { ownProjects } from '../projects/mine.ts';
 
-/** Who looks at a board: an account, or a guest whose device remembers some projects. */
+/** Who is looking at a board: a signed-in user, or a guest with project tokens on their device. */
 export interface Viewer {
   readonly caller: Pick<Caller, 'id'> | null;
   readonly tokens: readonly string[];
@@ -12,7 +12,7 @@ export interface Viewer {
 
 export const NOBODY: Viewer = { caller: null, tokens: [] };
 
-/** The viewer's sent projects that answer these designs or posts: their tokens, by what they answer. */
+/** Tokens of the viewer's sent projects for these designs or wanted posts, keyed by design or post id. */
 export async function answersOf(
   db: Database,
   { caller, tokens }: Viewer,
@@ -26,7 +26,7 @@ export async function answersOf(
     .select({ sourceId, token: projects.publicToken })
     .from(projects)
     .where(and(ownProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), which))
-    // Of several the newest one stays.
+    // Newest last, so that it overwrites earlier ones in the map.
     .orderBy(projects.sentAt);
   return new Map(rows.map((row) => [row.sourceId, row.token]));
 }

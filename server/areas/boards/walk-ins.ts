@@ -1,4 +1,4 @@
-/** The free places near a client: sessions that artists give away, and their open days at conventions. */
+/** The walk-in board: freed sessions, and open days at conventions, near the client. */
 import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
 import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../../contract/discovery.ts';
 import { citySlug, findCity } from '../../../src/app/domain/cities.ts';
@@ -27,10 +27,13 @@ import type { Sender } from '../projects/sending.ts';
 
 const NEAR_KM = 50;
 
-/** More than anybody scrolls through. */
+/** Query limit: more than anybody scrolls through. */
 const MOST_PLACES = 200;
 
-/** Those of the next days, by start and then by distance, and the one that is asked for by its id. */
+/**
+ * Slots of the next few days, sorted by start and then by distance. The slot with the id `place` is included wherever
+ * it is.
+ */
 export async function walkIns(
   db: Database,
   { from, days = 7, place }: WalkInsQuery,
@@ -92,7 +95,7 @@ export async function walkIns(
     );
 }
 
-/** How many somebody could still take today. */
+/** Number of slots that are still available today. */
 export async function walkInsToday(db: Database, from?: string): Promise<number> {
   const tomorrow = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), 1);
   const midnight = dateKeyToInstant(DEFAULT_TIME_ZONE, tomorrow).toISOString();
@@ -107,14 +110,14 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
   return count;
 }
 
-/** Those near the city. Artists are on their journey, else at home. */
+/** Joins and condition for a query of open slots near a city. A slot's city is where the artist works that day. */
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
   const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
   const city = cityOn(db, away);
   const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
-  // No day of walk-ins is longer: what began before is over, and an index knows it.
+  // No walk-in day lasts longer than 24 hours, so earlier ones are over. This condition matches an index.
   const isSoon = and(isOpenSlot, gt(openSlots.startsAt, fromNow(-DAY)), lt(openSlots.startsAt, until));
-  // Nobody has two open days at once, however many they announce.
+  // Only one open day per artist and date counts, however many they announce.
   const openDays = db
     .selectDistinctOn([openSlots.artistId, day], { id: openSlots.id })
     .from(openSlots)
@@ -137,15 +140,15 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
   return { away, city, condition };
 }
 
-/** Nobody knows what lies around a city without a position. */
+/** Includes cities nearby, unless the position of `from` is unknown. */
 function slugsNear(from: string): string[] {
   const home = findCity(from);
   return home ? citiesAround(home, NEAR_KM).map(({ city }) => city.slug) : [citySlug(from)];
 }
 
 /**
- * Asks the artist for a place. One address asks once: the next time whoever asked changes name and note, and nobody
- * else changes anything. Answers whether others have asked, too.
+ * Asks the artist for a slot. There is one claim per email address, and only the person who made it can change its name
+ * and note. Returns whether other people have also asked.
  */
 export function claimPlace(
   db: Database,
@@ -155,7 +158,7 @@ export function claimPlace(
 ): Promise<boolean> {
   const address = emailAddress(email);
   return db.transaction(async (tx) => {
-    // Whoever gives it away, or asks for it as well, waits.
+    // Locks the slot against concurrent claims and bookings.
     const [place] = await tx
       .select({ kind: openSlots.kind, startsAt: openSlots.startsAt, userId: artists.userId })
       .from(openSlots)
@@ -178,7 +181,7 @@ export function claimPlace(
       })
       .onConflictDoUpdate({
         target: [openSlotClaims.openSlotId, openSlotClaims.email],
-        // Somebody else may have asked with the address before its owner.
+        // Somebody else may have used this email address before its owner, who then takes over the claim.
         set: { name, userId: caller?.id, note: sql`coalesce(excluded.note, ${openSlotClaims.note})` },
         setWhere: isLeftBy(caller, address, openSlotClaims.userId),
       })
@@ -190,7 +193,7 @@ export function claimPlace(
         tx,
         place.kind === 'SLOT'
           ? { template: 'slot-claim', to, data: { ...data, slotId: id } }
-          : // A day has room for many: the artist answers each of them directly.
+          : // An open day has room for many clients, so the artist replies to each one directly.
             { template: 'walk-in-claim', to, data: { ...data, email: address }, replyTo: address },
       );
     }

@@ -8,15 +8,15 @@ import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, wantedPosts } from '../../database/schema/artists.ts';
 import { answersOf, type Viewer } from './viewer.ts';
 
-/** More than anybody scrolls through. */
+/** Query limit: more than anybody scrolls through. */
 const MOST_POSTS = 500;
 
-/** What artists would like to tattoo now, newest first. */
+/** Open wanted posts, newest first. */
 export function wantedBoard(db: Database, viewer: Viewer): Promise<WantedPost[]> {
   return readPosts(db, and(artists.published, isPostOpen), viewer);
 }
 
-/** One post, as long as it takes answers. */
+/** Returns one post. Throws if it no longer accepts replies. */
 export async function openPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
   const [post] = await readPosts(db, and(artists.published, eq(wantedPosts.id, id)), viewer);
   if (!post) throw new Refusal('NOT_FOUND');

@@ -8,7 +8,7 @@ import { pictureUrl } from '../../media/pictures.ts';
 
 const MAX_EXAMPLES = 12;
 
-/** Pictures for the catalogue, which itself comes with the app. */
+/** Example photos of a style. The catalogue itself is part of the app. */
 export const catalogRoutes: Family = async (app, { db }) => {
   app.get(
     '/catalog/styles/:slug/examples',

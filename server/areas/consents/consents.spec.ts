@@ -28,7 +28,7 @@ async function openDesk(name = 'Ago Nero') {
     browser,
     user,
     artist,
-    /** An appointment that somebody else than the desk has made. */
+    /** Adds an appointment that wasn't booked by the desk. */
     async book(day: number, changes: Partial<typeof calendarEntries.$inferInsert> = {}): Promise<string> {
       const startsAt = inDays(day, 10 + (count++ % 8));
       const person = { personId: artist.user.id, studioId: studio.id, kind: 'BOOKING' as const };
@@ -58,7 +58,7 @@ async function mailedLinks(): Promise<string[]> {
 }
 const open = (path: string) => app.inject(`/api${path.replace('consenso', 'consents')}`);
 
-it('has a form for every appointment of the studio until that is called off', async () => {
+it('lists a consent form for every appointment in the studio until it is cancelled', async () => {
   const desk = await openDesk();
   const { id: submissionId } = await newRequest(db, await newArtist(db), { zoneSlugs: ['polso-sx'] });
   const past = await desk.book(-1);
@@ -99,19 +99,19 @@ it('has a form for every appointment of the studio until that is called off', as
   expect((await desk.browser.get(`/studios/${elsewhere.id}/consents/${today}`)).statusCode).toBe(404);
 });
 
-it('waits a month for a signature on paper', async () => {
+it('accepts a signature on paper for a month after the appointment', async () => {
   const desk = await openDesk();
   await desk.book(-32);
   const id = await desk.book(-29);
   expect([await desk.list('da-stampare'), await desk.counts()]).toEqual([[id], [0, 0, 1]]);
-  // Nobody answers questions before an appointment that is over.
+  // After the appointment, the client can't fill in the questionnaire any more.
   expect(await desk.read(id)).toMatchObject({ canSend: false, canFill: false });
   expect(await desk.move(id, 'signed')).toBe(409);
   await desk.browser.get(desk.at(id, 'print'));
   expect([await desk.move(id, 'signed'), await desk.counts()]).toEqual([200, [0, 0, 0]]);
 });
 
-it('shows whoever signs no more than their name, in their own language', async () => {
+it('prints only the client’s first name, in the client’s language', async () => {
   const desk = await openDesk();
   const printed = async (id: string) => (await desk.browser.get(desk.at(id, 'print'))).body;
   const sheet = await printed(await desk.book(0, { clientName: 'Ugo Testa (non paga mai)' }));
@@ -119,13 +119,13 @@ it('shows whoever signs no more than their name, in their own language', async (
   const sender = { contactLocale: 'fr', contactEmail: 'lea@example.org' } as const;
   const { id: submissionId } = await newRequest(db, await newArtist(db), sender);
   expect(await printed(await desk.book(0, { submissionId }))).toContain('<html lang="fr"');
-  // Another time they just walk in.
+  // The same client comes again, without a request.
   expect(await printed(await desk.book(0, { clientEmail: sender.contactEmail }))).toContain(
     '<html lang="fr"',
   );
 });
 
-it('prints in the browser of a phone, where nobody is signed in', async () => {
+it('prints from a single-use link in a browser without a session, as on a phone', async () => {
   const desk = await openDesk();
   const [id, other] = [await desk.book(0), await desk.book(0)];
   const { url } = (await desk.browser.post(desk.at(id, 'print/link'))).json<{ url: string }>();
@@ -138,7 +138,7 @@ it('prints in the browser of a phone, where nobody is signed in', async () => {
   expect((await app.inject(pathname + search)).statusCode).toBe(302);
 });
 
-it('asks whoever answers for a minor to sign at every session, until the desk says otherwise', async () => {
+it('marks the client as a minor at later sessions too, until the desk changes that', async () => {
   const desk = await openDesk();
   const { id: submissionId } = await newRequest(db, await newArtist(db));
   const [first, second, third] = [
@@ -149,7 +149,7 @@ it('asks whoever answers for a minor to sign at every session, until the desk sa
   const other = await desk.book(7);
   const areMinors = async () =>
     Promise.all([first, second, third, other].map(async (id) => (await desk.read(id)).isMinor));
-  // The client has this one before anybody knows.
+  // This form has been opened before the desk marks the client as a minor.
   await desk.browser.get(desk.at(third, 'fill-link'));
   await desk.browser.call('PATCH', desk.at(first), { isMinor: true });
   expect(await areMinors()).toEqual([true, true, true, false]);
@@ -160,7 +160,7 @@ it('asks whoever answers for a minor to sign at every session, until the desk sa
   expect(await areMinors()).toEqual([true, false, false, false]);
 });
 
-it('goes from the mailed questionnaire to the signature on paper', async () => {
+it('tracks a consent form from the emailed questionnaire to the signature on paper', async () => {
   const desk = await openDesk('Filo & Nero');
   const id = await desk.book(0);
   expect([await desk.move(id, 'send'), await desk.move(id, 'send')]).toEqual([200, 200]);
@@ -208,7 +208,7 @@ it('goes from the mailed questionnaire to the signature on paper', async () => {
   expect((await open(link)).statusCode).toBe(410);
 });
 
-it('keeps what was signed in a studio while the appointment is elsewhere', async () => {
+it('keeps a signed form while the appointment is moved elsewhere and back', async () => {
   const desk = await openDesk();
   const id = await desk.book(5);
   const { url } = (await desk.browser.get(desk.at(id, 'fill-link'))).json<UrlAnswer>();
@@ -225,7 +225,7 @@ it('keeps what was signed in a studio while the appointment is elsewhere', async
   expect(await moveTo(5)).toEqual([[id], 200]);
 });
 
-it('mails no questionnaire for a time that no longer holds', async () => {
+it('corrects a waiting questionnaire email when the appointment moves, and drops it after a cancellation', async () => {
   const desk = await openDesk();
   const id = await desk.book(5);
   await desk.move(id, 'send');
@@ -242,7 +242,7 @@ it('mails no questionnaire for a time that no longer holds', async () => {
   expect(await waiting()).toEqual([]);
 });
 
-it('prints what strangers have typed as plain text, and runs nothing but its own script', async () => {
+it('escapes what strangers have typed in the printed form, and runs only its own script', async () => {
   const desk = await openDesk('<script>alert(1)</script>');
   const id = await desk.book(0, { title: '"><img src=x onerror=alert(1)>', clientName: '<b>Leo</b>' });
   const { body, headers } = await desk.browser.get(`${desk.at(id, 'print')}?autoprint=1`);
@@ -252,7 +252,7 @@ it('prints what strangers have typed as plain text, and runs nothing but its own
   expect(body).not.toMatch(/<img src=x|<b>/);
 });
 
-it('prints in a tab whose session only wants to be renewed', async () => {
+it('prints with an expired access token as long as the refresh token is valid', async () => {
   const { app, db } = await openTestApp({ accessTokenSeconds: 0 });
   const studio = await newStudio(db);
   const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER');

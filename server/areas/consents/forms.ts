@@ -1,4 +1,4 @@
-/** The consent forms of a studio: one for each of its appointments, for as long as that isn't called off. */
+/** A studio's consent forms: one for each appointment that isn't cancelled. */
 import { and, asc, desc, eq, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { Consent, ConsentsQuery } from '../../../contract/consents.ts';
 import type { StudioCounts } from '../../../contract/studios.ts';
@@ -26,11 +26,11 @@ type StudioRow = typeof studios.$inferSelect;
 
 export interface ConsentForm extends Consent {
   readonly studio: Pick<StudioRow, 'name' | 'address' | 'city' | 'publicEmail' | 'timezone'>;
-  /** The client's, when it is known. */
+  /** The client's language, or null if unknown. */
   readonly locale: LocaleCode | null;
 }
 
-/** What has become of a form that nobody has touched. */
+/** The state of a form that nobody has used yet. It has no row in the database. */
 export const UNTOUCHED = {
   state: 'TO_SEND',
   token: null,
@@ -41,7 +41,7 @@ export const UNTOUCHED = {
 
 const { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId } = calendarEntries;
 
-/** The form of an appointment where that takes place now. */
+/** Matches an appointment's form for the studio where it takes place now. */
 export const isFormThere = and(eq(consents.entryId, id), eq(consents.studioId, calendarEntries.studioId));
 
 const isSigned = eq(consents.state, 'SIGNED');
@@ -51,10 +51,10 @@ const formsOf = (studioId: string) =>
   and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'), isKept);
 export const formOf = (studioId: string, formId: string) => and(formsOf(studioId), eq(id, formId));
 
-/** So long after the appointment a signature on paper can still be recorded. */
+/** How long after the appointment a signature on paper can still be recorded. */
 const SIGNING_TIME = 30 * DAY;
 
-/** What waits for a signature: the forms of coming appointments, and of those that were not long ago. */
+/** Matches unsigned forms of upcoming and recent appointments. */
 const unsignedSince = (today: Span) => and(beginsWithin({ start: today.start - SIGNING_TIME }), isUnsigned);
 
 function todayIn({ timezone }: Pick<StudioRow, 'timezone'>): Span {
@@ -88,7 +88,10 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
     .where(which)
     .orderBy(order, id);
 
-/** Whoever was a minor at a session of their tattoo is one at the next, until the desk says otherwise. */
+/**
+ * Whether the client was marked as a minor at the latest session for the same request. New forms start with
+ * this value.
+ */
 export const isKnownAsMinor = (request: typeof submissionId | string | null) => sql<boolean>`coalesce((
   SELECT former.is_minor FROM ${consents} AS former JOIN ${calendarEntries} AS session ON session.id = former.entry_id
   WHERE session.submission_id = ${request} ORDER BY session.starts_at DESC LIMIT 1), false)`;
@@ -98,7 +101,7 @@ type Reading = Awaited<ReturnType<typeof readForms>>[number];
 function toForm({ entry, form, wasMinor, artistName, project, studio, locale }: Reading): ConsentForm {
   const { state, isMinor, sentAt, printedAt } = form ?? { ...UNTOUCHED, isMinor: wasMinor };
   const [style] = stylesOf(project?.styleSlugs ?? []);
-  // The day after the appointment is the last one.
+  // The client can fill in the form until the day after the appointment.
   const canFill = daysBetweenInstants(entry.startsAt, Date.now(), studio.timezone) <= 1;
   return {
     id: entry.id,
@@ -140,14 +143,14 @@ export async function readForm(db: Database, studioId: string, formId: string): 
   return found(await readForms(db, formOf(studioId, formId)));
 }
 
-/** The form behind the link that its client has. */
+/** Returns the form for the token in the client's link. */
 export async function formByToken(db: Database, token: string): Promise<ConsentForm> {
   return forClient(found(await readForms(db, and(eq(consents.token, token), isKept))));
 }
 
 /**
- * As its client reads it. What the studio has noted beside their name is not for them, and nobody knows where it begins:
- * an initial could be that of a note.
+ * Returns the form as its client sees it. Names typed by the studio are cut to the first word, because they
+ * may contain notes that the client must not read.
  */
 export function forClient(form: ConsentForm): ConsentForm {
   const { client } = form;
@@ -160,14 +163,14 @@ function found([reading]: Reading[]): ConsentForm {
   return toForm(reading);
 }
 
-/** How many forms still have to go out, to be printed, or only to be signed. */
+/** Counts the unsigned forms that still have to be sent, printed or signed. */
 export async function countForms(
   db: Database,
   studio: Pick<StudioRow, 'id' | 'timezone'>,
 ): Promise<Pick<StudioCounts, 'consentsToSend' | 'consentsToPrint' | 'consentsToSign'>> {
   const today = todayIn(studio);
   const isSent = sql`coalesce(${consents.state}, 'TO_SEND') = 'SENT'`;
-  // After the appointment only the signature is missed.
+  // Once the day of the appointment is over, only the signature is missing.
   const isPaper = sql`(${consents.printedAt} IS NOT NULL OR ${startsAt} < ${instantOf(today.start)}::timestamptz)`;
   const [counts] = await db
     .select({

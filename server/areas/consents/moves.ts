@@ -1,4 +1,4 @@
-/** What the desk does with a consent form. */
+/** What the desk does with a consent form: sends it, opens it at the counter, prints it and marks it as signed. */
 import { randomBytes } from 'node:crypto';
 import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
 import type { SentConsent } from '../../../contract/consents.ts';
@@ -14,7 +14,7 @@ import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
 type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
 type Changes = Partial<typeof consents.$inferSelect>;
 
-/** Stores what `decide` makes of a form as it stands, while nobody else can move it on. Null leaves it. */
+/** Locks the appointment, and saves the changes to its form that `decide` returns. Null changes nothing. */
 function change(
   db: Database,
   studioId: string,
@@ -43,7 +43,7 @@ function refuseSigned({ state }: Standing): void {
   if (state === 'SIGNED') throw new Refusal('STATE_CHANGED');
 }
 
-/** Mails the client a new link to the questionnaire. The one before it dies. */
+/** Emails the client a new link to the questionnaire. The previous link stops working. */
 export async function sendForm(db: Database, studioId: string, id: string): Promise<SentConsent> {
   const sentAt = fromNow();
   await change(db, studioId, id, async (form, entry, tx) => {
@@ -60,7 +60,7 @@ export async function sendForm(db: Database, studioId: string, id: string): Prom
   return { sentAt };
 }
 
-/** The token of the client's link, for filling the questionnaire in at the counter. */
+/** Returns the token of the client's link, so that the questionnaire can be filled in at the counter. */
 export async function openForm(db: Database, studioId: string, id: string): Promise<string | null> {
   const { token } = await change(db, studioId, id, (form) => ({
     token: form.token ?? newToken(),
@@ -73,7 +73,7 @@ export async function markPrinted(db: Database, studioId: string, id: string): P
   await change(db, studioId, id, ({ printedAt }) => (printedAt ? null : { printedAt: fromNow() }));
 }
 
-/** The client has signed on paper, which takes a questionnaire that was read or printed. */
+/** Records that the client has signed on paper. The questionnaire must have been sent, opened or printed before. */
 export async function markSigned(db: Database, studioId: string, id: string): Promise<void> {
   await change(db, studioId, id, ({ state, printedAt }) => {
     if (state === 'SIGNED') return null;
@@ -85,7 +85,7 @@ export async function markSigned(db: Database, studioId: string, id: string): Pr
 export async function setMinor(db: Database, studioId: string, id: string, isMinor: boolean): Promise<void> {
   await change(db, studioId, id, async (form, { submissionId, startsAt }, tx) => {
     refuseSigned(form);
-    // The questionnaires of later sessions may have been sent before anybody knew.
+    // Update the forms of later sessions too, because they may already have been sent.
     const isLater = and(
       sql`${calendarEntries.submissionId} = ${submissionId}`,
       gt(calendarEntries.startsAt, startsAt),

@@ -20,10 +20,13 @@ import type { ConsentForm } from './forms.ts';
 const STYLE = readFileSync(join(import.meta.dirname, 'printed-form.css'), 'utf8');
 const PRINT = 'addEventListener("load", () => document.fonts.ready.then(() => print()));';
 
-/** Names with more letters stand smaller in the letterhead. */
+/** Studio names longer than this are printed smaller. */
 const LONG_NAME = 30;
 
-/** The sheet stands on the site's own origin and holds what strangers have typed: nothing but the above may run. */
+/**
+ * Content Security Policy of the printed form. The page is on the site's own origin and contains text typed
+ * by strangers, so only the style and script above may run.
+ */
 export const PRINTED_FORM_POLICY = [
   `default-src 'none'`,
   `style-src ${policyHash(STYLE)}`,
@@ -35,7 +38,10 @@ export const PRINTED_FORM_POLICY = [
   `frame-ancestors 'none'`,
 ].join('; ');
 
-/** One sheet of paper for the client to fill in and sign. With `printsItself` the page opens its print dialog. */
+/**
+ * Renders a one-page form for the client to fill in and sign. With `printsItself`, the page opens the print
+ * dialog.
+ */
 export function printedForm(
   form: ConsentForm,
   { locale, printsItself }: { locale: LocaleCode; printsItself: boolean },
@@ -103,7 +109,7 @@ function sheet(form: ConsentForm, locale: LocaleCode, printsItself: boolean): Ma
     </html> `;
 }
 
-/** What is known of the appointment. */
+/** Details of the appointment, without empty ones. */
 function factsOf(form: ConsentForm): [name: string, value: string][] {
   const { client, artistName, startsAt, studio } = form;
   const day = platformDate(zonedParts(studio.timezone, startsAt), {
@@ -121,7 +127,7 @@ function factsOf(form: ConsentForm): [name: string, value: string][] {
   return facts.filter(([, value]) => value);
 }
 
-/** Whoever answers for a minor signs, too. */
+/** The section that a minor's legal guardian signs. */
 const guardian = () =>
   html`<section class="guardian">
     <h2>${translate('Minore')}</h2>

@@ -21,7 +21,7 @@ import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
 
 const FORM = { params: ConsentParams, response: { 200: Consent } };
 
-/** Consent forms: what the desk does with them, the sheet to print, and the questionnaire that the client reads. */
+/** Consent forms: the desk's list and actions, the printed form, and the client's questionnaire. */
 export const consentRoutes: Family = async (app, services) => {
   const { db, settings } = services;
   const onRequest = allow.member('consents');
@@ -58,7 +58,7 @@ export const consentRoutes: Family = async (app, services) => {
       const { member, params, query, user } = request;
       await markPrinted(db, member.studioId, params.consentId);
       const form = forClient(await readForm(db, member.studioId, params.consentId));
-      // Whoever signs it has to understand it.
+      // Prefer the client's language, because they have to understand what they sign.
       const locale = form.locale ?? user.locale ?? localeOf(request);
       return reply
         .type('text/html; charset=utf-8')

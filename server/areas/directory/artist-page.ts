@@ -108,7 +108,7 @@ async function claimedPage(
   };
 }
 
-/** A first date later than this means that the agenda is full until then. */
+/** If the first free date is later than this, the artist's calendar counts as full until then. */
 const FULL = 30 * DAY;
 
 function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: TourEntry[]): BooksState {
@@ -125,7 +125,7 @@ function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: To
   };
 }
 
-/** The house where clients find the artist, when it has a page. Guests have theirs elsewhere. */
+/** The artist's studio, if it has a public page. Guest stays don't count. */
 async function studioOf(
   db: Database,
   { userId, studioId, citySlug }: ArtistRow,
@@ -173,10 +173,7 @@ function baseOf(city: string | null, venue: string | null, weekdays: Weekday[]):
   return [{ kind: 'BASE', city, venue, title, ...nowhereElse, weekdays }];
 }
 
-/**
- * Guest spots and conventions that aren't over. A studio may have entered the same stay as the artist: it
- * shows once.
- */
+/** Guest spots and conventions that aren't over. A stay that both the studio and the artist entered is listed once. */
 async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
   const { kind, city, venue, title, startsAt, endsAt } = workWindows;
   const own = await db
@@ -204,7 +201,7 @@ async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
     .map((stay) => ({ ...stay, eventSlug: null }));
 }
 
-/** An Instagram page is named by its handle, a website by its address. */
+/** Labels the Instagram link with its handle, and the website with its URL. */
 function socialsOf({ instagram, website }: ArtistRow): ClaimedArtist['socials'] {
   return [
     { url: instagramProfileUrl(instagram), label: instagramHandle(instagram) },

@@ -7,13 +7,13 @@ import type { Database } from '../../database/connect.ts';
 import { artists, unclaimedProfiles } from '../../database/schema/artists.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
-/** The cities in which somebody tattoos, with how many. */
+/** Cities with the number of artists in each. */
 export async function citiesWithArtists(
   db: Database,
   { sort, lat, lng }: DirectoryCitiesQuery,
 ): Promise<DirectoryCity[]> {
   const count = sql<number>`count(*)::int`;
-  // However it was typed, a city that isn't in the catalogue needs one name.
+  // Picks one spelling for a city that isn't in the catalogue.
   const name = sql<string>`min(city)`;
   const homes = await unionAll(
     db

@@ -42,7 +42,7 @@ interface Page {
   readonly studioName?: string;
 }
 
-/** An artist with a page that can be found. */
+/** Creates an artist with a published page. */
 async function openPage(
   { name, city, studioName }: Page,
   settings: Partial<typeof artistSettings.$inferInsert> = {},
@@ -137,7 +137,7 @@ describe('the directory', () => {
     expect(await names(query)).toEqual(found);
   });
 
-  it('counts the whole list and keeps what it must from pages without an account', async () => {
+  it('counts all matches, and returns unclaimed pages without books or availability', async () => {
     const { items, ...counts } = await read<DirectoryResult>('/artists?pageSize=6');
     const found = { total: 7, claimedCount: 6, bookableCount: 3, unclaimedCount: 1 };
     expect(counts).toEqual({ page: 1, hasMore: true, ...found });
@@ -157,7 +157,7 @@ describe('the directory', () => {
     expect((await guest.get('/artists?style=cubismo')).statusCode).toBe(400);
   });
 
-  it('puts nobody first whose books have yet to open today', () => {
+  it('doesn’t put artists first whose books only open later today', () => {
     const [today, tomorrow] = [-HOUR, DAY].map((time) => {
       const from = fromNow(time);
       const hint = { kind: 'BOOKS_OPENING' as const, startsAt: from, endsAt: null, city: null };
@@ -166,7 +166,7 @@ describe('the directory', () => {
     expect(today).toBeGreaterThan(tomorrow);
   });
 
-  it('lists the cities with their artists', async () => {
+  it('lists cities by number of artists or by distance', async () => {
     const cities = async (query: string) => (await read<DirectoryCityList>(`/artists/cities?${query}`)).items;
     expect((await cities('sort=count')).map(({ city, count }) => [city, count])).toEqual([
       ['Bologna', 2],
@@ -187,7 +187,7 @@ describe('the directory', () => {
 });
 
 describe('an artist’s page', () => {
-  it('shows what the artist shows, and nothing else', async () => {
+  it('shows only what the artist has made public', async () => {
     const artist = await openPage(
       { name: 'Irene', city: 'Milano', studioName: 'Ago' },
       { booksUntil: fromNow(20 * DAY) },
@@ -249,7 +249,7 @@ describe('an artist’s page', () => {
     expect((await guest.get(`/artists/${artist.slug}`)).statusCode).toBe(404);
   });
 
-  it('and the directory tell the city of a studio that stands elsewhere', async () => {
+  it('shows the studio’s city if it differs from the artist’s, as does the directory', async () => {
     const name = 'Bottega Nera';
     const artist = await openPage({ name: 'Tina', city: 'Torino', studioName: name });
     const [{ userId }] = await db.select().from(artists).where(eq(artists.id, artist.id));
@@ -271,7 +271,7 @@ describe('an artist’s page', () => {
     expect(items).toMatchObject([{ city: 'Torino', studioName: 'Bottega Nera, Milano' }]);
   });
 
-  it('made for an artist stays until the artist first publishes their own', async () => {
+  it('created by staff stays up until the artist publishes their own', async () => {
     await makeUnclaimed('fausto', { instagram: 'fausto.ink' });
     const { browser } = await signUp(app);
     const claim = (email: string, instagram = 'fausto.ink', who = browser) =>
@@ -279,7 +279,7 @@ describe('an artist’s page', () => {
     expect((await claim('Fausto@Example.org')).statusCode).toBe(204);
     expect((await claim('fausto@example.org', 'fausto')).statusCode).toBe(204);
     const { browser: stranger } = await signUp(app);
-    // The answer doesn't tell that somebody else has claimed with the address.
+    // The response doesn't reveal that somebody else has already claimed with this email address.
     for (const who of [stranger, guest]) {
       expect((await claim('fausto@example.org', 'ladro', who)).statusCode).toBe(204);
     }
@@ -308,7 +308,7 @@ describe('an artist’s page', () => {
     expect((await guest.get('/artists/fausto')).statusCode).toBe(404);
   });
 
-  it('takes people on its waiting list, and changes only what they have left themselves', async () => {
+  it('adds visitors to its waiting list, and lets only them change their entry', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const join = (who: Browser, body: object) =>
@@ -347,7 +347,7 @@ describe('an artist’s page', () => {
   });
 });
 
-it('a studio’s page shows who tattoos there and who comes to, as far as they show themselves', async () => {
+it('a studio’s page lists its artists and guests, and links only published pages', async () => {
   const [{ id: studioId }] = await db
     .insert(studios)
     .values({ slug: 'ago', name: 'Àncora', city: 'Milano', published: true })
@@ -400,12 +400,12 @@ it('a studio’s page shows who tattoos there and who comes to, as far as they s
     stationsCount: null,
   });
   expect([page.team.length, page.guests.length]).toEqual([2, 2]);
-  // The stay that only the studio has entered is one of the artist's dates too.
+  // A stay that only the studio has entered also appears on the artist's page.
   expect((await read<ClaimedArtist>(`/artists/${visitor.slug}`)).tour).toMatchObject([
     { kind: 'BASE' },
     { kind: 'GUEST_SPOT', city: 'Milano', venue: 'Àncora' },
   ]);
-  // Who works there is found by the studio's name, and says where that is, without having typed it.
+  // Members are found by their studio's name, and their pages show the studio, even if they never typed it.
   const found = await read<DirectoryResult>('/artists?q=ancora');
   expect([found.total, found.items.map(({ displayName }) => displayName)]).toEqual([1, ['Olga']]);
   expect((await read<ClaimedArtist>(`/artists/${owner.slug}`)).tour).toMatchObject([{ venue: 'Àncora' }]);

@@ -1,6 +1,6 @@
 /**
- * The directory shows first who can be sat with first. That stands in the artists' calendars, far too many to
- * read for each visitor, so the date is kept with the artist and looked up anew by and by.
+ * The directory sorts artists by their next available date. Reading it from the calendars is too slow for each request,
+ * so the date is stored with the artist and refreshed in the background.
  */
 import { and, asc, gt, sql } from 'drizzle-orm';
 import type { Instant } from '../../../contract/shared.ts';
@@ -9,19 +9,19 @@ import { instantOf, isPast, MINUTE } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 
-/** Who has time now and who has time in some minutes are equals. */
+/** Dates are rounded to this step, so that a difference of minutes doesn't affect the order. */
 const STEP = 30 * MINUTE;
 
-/** Stands for the next start, which would have to be written anew at each step. */
+/** Stands for "available now". The actual time would have to be updated at every step. */
 const NOW = '2000-01-01T00:00:00.000Z';
 
-/** After every date, and before those who take nobody. */
+/** Sorts after all real dates, but before artists who accept no clients. */
 const TO_BE_AGREED = '9000-01-01T00:00:00.000Z';
 
-/** The place in the order. Who takes clients but has no day to name stands behind all who have one. */
+/** Returns the date by which an artist is sorted. Null if they accept no clients. */
 export function dateToSit({ hint, from }: NextAvailability): Instant | null {
   if (!from) return null;
-  // Books that are to open today are still closed.
+  // Books that open later today are still closed.
   if (!hint?.startsAt || (hint.kind === 'BOOKS_OPENING' && isPast(from))) return TO_BE_AGREED;
   const date = Math.floor(Date.parse(from) / STEP) * STEP;
   return date < Date.now() + STEP ? NOW : instantOf(date);
@@ -30,13 +30,13 @@ export function dateToSit({ hint, from }: NextAvailability): Instant | null {
 const AT_ONCE = 100;
 const A_ROUND = 1000;
 
-/** Before every id. */
+/** Sorts before every id. */
 const START = '00000000-0000-0000-0000-000000000000';
 
-/** Where the last round stopped. */
+/** Last id that the previous run has refreshed. */
 let reached = START;
 
-/** Looks up the next artists in turn, so that everybody comes round within minutes. */
+/** Refreshes the next artists in turn, so that each one is updated every few minutes. */
 export async function refreshNextDates(db: Database): Promise<void> {
   for (let done = 0; done < A_ROUND; done += AT_ONCE) {
     const rows = await db

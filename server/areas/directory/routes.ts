@@ -20,7 +20,7 @@ import { searchDirectory } from './search.ts';
 import { studioPage } from './studio-page.ts';
 import { claimPage, joinWaitingList } from './waiting.ts';
 
-/** The public pages of artists and studios, and what visitors leave there. */
+/** Public pages of artists and studios, with waiting lists and page claims. */
 export const directoryRoutes: Family = async (app, { db, countCall }) => {
   app.get(
     '/artists',

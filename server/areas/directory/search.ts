@@ -19,18 +19,15 @@ import { isVisibleUnclaimed } from './unclaimed.ts';
 
 type Table = typeof artists | typeof unclaimedProfiles;
 
-/**
- * One page of all artists: those with an account first, by the next date on which one can sit with them, then
- * the pages that still wait for their artist.
- */
+/** Returns one page of the directory: artists with an account first, by next available date, then unclaimed pages. */
 export async function searchDirectory(db: Database, query: DirectoryQuery): Promise<DirectoryResult> {
   const { page = 1, pageSize = 18, availability = 'all', style } = query;
   const members = membersLike(query, await findColleagues(db, query));
   const others =
     availability === 'all' ? and(isVisibleUnclaimed, ...asWished(unclaimedProfiles, query)) : NOBODY;
-  // Counts find a style by its index. The list is full long before: it reads artists in its own order.
+  // Lets the counts use the style index. The list doesn't need it, as it reads artists in sort order and stops early.
   const counted = and(members, style ? sql`${ALL_STYLES} @> ARRAY[${knownStyle(style)}]` : undefined);
-  // Each count for itself reads indexes alone.
+  // Separate counts can be answered from indexes alone.
   const bookable = availability === 'books_open' ? null : db.$count(artists, and(counted, hasOpenBooks));
   const [claimedCount, openCount, unclaimedCount, items] = await Promise.all([
     db.$count(artists, counted),
@@ -54,7 +51,7 @@ const hasOpenBooks = sql`${artists.id} IN (
   SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
 
 function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL | undefined {
-  // As one value: a common word such as "tattoo" finds thousands.
+  // Passed as a single parameter, because a common word such as "tattoo" matches thousands.
   const isColleague = sql`${artists.id} = ANY(${sql.param(`{${colleagues.join()}}`)}::uuid[])`;
   return and(
     artists.published,
@@ -71,11 +68,11 @@ function isNear(table: Table, { withinKm, lat, lng }: DirectoryQuery): SQL | und
 }
 
 /**
- * Who works in a studio with these words in its name: not every artist repeats it on their page. Read on its
- * own, since most searches find no studio, and then the index of the artists' texts answers them alone.
+ * Finds artists by the name of their studio, which some don't repeat on their page. This is a separate query because
+ * most searches match no studio. The text index on artists is then enough.
  */
 async function findColleagues(db: Database, query: DirectoryQuery): Promise<string[]> {
-  // Not every database knows the small letter of an accented one.
+  // Removes accents before lower-casing, because some databases can't lower-case accented letters.
   const name = sql`lower(regexp_replace(normalize(${studios.name}, NFD), '[\u0300-\u036f]', '', 'g'))`;
   const words = withWords(name, query);
   if (!words.length) return [];
@@ -89,15 +86,19 @@ async function findColleagues(db: Database, query: DirectoryQuery): Promise<stri
 }
 
 function withWords(text: AnyColumn | SQL, { q = '' }: DirectoryQuery): SQL[] {
-  // Phones write “D’Angelo” by themselves, keyboards "D'Angelo": any one letter may stand there.
+  // Phones type “D’Angelo”, keyboards "D'Angelo", so any character matches in place of the apostrophe.
   const words = foldAccents(q).replaceAll('’', "'").split(/\s+/).filter(Boolean);
   const patternOf = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&').replaceAll("'", '_')}%`;
-  // The index knows no shorter ones. Asked for them as well, it would seem to find few, and bring everybody.
+  // The index can't find shorter words. `
+  // ''` keeps PostgreSQL from using it for them, which would read every row.
   const isShort = (word: string) => word.split("'").every((part) => part.length < 3);
   return words.map((word) => sql`${isShort(word) ? sql`(${text} || '')` : text} LIKE ${patternOf(word)}`);
 }
 
-/** Of the style, at home in the city, and with every word of the search in name, studio or city, or else `found`. */
+/**
+ * Conditions for style, city, distance and search words. All words must appear in name, studio or city, unless `found`
+ * is true.
+ */
 function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | undefined)[] {
   const { style, city } = query;
   const wished = style && sql`ARRAY[${knownStyle(style)}]`;
@@ -115,21 +116,21 @@ function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | unde
   ];
 }
 
-/** Cities by their distance from the caller. None unless that is asked for and known. */
+/** Cities sorted by distance from the caller. Empty unless the query asks for it and gives a position. */
 function citiesByDistance({ sort, lat, lng }: DirectoryQuery): readonly NearCity[] {
   return sort === 'near' && lat !== undefined && lng !== undefined
     ? citiesAround({ lat, lng }, Infinity)
     : [];
 }
 
-/** How far the home of a row is. Unknown for places without a known position. */
+/** Distance to the artist's city in km. Null if the city's position is unknown. */
 function distanceOf(table: Table, cities: readonly NearCity[]): SQL<number | null> {
   if (!cities.length) return sql`NULL::int`;
   const distances = Object.fromEntries(cities.map(({ city, km }) => [city.slug, km]));
   return sql`(${JSON.stringify(distances)}::jsonb ->> ${table.citySlug})::int`;
 }
 
-/** So many artists at least are put in order by what their calendars say now. */
+/** Minimum number of artists to sort by their current availability. */
 const COMPARED = 40;
 
 const NEARBY_KM = 100;
@@ -137,8 +138,8 @@ const NEARBY_KM = 100;
 type PageQuery = DirectoryQuery & { readonly page: number; readonly pageSize: number };
 
 /**
- * The kept dates say which artists stand on these few pages; in which order they stand there is read from
- * their calendars, which the answer needs anyway.
+ * The stored dates decide which artists are on these pages. Their order on the pages comes from the calendars, which
+ * the response needs anyway.
  */
 async function readMembers(
   db: Database,
@@ -208,7 +209,7 @@ async function readRows(
       .orderBy(asc(km), asc(artists.nextDate), asc(artists.slug))
       .limit(limit)
       .offset(offset);
-  // Around a city there nearly always are enough, and of each place only the first ones can stand on these pages.
+  // Cities nearby nearly always have enough artists. Of each city, only the first ones can appear on these pages.
   const around = cities.filter((city) => city.km <= NEARBY_KM).map(({ city }) => city.slug);
   const firstOfEach = sql`${artists.id} IN (
     SELECT found.id FROM unnest(${sql.param(around)}::text[]) AS home(slug), LATERAL (

@@ -10,15 +10,15 @@ import { artists } from '../../database/schema/artists.ts';
 import { studios } from '../../database/schema/studios.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 
-/** The pages that are there whoever has signed up. */
+/** Static pages. */
 const SITE = ['/', '/demo', '/artisti', '/per-artisti', '/funzioni', '/scarica', '/privacy', '/termini'];
 
-/** A file may name 50,000 pages. Shorter ones are sent sooner. */
+/** The format allows 50,000 URLs per file. Smaller files are sent sooner. */
 const IN_A_FILE = 10_000;
 
 /**
- * Tells search engines which pages they may list. Links alone lead to few of them, since lists load as somebody scrolls.
- * Each file speaks only for what is below it, so they stand at the site's root.
+ * Serves robots.txt and the sitemaps. Search engines find few pages through links, because lists load on scroll. A
+ * sitemap only covers URLs below its own folder, so the files are at the site's root.
  */
 export function serveSitemap(app: FastifyInstance, db: Database, origin: string): void {
   const pages = sharedFor(HOUR, () => listedPages(db));

@@ -51,7 +51,7 @@ async function photosOf(db: Database, studioId: string): Promise<PublicStudio['p
   return rows.map((photo) => ({ url: pictureUrl(photo.url) }));
 }
 
-/** Who tattoos here, and who comes to. */
+/** The studio's artists, and its current and upcoming guests. */
 async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStudio, 'team' | 'guests'>> {
   const members = await db
     .select({ ...getTableColumns(studioMembers), tattoos: sql<boolean>`${tattoosHere}` })
@@ -104,7 +104,7 @@ async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStud
   };
 }
 
-/** The pages of these accounts. Of an artist who has hidden theirs it is null: nothing of it shows. */
+/** Public pages of these accounts. Null if the artist has unpublished theirs, so that none of it is shown. */
 async function pagesOf(db: Database, userIds: string[]): Promise<Map<string, ArtistBadge | null>> {
   if (!userIds.length) return new Map();
   const rows = await db

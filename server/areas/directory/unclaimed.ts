@@ -1,10 +1,10 @@
 import { isNull, and, sql } from 'drizzle-orm';
 import { artists, unclaimedProfiles } from '../../database/schema/artists.ts';
 
-/** A page that nobody took down, and whose artist hasn't yet come forward with a page of their own. */
+/** Condition for unclaimed pages that staff haven't removed and the artist hasn't replaced with their own. */
 export const isVisibleUnclaimed = and(
   isNull(unclaimedProfiles.hiddenAt),
-  // Most have nobody behind them: those are counted without a look at the artists.
+  // Most pages have no artist yet. The first half counts these without reading `artists`.
   sql`(${unclaimedProfiles.artistId} IS NULL OR NOT EXISTS (
     SELECT FROM ${artists}
     WHERE ${artists.id} = ${unclaimedProfiles.artistId} AND ${artists.firstPublishedAt} IS NOT NULL))`,

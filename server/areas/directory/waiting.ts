@@ -1,4 +1,4 @@
-/** What visitors leave on an artist's page: their name on the waiting list, or the claim that it is theirs. */
+/** What visitors submit on an artist's page: waiting list entries, and claims that the page is theirs. */
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../../contract/directory.ts';
 import { pageAt } from '../../artists/cards.ts';
@@ -11,8 +11,8 @@ import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../.
 import type { Sender } from '../projects/sending.ts';
 
 /**
- * Asked again, the person keeps the place and changes what they need. Knowing somebody's address is not enough for
- * that: to others the answer is the same, and nothing changes.
+ * Adds somebody to the artist's waiting list. Joining again keeps their place and updates the request, but only for the
+ * owner of the entry. Anybody else gets the same response, and nothing changes.
  */
 export async function joinWaitingList(
   db: Database,
@@ -24,7 +24,7 @@ export async function joinWaitingList(
   if (!artist) throw new Refusal('PAGE_GONE');
   const wish = { name, locale, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const address = emailAddress(email);
-  // News go to the address that was typed, so the entry is an account's only under the account's own.
+  // Mails go to the email address that was typed, so the entry only belongs to the account if that is its own.
   const userId = caller?.email === address ? caller.id : null;
   await db
     .insert(waitlistEntries)
@@ -36,7 +36,7 @@ export async function joinWaitingList(
     });
 }
 
-/** An administrator decides. Until then the page stays as it is. */
+/** Submits a claim on the page for staff to review. Until then, the page stays unchanged. */
 export async function claimPage(
   db: Database,
   slug: string,
@@ -57,7 +57,7 @@ export async function claimPage(
     .onConflictDoUpdate({
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
-      // Somebody else may have claimed with the address before its owner.
+      // Somebody else may have used this email address for a claim before its owner.
       set: { ...account, instagram, locale, changedAt: fromNow() },
       setWhere: isLeftBy(caller, address, profileClaims.userId),
     });

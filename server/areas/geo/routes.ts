@@ -2,10 +2,10 @@ import { LocatedCity, LocateQuery } from '../../../contract/discovery.ts';
 import { citiesAround } from '../../base/distances.ts';
 import type { Family } from '../../base/services.ts';
 
-/** Whoever is farther than this from every known city isn't in any of them. */
+/** Maximum distance between a position and the city that it counts as. */
 const NEAR_KM = 60;
 
-/** Where somebody is. Positions are neither stored nor logged. */
+/** Finds the city for a position. Positions are neither stored nor logged. */
 export const placeRoutes: Family = async (app) => {
   app.get(
     '/geo/locate',

@@ -14,7 +14,7 @@ import { EACH_TIME, type Family } from '../../base/services.ts';
 import { PICTURE_FOLDERS } from '../../media/convert.ts';
 import { pictureUrl, storePicture } from '../../media/pictures.ts';
 
-/** People describe their idea before they have an account. */
+/** Guests can upload these, because they describe their idea before they sign up. */
 const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
 
 export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
@@ -37,7 +37,7 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
     prefix: '/media/',
     decorateReply: false,
     index: false,
-    // A file never changes under its name.
+    // Files never change, since new content gets a new name.
     immutable: true,
     maxAge: '365d',
     setHeaders: (reply) => reply.header('x-content-type-options', 'nosniff'),
@@ -62,7 +62,7 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
   );
 };
 
-/** Keeps the file on the disk, not in memory, while it is worked on: ten large photos may come at once. */
+/** Keeps the upload on disk instead of in memory while it is processed, as ten large photos may arrive at once. */
 async function withUpload<T>(request: FastifyRequest, work: (file: string) => Promise<T>): Promise<T> {
   const file = join(tmpdir(), `vellora-${randomUUID()}`);
   try {
@@ -80,7 +80,10 @@ async function receive(request: FastifyRequest, file: string): Promise<void> {
   if (upload.file.truncated) throw new Refusal('IMAGE_TOO_LARGE');
 }
 
-/** A form that broke off on its way is no fault of ours. Those of the disk have a code, too. */
+/**
+ * Reports broken forms and lost connections as the client's error. Other errors with a code, e.g. from the disk, are
+ * the server's.
+ */
 function refuseBrokenForm(error: unknown): never {
   const isOurs = error instanceof Error && 'code' in error && error.code !== 'ECONNRESET';
   throw isOurs ? error : new Refusal('INVALID');

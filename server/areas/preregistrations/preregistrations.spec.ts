@@ -29,11 +29,11 @@ it.each<[string, object, number]>([
   ['a name of blanks', { name: '  ' }, 400],
   ['a handle with its at sign', { instagram: '@nina' }, 400],
   ['a source that nobody can read', { source: 'Fiera di Milano!' }, 200],
-])('%s', async (_, change, status) => {
+])('validates a registration with %s', async (_, change, status) => {
   expect((await register(change)).statusCode).toBe(status);
 });
 
-it('keeps what was answered, merges later answers and forgets those taken back', async () => {
+it('merges later answers into earlier ones, and deletes those that were cleared', async () => {
   const { id, token } = (await register({ source: ' Fiera-MILANO ' })).json<PreRegTicket>();
   const save = (body: object) => guest.call('PATCH', `/preregistrations/${id}`, { token, ...body });
   const stored = async () => (await list()).find((each) => each.id === id);
@@ -59,14 +59,14 @@ it('keeps what was answered, merges later answers and forgets those taken back',
   expect((await stored())?.answers['books']).toBe('OPEN');
 });
 
-it('answers programs as it answers people, and lists only people', async () => {
+it('sends bots a normal response, but leaves them out of the list', async () => {
   const before = (await list()).length;
   const { id, token } = (await register({ website: 'https://buy.example' })).json<PreRegTicket>();
   expect((await guest.call('PATCH', `/preregistrations/${id}`, { token, answers: {} })).statusCode).toBe(204);
   expect(await list()).toHaveLength(before);
 });
 
-it('is read by the staff alone', async () => {
+it('lets only staff read the list', async () => {
   const client = await signUp(app);
   const statusFor = async (who: Browser, path = '') =>
     (await who.get(`/admin/preregistrations${path}`)).statusCode;
@@ -75,7 +75,7 @@ it('is read by the staff alone', async () => {
   expect(await Promise.all(table)).toEqual([401, 403, 200]);
 });
 
-it('drops what the questionnaire does not know and cuts what is too long', () => {
+it('drops unknown questions and options, and truncates long answers', () => {
   const answers = {
     workMode: 'KING',
     teamSize: ['SOLO'],

@@ -1,4 +1,4 @@
-/** Artists who want to be told of the opening, and what they answer on how they work. */
+/** Artists who want to be notified of the opening, with their answers to a survey on how they work. */
 import { and, desc, eq, not, sql } from 'drizzle-orm';
 import type {
   PreRegAnswers,
@@ -21,7 +21,7 @@ import { Refusal } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { preregistrations } from '../../database/schema/alerts.ts';
 
-/** Somebody may come back with the same address: each time is a registration of its own. */
+/** Stores a registration. The same email address can register more than once. */
 export async function preregister(
   db: Database,
   { name, email, phone, city, instagram, source, website }: PreRegBody,
@@ -61,8 +61,8 @@ export async function saveAnswers(
 }
 
 /**
- * What the questionnaire can read of these answers. Null where a question was left out: that takes an earlier
- * answer away.
+ * Reduces the answers to known questions and options. Null marks a question that was left empty, which deletes an
+ * earlier answer.
  */
 export function readableAnswers(answers: PreRegAnswers): Record<string, string | string[] | null> {
   const read = Object.entries(answers).flatMap(([id, answer]) => {

@@ -15,7 +15,7 @@ import { catalogueOf } from '../../base/translations.ts';
 import { listRegistrations, preregister, saveAnswers } from './registrations.ts';
 import { preRegCsv, preRegCsvFileName } from './table.ts';
 
-/** What artists leave before the opening, and who reads it. */
+/** Registrations by artists before the opening, and the list of them for staff. */
 export const preregistrationRoutes: Family = async (app, services) => {
   const { db, countCall } = services;
   app.post(

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { preRegCsv, preRegCsvFileName } from './table.ts';
 
-it('writes a table that spreadsheets read and never run', () => {
+it('writes a CSV file that spreadsheets can read without running formulas', () => {
   const csv = preRegCsv([
     {
       id: 'a',
@@ -29,13 +29,13 @@ it('writes a table that spreadsheets read and never run', () => {
 });
 
 it.each(['=1+1', 'Ciao,=1+1', 'Ciao\n=1+1', 'Ciao, "=1+1"', 'Ciao;\t@SUM(A1)'])(
-  'makes no formula of %j',
+  'neutralises the formula in %j',
   (notes) => {
     const text = { name: notes, city: notes, email: notes, instagram: notes, phone: notes };
     const person = { id: 'a', createdAt: '2026-05-08T10:00:00.000Z', completedAt: null, source: null };
     const csv = preRegCsv([{ ...person, ...text, answers: { notes } }]);
     expect(csv).toContain(`'`);
-    // Wherever a cell may begin, in whatever language the spreadsheet speaks.
+    // Covers every position where a cell may begin, whichever separator the spreadsheet uses.
     expect(csv).not.toMatch(/(^|[,;\t\r\n])[\s"]*[=+\-@]/);
   },
 );

@@ -7,7 +7,7 @@ import {
 } from '../../../src/app/domain/prereg-questions.ts';
 import { translate } from '../../../src/app/domain/translate.ts';
 
-/** For spreadsheets: marked as UTF-8, so that they read the accents. */
+/** Begins with a byte order mark, so that spreadsheets read accents correctly. */
 export function preRegCsv(all: readonly PreRegistration[]): string {
   const header = [
     translate('Data'),
@@ -35,8 +35,8 @@ export function preRegCsv(all: readonly PreRegistration[]): string {
 }
 
 /**
- * A spreadsheet would run what begins like a formula: an apostrophe makes it text. English ones take our semicolons and
- * quotes for text, so that a cell begins for them after each comma and line break.
+ * Puts an apostrophe before anything that looks like a formula, as spreadsheets would run it. English versions don't
+ * recognise our semicolons and quotes, so for them a cell begins after every comma and line break.
  */
 function csvCell(text: string): string {
   const safe = text.replace(/(^|[,;\t\r\n])([\s"]*)(?=[=+\-@])/g, `$1$2'`);

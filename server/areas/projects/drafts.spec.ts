@@ -36,7 +36,7 @@ async function postOf(artistId: string, values: Partial<typeof wantedPosts.$infe
 }
 
 describe('a draft', () => {
-  it('keeps its answers through half saves and tells what is still missing', async () => {
+  it('keeps its answers through partial updates, and lists what is still missing', async () => {
     const { publicToken, missing } = await create({ origin: { city: 'milan' } });
     expect(missing).toEqual(['ZONE', 'TRAVEL']);
 
@@ -74,14 +74,14 @@ describe('a draft', () => {
     ['a style', { styleSlugs: ['cubismo'] }],
     ['a mood', { moodSlugs: ['allegro'] }],
     ['a target without a name', { entryMode: 'DIRECT' }],
-  ])('refuses %s that nobody knows and stays as it was', async (_case, body) => {
+  ])('rejects an unknown value and saves nothing: %s', async (_case, body) => {
     const { publicToken } = await create();
     const answer = await patch(publicToken, { title: 'Nuovo titolo', ...body });
     expect([answer.statusCode, answer.json().code]).toEqual([400, 'INVALID']);
     expect((await guest.get(`/projects/${publicToken}`)).json().title).toBeNull();
   });
 
-  it('is changed by nobody who knows an older one', async () => {
+  it('can’t be changed from an outdated version', async () => {
     const { publicToken, changedAt: from } = await create();
     const first = await patch(publicToken, { from, notes: 'Una rosa' });
     expect(first.statusCode).toBe(200);
@@ -95,7 +95,7 @@ describe('a draft', () => {
     expect((await patch(publicToken, zones)).json().missing).toEqual([]);
   });
 
-  it('goes for good, but never once it was sent', async () => {
+  it('can be deleted until it is sent', async () => {
     const artist = await newArtist(db);
     const [{ publicToken: gone }, { publicToken: sent }] = [await create(), await create()];
     expect((await guest.call('DELETE', `/projects/${gone}`)).statusCode).toBe(204);
@@ -110,11 +110,11 @@ describe('a draft', () => {
   });
 });
 
-describe('pictures', () => {
+describe('photos of a draft', () => {
   const add = async (token: string, kind: string, url = '/img/rose.webp') =>
     guest.post(`/projects/${token}/references`, { url, name: 'rosa.jpg', kind });
 
-  it('are there once, however often they are sent, five at most, and one of the zone that goes when there is no old tattoo', async () => {
+  it('are stored once each, with at most five references and one zone photo', async () => {
     const { publicToken } = await create();
     for (let count = 0; count < 5; count++) await add(publicToken, 'REFERENCE', `/img/rose-${count}.webp`);
     expect((await add(publicToken, 'REFERENCE', '/img/rose-4.webp')).json().references).toHaveLength(5);
@@ -132,7 +132,7 @@ describe('pictures', () => {
     expect(noTattoo.references.map(({ kind }) => kind)).toEqual(Array(4).fill('REFERENCE'));
   });
 
-  it('must be ours', async () => {
+  it('must be uploaded to this site', async () => {
     const { publicToken } = await create();
     expect((await add(publicToken, 'REFERENCE', 'https://example.org/a.png')).json().code).toBe(
       'IMAGE_UNKNOWN',
@@ -140,8 +140,8 @@ describe('pictures', () => {
   });
 });
 
-describe('a target', () => {
-  it('fills in what it knows, and another entry takes its place', async () => {
+describe('a project’s target', () => {
+  it('fills in the answers that it knows, and can be replaced by another one', async () => {
     const artist = await newArtist(db, { acceptsCoverUp: false });
     const post = await create({ entryMode: 'WANTED', sourceWantedId: await postOf(artist.id) });
     expect(post).toMatchObject({
@@ -164,7 +164,7 @@ describe('a target', () => {
     expect([open.entryMode, open.target, open.source]).toEqual(['DISCOVERY', null, null]);
   });
 
-  it('of a studio is remembered with its name, and with the member whom the client wants', async () => {
+  it('can be a studio, with the member whom the client prefers', async () => {
     const [studio, other] = await db
       .insert(studios)
       .values(['ago', 'punta'].map((slug) => ({ slug, name: slug, published: true })))
@@ -194,7 +194,7 @@ describe('a target', () => {
     }
   });
 
-  it('takes no brief when it is closed, but a draft that already has it can still be saved', async () => {
+  it('rejects new drafts while it is closed, but existing ones can still be saved', async () => {
     const hidden = await newArtist(db);
     await db.update(artists).set({ published: false }).where(eq(artists.id, hidden.id));
     const noFlash = await newArtist(db, { acceptsFlash: false });
@@ -233,12 +233,12 @@ describe('a target', () => {
     expect((await patch(publicToken, { ...direct, title: 'Salvato' })).json().title).toBe('Salvato');
   });
 
-  it('that takes no briefs any more leaves the copy open to any artist', async () => {
+  it('isn’t copied if it no longer accepts briefs', async () => {
     const artist = await newArtist(db);
     const sourceFlashId = await designOf(artist.id);
     const { publicToken } = await create({ entryMode: 'FLASH', sourceFlashId });
     await patch(publicToken, { zoneSlugs: ['polso-dx', 'mano-dx'], sizeScope: 'ONE', timeWindow: 'ASAP' });
-    // As the sent project is called when the client gave no name.
+    // An unnamed project gets this title when it is sent.
     await patch(publicToken, { title: 'Falena' });
     const copy = async () => (await guest.post(`/projects/${publicToken}/duplicate`)).json<Project>();
     const same = { entryMode: 'FLASH', source: { id: sourceFlashId }, missing: [] };
@@ -257,7 +257,7 @@ describe('a target', () => {
   });
 });
 
-it('a copy doesn’t go to the artist who has declined the project', async () => {
+it('a copy doesn’t go to an artist who declined the original', async () => {
   const artist = await newArtist(db);
   const { publicToken } = await create({ entryMode: 'DIRECT', targetArtistSlug: artist.slug });
   await patch(publicToken, { zoneSlugs: ['sterno'] });
@@ -269,7 +269,7 @@ it('a copy doesn’t go to the artist who has declined the project', async () =>
   expect(await copy()).toMatchObject({ entryMode: 'DISCOVERY', target: null });
 });
 
-it('a copy has the same answers and pictures, and leaves the first one alone', async () => {
+it('a copy has the same answers and photos, and doesn’t affect the original', async () => {
   const { publicToken } = await create({ origin: { city: 'Bari' } });
   await patch(publicToken, { zoneSlugs: ['sterno'], radiusKm: 50, title: 'Cigno' });
   for (const url of ['/img/rose.webp', '/img/hand.webp']) {
@@ -287,7 +287,7 @@ it('a copy has the same answers and pictures, and leaves the first one alone', a
   expect((await guest.get(`/projects/${publicToken}`)).json()).toEqual(before);
 });
 
-it('opens to its owner and to whoever holds its key without an account', async () => {
+it('a project opens for its owner, and for guests with its token', async () => {
   const owner = await signUp(app);
   const stranger = await signUp(app);
   const owned = await create({}, owner.browser);

@@ -24,7 +24,9 @@ import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;
 
-/** A project belongs to the account that makes it. Artists' accounts have no projects of their own. */
+/**
+ * Id of the account that a new project belongs to. Null for guests and for artists, whose accounts have no projects.
+ */
 export const ownerOf = (caller: Who): string | null => (caller && !caller.artist ? caller.id : null);
 
 export async function createDraft(db: Database, body: DraftCreateBody, caller: Who): Promise<ProjectRow> {
@@ -55,7 +57,7 @@ async function insertProject(
   return project;
 }
 
-/** Stores what has changed. Answers and target are saved together, or neither. */
+/** Saves changed answers and a changed target in one transaction. */
 export function updateDraft(
   db: Database,
   token: string,
@@ -77,7 +79,7 @@ export function updateDraft(
   });
 }
 
-/** For whatever changes it, which is noted: a guest's draft is deleted some time after its last change. */
+/** Locks a draft for a change and updates `changedAt`. Guests' drafts are deleted some time after their last change. */
 async function lockDraft(tx: Database, token: string, caller: Who, from?: string): Promise<ProjectRow> {
   const { id, status, changedAt } = await lockProject(tx, token, caller);
   if (status !== 'DRAFT') throw new Refusal('ALREADY_SENT');
@@ -97,7 +99,7 @@ async function changedTarget(tx: Database, draft: ProjectRow, patch: DraftPatch)
   return columns;
 }
 
-/** The answers as they are stored. What the client left out stays as it is. */
+/** Validates the answers and converts them to columns. Absent ones stay unchanged. */
 function acceptAnswers(patch: DraftPatch): Partial<typeof projects.$inferInsert> {
   const { zoneSlugs, styleSlugs, moodSlugs, sizeByZone, prefDays, conceptText, notes, title, ...rest } =
     patch;
@@ -120,7 +122,7 @@ function acceptAnswers(patch: DraftPatch): Partial<typeof projects.$inferInsert>
   };
 }
 
-/** Where each zone has a size of its own, the project's size is that of the largest piece. */
+/** If the zones have sizes of their own, the project's size is the largest. */
 function sizesOf({ sizeCm, sizeByZone }: Pick<ProjectRow, 'sizeCm' | 'sizeByZone'>) {
   const sizes = Object.values(sizeByZone ?? {});
   return { sizeCm: sizes.length ? Math.max(...sizes) : sizeCm };
@@ -136,7 +138,7 @@ export async function deleteDraft(db: Database, token: string, caller: Who): Pro
 }
 
 /**
- * A new draft with the same answers, pictures and target. Where that takes no briefs any more, as with a design
+ * Creates a new draft with the same answers, photos and target. If the target no longer accepts briefs, e.g. a design
  * that is held or sold, the copy is open to any artist.
  */
 export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
@@ -145,7 +147,8 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
       source;
     const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
-    // Whoever else holds the link takes over the idea, not the person, and so does a copy that nobody owns.
+    // Other people with the link can copy the idea, but not the contact details. Copies without an owner don't include
+    // them either.
     const newOwnerId = ownerOf(caller);
     const isOwn = caller && newOwnerId && newOwnerId === ownerId && isSender(caller, source);
     const contact = isOwn ? {} : NO_CONTACT;
@@ -176,7 +179,7 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
   });
 }
 
-/** Who has declined the project doesn't take its copy either: the client was sent to look for others. */
+/** Whether the project's target accepts a copy. Artists and studios that declined the project don't get it again. */
 async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> {
   if ((await declinedByStudios(tx, [project.id])).size) return false;
   if (project.targetArtistId && (await hasRefused(tx, project.targetArtistId, project))) return false;
@@ -194,14 +197,14 @@ async function hasRefused(tx: Database, byArtist: string, { id }: ProjectRow): P
   return (await tx.$count(submissions, refusal)) > 0;
 }
 
-/** A design is one tattoo, however many zones it crosses. Of anything else the client hasn't said so. */
+/** A design is always one tattoo. A copy without the design must ask again whether several zones are one tattoo. */
 const withoutDesign = ({ entryMode }: ProjectRow) => (entryMode === 'FLASH' ? { sizeScope: null } : {});
 
-/** The name of the design or the wanted post that is answered, which may be longer than a project's. */
+/** Title of the design or wanted post behind the project, shortened to the maximum for projects. */
 export const sourceTitle = ({ sourceCopy }: ProjectRow) =>
   sourceCopy && [...sourceCopy.title].slice(0, BRIEF_TITLE_MAX).join('');
 
-/** What answers a design or a wanted post may bear its name: nobody else is asked for that. */
+/** Drops a title that comes from the design or wanted post, because a copy may go to other artists. */
 const ownTitle = (project: ProjectRow) => (project.title === sourceTitle(project) ? null : project.title);
 
 export function addReference(

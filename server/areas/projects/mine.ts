@@ -10,20 +10,23 @@ import { repliesOf } from '../../exchange/replies.ts';
 import { ownerOf } from './drafts.ts';
 import { projectRecords } from './records.ts';
 
-/** No more than a device remembers: the list comes from an address. */
+/** Splits the tokens from the URL. Ignores more than a device can store. */
 export function deviceTokens(joined: string | undefined): string[] {
   return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS);
 }
 
-/** What the caller may see of the projects behind these tokens, and the account's own ones. */
+/**
+ * Condition for the projects of the account and of the device. Signed-in users don't see projects on the device that
+ * belong to another account.
+ */
 export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly string[]) {
   const held = inArray(projects.publicToken, [...tokens]);
   return caller ? or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId))) : held;
 }
 
 /**
- * All that somebody has begun or sent, also without the account from an address that has shown to be theirs. Before, what
- * a guest has sent may be a stranger's, although the account has taken it over by its link.
+ * Condition for all projects of a person, including those sent as a guest from their verified email address. While the
+ * address is unverified, guest projects may be a stranger's, even if the account has claimed them.
  */
 export const projectsOf = (person: Pick<Person, 'id' | 'email' | 'emailProven'>) =>
   or(
@@ -51,8 +54,8 @@ export async function listProjects(
 }
 
 /**
- * Takes over what was begun on a device without an account, and what was sent from the account's own address. What
- * others have sent there stays theirs: a phone may be borrowed.
+ * Moves projects from the device to the account: drafts, and those sent from the account's own email address. Projects
+ * that other people have sent stay theirs, because a phone may be borrowed.
  */
 export async function claimProjects(
   db: Database,

@@ -16,8 +16,8 @@ import { knowsContacts, type ProjectRow } from '../../exchange/project-access.ts
 import { pictureUrl } from '../../media/pictures.ts';
 
 /**
- * The pictures of these projects, in the order of adding. What the files are called may say who is on them, so only
- * their client reads it.
+ * Loads the photos of these projects, in the order in which they were added. Only the client gets the file names, as
+ * they may reveal who is in the photo.
  */
 export async function referencesOf(
   db: Database,
@@ -34,7 +34,7 @@ export async function referencesOf(
       .map(({ id, url, name, kind }) => ({ id, url: pictureUrl(url), name: reader ? name : '', kind }));
 }
 
-/** What the client asks for, as it also stands in the requests of artists and studios. */
+/** The client's answers, as artists and studios also see them in their requests. */
 export function briefOf(project: ProjectRow, references: ProjectReference[]): Brief {
   const band = BUDGET_BANDS.find(({ id }) => id === project.budgetBand);
   return {
@@ -67,7 +67,7 @@ export async function projectRecord(db: Database, project: ProjectRow, reader: R
   return record;
 }
 
-/** The projects as their clients read them, with a few queries for all of them. */
+/** Projects as their clients see them, loaded with a few queries for all of them. */
 export async function projectRecords(
   db: Database,
   projects: readonly ProjectRow[],
@@ -86,7 +86,7 @@ export async function projectRecords(
   return projects.map((project) => {
     const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
     const { contactName, contactEmail, contactPhone } = project;
-    // Mails are passed on: who follows the link in one may not be the sender.
+    // Mails get forwarded, so somebody who follows the link may not be the sender.
     const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
     const hasContact = isOpen && (contactName || contactEmail || contactPhone);
     const hold = holds.get(id);
@@ -109,7 +109,7 @@ export async function projectRecords(
   });
 }
 
-/** Whom the projects went to. Who passed one on gives the place to the colleague. */
+/** Artists who have received the projects. A colleague replaces the artist who passed the project on. */
 async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<string, ArtistCard[]>> {
   const rows = await db
     .select({ projectId: submissions.projectId, card: CARD })

@@ -24,11 +24,11 @@ import { projectRecord } from './records.ts';
 
 const REPLY = { params: ProjectArtistParams, response: { 200: Reply } };
 
-/** What the artists answered to a project, and what its client says to that. */
+/** Artists' replies to a project, and the client's reactions to them. */
 export const replyRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.anyone);
 
-  /** The request that a client names by the project's token and the artist's page. */
+  /** Condition for the request with this project token and artist slug. */
   async function named({ params, caller }: { params: ProjectArtistParams; caller: Caller | null }) {
     const project = await openProject(db, params.token, caller);
     return replyOf(project.id, params.artist);
@@ -67,7 +67,7 @@ export const replyRoutes: Family = async (app, { db }) => {
       const id = await chooseDate(db, await named(request), slotId, city);
       const reply = await readReply(db, id);
       const deposit = reply.appointment?.deposit ?? null;
-      // The page to pay on opens by itself, unless the client may have paid already.
+      // The payment page opens automatically. Leaves out its link if the client may have paid already.
       return {
         reply,
         appointment: { deposit: deposit && reply.held ? { ...deposit, paymentLink: null } : deposit },

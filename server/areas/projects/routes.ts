@@ -41,7 +41,7 @@ import { takeProjectBack } from './taking-back.ts';
 
 const PROJECT = { params: TokenParams, response: { 200: Project } };
 
-/** A client's projects up to their sending. Whoever holds a project's token needs no account. */
+/** A client's projects until they are sent. A project's token is enough to use them without an account. */
 export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.anyone);
 

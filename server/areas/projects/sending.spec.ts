@@ -33,8 +33,8 @@ const requestsOf = async (token: string) =>
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .where(eq(projects.publicToken, token));
 
-describe('sending', () => {
-  it('puts one request before each artist and mails the guest the way back', async () => {
+describe('sending a project', () => {
+  it('creates one request per artist, and mails the guest a link to the project', async () => {
     const chosen = [await newArtist(db), await newArtist(db)];
     const token = await draft();
     const answer = await guest.post(`/projects/${token}/send`, {
@@ -42,7 +42,7 @@ describe('sending', () => {
       ...MARTA,
     });
     const result = answer.json<SendResult>();
-    // The link travels with every mail that is passed on.
+    // Contact details aren't returned, because the mailed link may be forwarded.
     expect(result).toMatchObject({ sent: 2, project: { status: 'SENT', missing: [], contact: null } });
     const [stored] = await db.select().from(projects).where(eq(projects.publicToken, token));
     expect([stored.contactName, stored.contactEmail, stored.contactPhone]).toEqual([
@@ -56,7 +56,7 @@ describe('sending', () => {
     ]);
   });
 
-  it('twice at once, or again later, sends once and answers the same', async () => {
+  it('is idempotent, even for concurrent requests', async () => {
     const { id } = await newArtist(db);
     const token = await draft();
     const send = () => guest.post(`/projects/${token}/send`, { artistIds: [id], ...MARTA });
@@ -67,7 +67,7 @@ describe('sending', () => {
     expect(await requestsOf(token)).toHaveLength(1);
   });
 
-  it('mails one typed address only so often, whoever types it', async () => {
+  it('is limited per email address, whoever types it', async () => {
     const { browser: artist } = await signUp(limited, { intent: 'ARTIST' });
     const { browser: client, user } = await signUp(limited);
     const artistIds = [(await newArtist(rows)).id];
@@ -78,12 +78,12 @@ describe('sending', () => {
     expect(await send(artist, MARTA)).toBe(200);
     const counted = like(rateCounters.key, 'visitorWrite%marta@example.org%');
     await rows.update(rateCounters).set({ hits: 28 }).where(counted);
-    // Nothing was sent, so nothing counts.
+    // Failed requests don't count towards the limit.
     for (let turn = 0; turn < 3; turn++) await client.post('/projects/none/send', MARTA);
     expect([await send(client, MARTA), await send(client, MARTA)]).toEqual([200, 200]);
     expect([await send(artist, MARTA), await send(client)]).toEqual([429, 200]);
 
-    // Nobody keeps others from their own address by typing it.
+    // Strangers can't use up the limit for somebody's own email address.
     const own = { ...MARTA, contactEmail: user.email };
     expect(await send(artist, own)).toBe(200);
     await rows
@@ -93,7 +93,7 @@ describe('sending', () => {
     expect([await send(artist, own), await send(client, own)]).toEqual([429, 200]);
   });
 
-  it('is refused with its reason, and nothing has left', async () => {
+  it('returns the reason when it fails, and sends nothing', async () => {
     const artist = await newArtist(db);
     const hidden = await newArtist(db);
     await db.update(artists).set({ published: false }).where(eq(artists.id, hidden.id));
@@ -123,7 +123,7 @@ describe('sending', () => {
     expect((await guest.get(`/projects/${token}`)).json().status).toBe('DRAFT');
   });
 
-  it('gives a design to one client only', async () => {
+  it('reserves a design for one client only', async () => {
     const artist = await newArtist(db);
     const [{ id }] = await db
       .insert(flashDesigns)
@@ -138,7 +138,7 @@ describe('sending', () => {
     expect(refused.map((answer) => answer.json().code)).toEqual(['FLASH_TAKEN', 'FLASH_TAKEN']);
   });
 
-  it('shows the artist which design is meant', async () => {
+  it('shows the artist which design is requested', async () => {
     const artist = await newArtist(db);
     const design = { title: 'Falena', imageUrl: '/media/falena.webp', priceCents: 18_000, sizeCm: 9 };
     const [{ id: sourceFlashId }] = await db
@@ -157,7 +157,7 @@ describe('sending', () => {
     ]);
   });
 
-  it('asks for a design whose title is longer than a project’s may be', async () => {
+  it('shortens a design’s title to the maximum for projects', async () => {
     const { id: artistId } = await newArtist(db);
     const title = 'Rondine e peonia '.repeat(7).trim();
     const [{ id: sourceFlashId }] = await db
@@ -171,7 +171,7 @@ describe('sending', () => {
     expect((await guest.post(`/projects/${token}/duplicate`, {})).json<Project>().title).toBeNull();
   });
 
-  it('reaches the one artist it is addressed to, also while the books are closed', async () => {
+  it('reaches the artist it is addressed to, even while their books are closed', async () => {
     const artist = await newArtist(db, { booksOpen: false });
     const token = await draft({ entryMode: 'DIRECT', targetArtistSlug: artist.slug });
     expect((await guest.post(`/projects/${token}/send`, MARTA)).json().artists).toMatchObject([
@@ -179,7 +179,7 @@ describe('sending', () => {
     ]);
   });
 
-  it('takes name and address from the account, which then owns the project', async () => {
+  it('uses the account’s name and email address, and makes the account the owner', async () => {
     const { browser, user } = await signUp(app, { name: 'Luca Ferri' });
     const artist = await newArtist(db);
     const token = await draft({}, browser);
@@ -193,7 +193,7 @@ describe('sending', () => {
     });
   });
 
-  it('closes books that are full', async () => {
+  it('closes an artist’s books when they reach their limit', async () => {
     const artist = await newArtist(db, { requestLimit: 1, closeAtLimit: true });
     await guest.post(`/projects/${await draft()}/send`, { artistIds: [artist.id], ...MARTA });
     const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));
@@ -201,8 +201,8 @@ describe('sending', () => {
   });
 });
 
-describe('my projects', () => {
-  it('are those of the account and those that the device remembers, but nobody else’s', async () => {
+describe('a client’s projects', () => {
+  it('are those of the account and the device, but nobody else’s', async () => {
     const owner = await signUp(app);
     const other = await signUp(app);
     const [own, foreign, free] = [
@@ -219,7 +219,7 @@ describe('my projects', () => {
     expect(await list(owner.browser, [foreign, free])).toEqual([free, own]);
   });
 
-  it('come over from the device: drafts to whoever signs in, sent ones to their sender alone', async () => {
+  it('are claimed at sign-in: drafts by whoever signs in, sent projects only by their sender', async () => {
     const artist = await newArtist(db);
     const [begun, sent] = [await draft(), await draft()];
     await guest.post(`/projects/${sent}/send`, { artistIds: [artist.id], ...MARTA });
@@ -255,7 +255,7 @@ describe('my projects', () => {
     expect(JSON.stringify(next)).not.toContain('Segreto');
   });
 
-  it('open by their link in any session once they are sent', async () => {
+  it('open with their link in any session once they are sent', async () => {
     const artist = await newArtist(db);
     const { browser: owner, user } = await signUp(app);
     const token = await draft({}, owner);
@@ -275,7 +275,7 @@ describe('my projects', () => {
     await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
     expect(await contactOfCopy(owner)).toMatchObject({ email: user.email });
 
-    // A phone keeps the draft that was being written when its session ended, for whoever holds it now.
+    // If the session ends while a draft is being written, the draft stays on the phone for whoever uses it next.
     const [{ publicToken: copy }] = (await owner.get('/me/projects')).json<Project[]>();
     const contactFor = async (who: Browser) => (await who.get(`/projects/${copy}`)).json<Project>().contact;
     expect([await contactFor(owner), await contactFor(guest)]).toMatchObject([{ phone: '333 555' }, null]);
@@ -288,7 +288,7 @@ describe('my projects', () => {
     expect(await contactOfCopy(owner)).toBeNull();
   });
 
-  it('are answered at the address that was given with them, until the account moves from it', async () => {
+  it('get replies at the email address entered, which follows a change of the account’s own', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const send = async (contact: object) => {
@@ -314,7 +314,7 @@ describe('my projects', () => {
     ]);
   });
 
-  it('tell nobody their sender’s contacts who has only a forwarded link', async () => {
+  it('don’t reveal the sender’s contact details to somebody with a forwarded link', async () => {
     const SARA = { contactName: 'Sara Blu', contactEmail: 'sara@example.org', contactPhone: '333 7654321' };
     const artist = await newArtist(db);
     const sent = await draft();
@@ -337,7 +337,7 @@ describe('my projects', () => {
     expect(told.toEmail).toBe(SARA.contactEmail);
   });
 
-  it('can be taken back from a mistyped address, whose links open nothing then, and sent again', async () => {
+  it('can be withdrawn from a mistyped email address, which disables their links, and sent again', async () => {
     const artist = await newArtist(db);
     const falena = { artistId: artist.id, title: 'Falena', priceCents: 18_000, sizeCm: 9 };
     const [design] = await db.insert(flashDesigns).values(falena).returning();
@@ -370,7 +370,7 @@ describe('my projects', () => {
     const refusal = async () =>
       (await guest.post(`/me/projects/${copy.publicToken}/take-back`)).json<{ code: string }>().code;
     expect(await refusal()).toBe('DATE_CHOSEN');
-    // Cancelled, and the artist still has the client's money.
+    // The appointment is cancelled, but the artist still has the client's deposit.
     const paid = { status: 'CANCELLED', depositState: 'PAID_VERIFIED', depositCents: 5000 } as const;
     await db.update(calendarEntries).set(paid).where(eq(calendarEntries.submissionId, submissionId));
     expect(await refusal()).toBe('STATE_CHANGED');

@@ -17,7 +17,7 @@ import { enqueueMail } from '../../outbox/enqueue.ts';
 import { ownerOf, sourceTitle } from './drafts.ts';
 import { currentTarget } from './targets.ts';
 
-/** Who sends, and in which language a guest is written to. */
+/** Who sends a project, and the language for mails to a guest. */
 export interface Sender {
   readonly caller: Caller | null;
   readonly locale: LocaleCode;
@@ -25,10 +25,7 @@ export interface Sender {
 
 type SenderContact = Pick<SendRequest, 'contactName' | 'contactEmail' | 'contactPhone'>;
 
-/**
- * Puts a project before its artists. Sent already, it stays as it went out: a repeated call, or the second of
- * two at once, changes nothing.
- */
+/** Sends a project to its artists. Idempotent: repeated and concurrent calls change nothing. */
 export function sendProject(
   db: Database,
   token: string,
@@ -40,7 +37,7 @@ export function sendProject(
     if (draft.status === 'SENT') return draft;
     const recipients = await recipientsOf(tx, draft, body.artistIds);
     const project = await markSent(tx, draft, body, sender);
-    // In the order of their ids, so that two projects to the same artists never wait for each other.
+    // Sorted by id, so that two projects for the same artists can't deadlock.
     for (const artistId of recipients.sort()) await openSubmission(tx, project, artistId);
     const [names] = await tx
       .select({
@@ -82,8 +79,8 @@ export function refuseIncomplete(draft: ProjectRow): void {
 }
 
 /**
- * Closes the draft and notes who sent it. Its contact stays with it, whatever becomes of the account. Who sends the draft
- * of an account without its session is a guest: the contacts are theirs, and so is the project.
+ * Marks the draft as sent and stores the sender's contact details, independently of the account. If somebody sends an
+ * account's draft without being signed in to it, they count as a guest, and the project leaves the account.
  */
 export async function markSent(
   tx: Database,
@@ -103,7 +100,7 @@ export async function markSent(
     .set({
       status: 'SENT',
       sentAt: fromNow(),
-      // Else the artist couldn't tell which design or wanted post is meant.
+      // Shows the artist which design or wanted post is meant.
       title: draft.title ?? sourceTitle(draft),
       ownerId,
       sentAsGuest: ownerId === null,
@@ -117,7 +114,10 @@ export async function markSent(
   return project;
 }
 
-/** Without an account the link in this mail is the way back to the project. It is found again by whom it went to. */
+/**
+ * Mails guests the link to their project, which is their only way back to it. The mail names the recipients, so that
+ * guests can tell their projects apart.
+ */
 export async function confirmToGuest(
   tx: Database,
   project: ProjectRow,

@@ -13,7 +13,7 @@ import { Browser, signUp } from '../../testing/people.ts';
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
 
-it('a project for a studio waits at its desk, or goes to the member whom the client wants', async () => {
+it('a project for a studio goes to its desk, or to the member whom the client prefers', async () => {
   const [ago, filo] = await db
     .insert(studios)
     .values(['ago', 'filo'].map((slug) => ({ slug, name: slug, published: true })))
@@ -106,7 +106,7 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
   expect(await requestOf(refused)).toBeUndefined();
 });
 
-it('a project that comes while its studio closes stays with its client', async () => {
+it('a project can’t be sent to a studio that is being closed', async () => {
   const [{ id }] = await db
     .insert(studios)
     .values({ slug: 'spago', name: 'Spago', published: true })

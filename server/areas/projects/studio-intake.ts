@@ -16,8 +16,8 @@ import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sendi
 type StudioRow = typeof studios.$inferSelect;
 
 /**
- * Puts a project before a studio: its desk, or the member whom the client wants. Answers whether somebody has
- * it already. Sent before, it stays as it went out.
+ * Sends a project to a studio: to its desk, or to the member whom the client prefers. Returns whether the project is
+ * assigned to somebody. Repeated calls change nothing.
  */
 export function sendToStudio(
   db: Database,
@@ -54,7 +54,8 @@ export function sendToStudio(
         : { ...request, source: 'STUDIO' },
     );
     if (!submissionId) await tellDesk(tx, studio, project);
-    // Anybody can call a studio like a site.
+    // A studio's name may look like a website. It only becomes a link in the mail if the founder's email address is
+    // verified.
     const founder = and(sql`${users.id} = ${studio.createdBy}`, isNotNull(users.emailProvenAt));
     const isPlain = !(await tx.$count(users, founder));
     await confirmToGuest(tx, project, { sentTo: studio.name, isPlain, atDesk: !submissionId });
@@ -71,7 +72,7 @@ async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
   return request.state === 'ASSIGNED';
 }
 
-/** The studio, as long as it takes projects in this way. */
+/** Returns the studio. Throws if it doesn't accept projects this way. */
 async function studioThatTakes(
   tx: Database,
   slug: string,
@@ -81,13 +82,13 @@ async function studioThatTakes(
     .select()
     .from(studios)
     .where(and(eq(studios.slug, slug), isPublicStudio))
-    // It may be closing just now, and then nobody would be there to answer.
+    // Waits if the studio is just being closed, because nobody would reply then.
     .for('share');
   if (!studio?.[way]) throw new Refusal('TARGET_CLOSED');
   return studio;
 }
 
-/** Undefined when nobody has this id any more, as in the draft: the studio's desk chooses then. */
+/** Returns undefined if the member has left the studio. Its desk then assigns the project. */
 async function findMember(tx: Database, memberId: string) {
   const [member] = await tx
     .select({ id: studioMembers.id, studioId: studioMembers.studioId, artistId: artists.id })

@@ -14,8 +14,8 @@ import { dropLinksTo } from '../../outbox/enqueue.ts';
 import { duplicateProject } from './drafts.ts';
 
 /**
- * Takes a project back from everybody who might answer it, and answers a draft like it that can be sent again. Its mails may
- * have gone to a stranger: their links open nothing any more, and no other follows.
+ * Withdraws a sent project from all recipients and returns a copy that can be sent again. Its mails may have gone to a
+ * stranger, so their links stop working and no more mails follow.
  */
 export function takeProjectBack(
   db: Database,
@@ -28,7 +28,7 @@ export function takeProjectBack(
     if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
     const ofProject = eq(projects.id, id);
     for (const exchange of await lockExchanges(tx, ofProject)) {
-      // Whoever may have the client's money stays within reach.
+      // The client must still be able to reach an artist who may have their deposit.
       if (heldDeposit(await readDeposit(tx, exchange.submission.id))) throw new Refusal('STATE_CHANGED');
       if (!READINGS[exchange.stage].closed) await giveUp(tx, exchange);
     }
@@ -36,7 +36,7 @@ export function takeProjectBack(
     const copy = await duplicateProject(tx, token, caller);
     await forgetSenders(tx, ofProject);
     if (!secret) return copy;
-    // A hash, or somebody could give a draft the key that another project has had.
+    // Hashed, so that nobody can give a draft the token of an earlier project.
     const publicToken = linkHash(secret);
     const [draft] = await tx
       .update(projects)
@@ -47,7 +47,7 @@ export function takeProjectBack(
   });
 }
 
-/** What was sent stays with the artists, who can no longer tell whose it was. Answers which projects these are. */
+/** Removes the sender's contact details from these projects and replaces their tokens. Returns the projects' ids. */
 export async function forgetSenders(tx: Database, which: SQL | undefined): Promise<string[]> {
   await dropLinksTo(tx, which);
   const sent = await tx
@@ -56,7 +56,7 @@ export async function forgetSenders(tx: Database, which: SQL | undefined): Promi
     .where(which)
     .returning({ id: projects.id });
   const ids = sent.map(({ id }) => id);
-  // What a photo is called may say who is on it.
+  // The file name of a photo may reveal who is in it.
   await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ids));
   return ids;
 }

@@ -1,4 +1,4 @@
-/** Whom a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
+/** What a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { DraftPatch } from '../../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../../artists/designs.ts';
@@ -25,14 +25,14 @@ type TargetColumns = Pick<
 type KnownAnswers = Partial<Pick<ProjectRow, 'styleSlugs' | 'moodSlugs' | 'sizeCm'>>;
 
 interface Target {
-  /** Null: it takes projects now. */
+  /** Why the target doesn't accept projects at the moment, or null if it does. */
   readonly refusal: 'TARGET_CLOSED' | 'FLASH_TAKEN' | null;
   readonly columns: TargetColumns;
-  /** What the post or design says about the work. */
+  /** Answers that the wanted post or design already gives. */
   readonly answers: KnownAnswers;
 }
 
-/** What a client names, when the draft is made or later. */
+/** The target as the client names it, for a new or an existing draft. */
 type Entry = Pick<
   DraftPatch,
   | 'entryMode'
@@ -43,7 +43,7 @@ type Entry = Pick<
   | 'targetMemberId'
 >;
 
-/** Open to any artist. */
+/** No target: open to any artist. */
 export const NOWHERE: TargetColumns = {
   entryMode: 'DISCOVERY',
   targetArtistId: null,
@@ -54,7 +54,10 @@ export const NOWHERE: TargetColumns = {
   sourceCopy: null,
 };
 
-/** The target that a client names. Refused unless it takes projects, or already is the project's own. */
+/**
+ * Finds the target that a client names. Throws if it doesn't accept projects, unless the project already has this
+ * target.
+ */
 export async function newTarget(db: Database, entry: Entry, current?: ProjectRow): Promise<Target> {
   const target = await findTarget(db, entry);
   const isOwn = (['targetArtistId', 'targetStudioId', 'sourceWantedId', 'sourceFlashId'] as const).every(
@@ -79,7 +82,10 @@ function findTarget(db: Database, entry: Entry): Promise<Target> {
   }
 }
 
-/** The target as it is now. A project keeps it while its page, post or design closes or goes away. */
+/**
+ * The project's target in its current state. A project keeps its target even if the page, post or design has closed or
+ * been deleted.
+ */
 export function currentTarget(db: Database, project: ProjectRow): Promise<Target> {
   const { entryMode, targetArtistId, sourceWantedId, sourceFlashId, targetStudioId, targetMemberId } =
     project;
@@ -217,7 +223,7 @@ async function studioTarget(db: Database, which: SQL, memberId?: string | null):
   };
 }
 
-/** Null when nobody of that studio has this id any more: its desk chooses then. */
+/** Returns null if the member has left the studio. Its desk then assigns the project. */
 async function activeMember(db: Database, studioId: string, memberId: string): Promise<string | null> {
   const { id } = studioMembers;
   const [member] = await db

@@ -9,12 +9,12 @@ import { countUnread } from '../../exchange/unread.ts';
 import { briefOf } from '../projects/records.ts';
 import type { Tabs } from './tabs.ts';
 
-/** Whoever reads some of them sees the next ones. */
+/** The maximum of conversations to show. As the artist reads them, the next ones follow. */
 const SHOWN = 20;
 
 /**
- * In which clients have written what the artist hasn't read. Wishes have cards of their own, and what was said before a
- * request ended needs no answer any more.
+ * Returns conversations with client messages that the artist hasn't read. Leaves out change requests, which
+ * have their own cards, and messages from before the request closed.
  */
 export async function unreadConversations(
   db: Database,

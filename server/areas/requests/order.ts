@@ -1,4 +1,7 @@
-/** In which order an artist's requests stand, so that a long list is read in full only as far as it is shown. */
+/**
+ * Sorts an artist's requests before they are loaded, so that only the visible part of a long list is loaded
+ * in full.
+ */
 import { desc, eq, inArray, sql } from 'drizzle-orm';
 import type { RequestListQuery } from '../../../contract/requests.ts';
 import type { Database } from '../../database/connect.ts';
@@ -9,7 +12,7 @@ import { WISH } from '../../matching/score.ts';
 import { readFits } from './records.ts';
 import type { Tabs } from './tabs.ts';
 
-/** The requests that stand in this piece of their tab, in no order of their own. */
+/** Returns the ids of the requests on one page of a tab, in no particular order. */
 export async function pieceOfTab(
   db: Database,
   artistId: string,
@@ -23,7 +26,7 @@ export async function pieceOfTab(
   return ordered.slice(skip, skip + take);
 }
 
-/** The best fit first; of equal ones the newer. */
+/** Sorts requests by match score, best first. Of those with the same score, the newer comes first. */
 export async function byFit(db: Database, artistId: string, ids: readonly string[]): Promise<string[]> {
   if (!ids.length) return [];
   const { id, state, receivedAt } = submissions;
@@ -40,7 +43,7 @@ export async function byFit(db: Database, artistId: string, ids: readonly string
     .map((request) => request.id);
 }
 
-/** The last to be booked or closed first. */
+/** Sorts requests by when they were booked or closed, latest first. */
 async function byNews(db: Database, ids: readonly string[]): Promise<string[]> {
   const { id, state, receivedAt, respondedAt, bookedAt, closedAt } = submissions;
   const settledAt = sql`CASE WHEN ${inArray(state, CLOSED_STATES)} THEN coalesce(${closedAt}, ${receivedAt})

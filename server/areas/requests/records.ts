@@ -30,14 +30,14 @@ import { briefOf, referencesOf } from '../projects/records.ts';
 
 type Fit = Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'>;
 
-/** A request as its artist reads it, with what the artist's own profile says about it. */
+/** A request as its artist sees it, with how well it matches the artist's profile. */
 export interface RatedRequest {
   readonly reading: ExchangeReading;
   readonly record: ArtistRequest;
   readonly fit: Fit;
 }
 
-/** The artist's requests, newest first. */
+/** Returns the artist's requests, newest first. */
 export async function readRequests(
   db: Database,
   artistId: string,
@@ -68,7 +68,7 @@ export async function readRequests(
   });
 }
 
-/** Of each of these requests, in their order. */
+/** Rates how well each request matches the artist. Returns the results in the same order. */
 export async function readFits(
   db: Database,
   artistId: string,
@@ -77,7 +77,7 @@ export async function readFits(
     readonly project: Wish;
   }[],
 ): Promise<Fit[]> {
-  // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
+  // The artist's free time only matters while the request is open.
   const isOpen = ({ submission }: (typeof requests)[number]) => OPEN_STATES.includes(submission.state);
   const [work, meetingOf] = await Promise.all([
     readArtistWork(db, [artistId]),
@@ -104,7 +104,7 @@ function toRequest(
   const { request: state, tab, micro, closed } = READINGS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
-  // The artist may have entered another one, or moved it.
+  // The artist may have booked another date, or moved the appointment.
   const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
   return {
     id: submission.id,
@@ -166,17 +166,17 @@ function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | nu
     note,
     sentAt,
     slots,
-    // Dates from the calendar come without an estimate: their length is one.
+    // A proposal sent from the calendar has no estimate, so use the length of its date.
     estimatedHours: proposal.estimatedHours ?? (dates[0] ? lengthOf(dates[0]) / 60 : 0),
     sessions: sessions as SentProposal['sessions'],
     slotCount: slots.length,
   };
 }
 
-/** What the client has written stays with the studio when the artist leaves. */
+/** The client's texts, which stay with the studio when the artist leaves it. */
 const NO_TEXTS: Readonly<Record<BriefText, null>> = { conceptText: null, notes: null };
 
-/** One request in full, also when it was taken off the list. */
+/** Returns a request in full, even if it was removed from the list. */
 export async function requestDetail(
   db: Database,
   artistId: string,
@@ -191,10 +191,12 @@ export async function requestDetail(
   const references = hasEnded
     ? []
     : [...(await designPicture(db, project)), ...(await referencesOf(db, [project.id]))(project.id)];
-  // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
+  // A reply to a wanted post or a flash design has no idea of its own, so use the title of the post or
+  // design.
   const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
   const brief = briefOf({ ...project, conceptText }, references);
-  // Also once it was cancelled, until the request ends: whoever does that may have to call the client.
+  // After a cancellation, the contact details stay visible until the request closes, because the artist may
+  // have to call the client.
   const contactVisible = record.state === 'ACCEPTED' || (!record.decline && (await hadAppointment(db, id)));
   const { prefDays: days, prefTime: time } = brief;
   const asked = reading.bookings.find((entry) => entry.rescheduleRequestedAt && !isOver(entry));
@@ -227,7 +229,7 @@ export async function requestDetail(
   };
 }
 
-/** The design that the client has taken, if it was one. */
+/** The flash design that the client has chosen, if any, as a reference image. */
 async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promise<ProjectReference[]> {
   if (!sourceFlashId) return [];
   const { id, title: name, imageUrl } = flashDesigns;

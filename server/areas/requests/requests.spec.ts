@@ -61,8 +61,8 @@ async function uploadPhoto(browser: Browser): Promise<string> {
 const slots = [inDays(4, 14), inDays(5, 14)].map((startsAt) => ({ startsAt, durationMin: 180 }));
 const proposal = { priceCents: 35_000, estimatedHours: 3, sessions: 2, slots };
 
-describe('a project and its artist', () => {
-  it('come from the brief over a question and a proposal to an appointment', async () => {
+describe('requests to an artist', () => {
+  it('lead from the brief through a question and a proposal to an appointment', async () => {
     const { browser, artist } = await signUpArtist({ depositCents: 10_000 });
     const answers = { originCity: 'Monza', originCitySlug: 'monza', prefDays: [1, 2] };
     const { id, project } = await newRequest(db, artist, answers);
@@ -183,7 +183,7 @@ describe('a project and its artist', () => {
     expect(await detail()).toMatchObject({ state: 'DECLINED', contact: null });
   });
 
-  it('never wait for dates that others have taken', async () => {
+  it('offer only dates that no other client has taken', async () => {
     const { browser, artist } = await signUpArtist();
     const guest = new Browser(app);
     const clients = [
@@ -210,7 +210,7 @@ describe('a project and its artist', () => {
     const again = await browser.post(`/studio/requests/${clients[2].id}/proposal`, proposal);
     expect(again.json()).toMatchObject({ code: 'BOOKING_CONFLICT', slotIndex: 0 });
 
-    // A date that is free again can be chosen again, and so can the dates of a new proposal.
+    // A date that becomes free can be chosen again, and so can the dates of a new proposal.
     const [booked] = await db
       .select({ id: calendarEntries.id })
       .from(calendarEntries)
@@ -222,7 +222,7 @@ describe('a project and its artist', () => {
     expect((await choose(2)).json().reply.appointment.startsAt).toBe(later.startsAt);
   });
 
-  it('are nobody else’s business', async () => {
+  it('can’t be opened or changed by other artists or clients', async () => {
     const [{ browser, artist }, other] = [await signUpArtist(), await signUpArtist()];
     const { browser: client } = await signUp(app);
     const { id, project } = await newRequest(db, artist, {
@@ -241,12 +241,12 @@ describe('a project and its artist', () => {
       client.get(path),
     ]);
     expect(statuses.map(({ statusCode }) => statusCode)).toEqual([
-      // A sent project opens for whoever has its link.
+      // Anybody with the link can open a sent project, so the artist gets 200 too.
       404, 404, 404, 404, 403, 401, 200, 404, 200,
     ]);
   });
 
-  it('part for good only after a no, and the list forgets what was put away', async () => {
+  it('can only be removed once declined, and restored until they are deleted for good', async () => {
     const { browser, artist } = await signUpArtist();
     const { id } = await newRequest(db, artist);
     const call = async (method: 'DELETE' | 'POST', path = '', body?: object) =>
@@ -264,7 +264,7 @@ describe('a project and its artist', () => {
     expect(await db.$count(submissions, eq(submissions.id, id))).toBe(0);
   });
 
-  it('stay when they have moved on since the artist saw them', async () => {
+  it('aren’t declined if they have changed since the page was loaded', async () => {
     const { browser, artist } = await signUpArtist();
     const [still, quoted] = await Promise.all([newRequest(db, artist), newRequest(db, artist)]);
     await db.update(submissions).set({ state: 'QUOTED' }).where(eq(submissions.id, quoted.id));
@@ -283,17 +283,17 @@ describe('a project and its artist', () => {
     ]);
   });
 
-  it('are declined together, however many an artist has chosen', async () => {
+  it('can be declined in bulk, even 10,000 at a time', async () => {
     const { browser } = await signUpArtist();
     const submissionIds = Array.from({ length: 10_000 }, () => randomUUID());
     const from = Object.fromEntries(submissionIds.map((id) => [id, 'INFO_REQUESTED']));
     const answer = { reason: 'BOOKS_FULL', suggestAlternatives: false };
     const many = await browser.post('/studio/requests/decline-many', { ...answer, submissionIds, from });
-    // Read and looked for: none of these exists.
+    // The body was accepted, but none of these requests exists.
     expect(many.json()).toMatchObject({ code: 'NOT_FOUND' });
   });
 
-  it('go, come back and open again together, but for those that can’t', async () => {
+  it('can be removed, restored and reopened in bulk, except for those that can’t change', async () => {
     const { browser, artist } = await signUpArtist();
     const [open, ...closed] = await Promise.all(Array.from({ length: 4 }, () => newRequest(db, artist)));
     const [declined, withdrawn, gone] = closed.map(({ id }) => id);
@@ -319,7 +319,7 @@ describe('a project and its artist', () => {
     ]);
   });
 
-  it('come in pieces, the best fit or the last to be closed first, and whole to whoever names no length', async () => {
+  it('are returned in batches, sorted by match score or closing time, or all at once', async () => {
     const { browser, artist } = await signUpArtist();
     const clients: string[] = [];
     for (const style of ['realismo', 'fineline', 'realismo', 'fineline', 'fineline']) {
@@ -352,7 +352,7 @@ describe('a project and its artist', () => {
 });
 
 describe('a conversation', () => {
-  it('is read page by page and stores a message once', async () => {
+  it('is returned in batches, and stores a repeated message only once', async () => {
     const { browser, artist } = await signUpArtist();
     const { id, project } = await newRequest(db, artist);
     const guest = new Browser(app);
@@ -375,7 +375,7 @@ describe('a conversation', () => {
       state: 'NEW',
       client: { firstName: 'Marta' },
     });
-    // By this a page knows its own message, although the answer to it was lost.
+    // With this id, the sender's page recognises its own message even if the response was lost.
     expect((await guest.get(`${path}/thread`)).json<Thread>().items.at(-1)?.clientMessageId).toBe('m60');
     expect(newest.items.at(-1)?.clientMessageId).toBeUndefined();
     const older = await read(`?before=${newest.items[0].id}`);
@@ -392,12 +392,12 @@ describe('a conversation', () => {
   });
 });
 
-it('tells the artist what needs them today', async () => {
+it('shows the artist what needs attention today, most urgent first', async () => {
   const { browser, artist } = await signUpArtist({
     respondsInDays: 2,
     booksOpen: false,
     booksClosedBy: 'LIMIT',
-    // Announced for today.
+    // The planned opening is today.
     nextOpeningAt: fromNow(),
   });
   const stale = await newRequest(db, artist);
@@ -432,13 +432,14 @@ it('tells the artist what needs them today', async () => {
   const entered = { clientName: 'Leo', startsAt: inDays(3, 10), durationMin: 120, status: 'CONFIRMED' };
   expect((await browser.post('/studio/calendar/bookings', entered)).statusCode).toBe(204);
 
-  // Its only date has passed.
+  // The only date offered to this client has passed.
   const stuck = await newRequest(db, artist);
   const slots = [{ startsAt: inDays(5, 10), durationMin: 120 }];
   await propose(db, artist, stuck.id, { priceCents: 10_000, estimatedHours: 2, sessions: 1, slots });
   const passed = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 12) };
   await db.update(offeredDates).set(passed).where(eq(offeredDates.submissionId, stuck.id));
-  // Nothing is left to do about these days away from home.
+  // These guest spots need no card: one has a published place, one is on a day off, and one is outside
+  // working hours.
   await db.insert(workWindows).values([
     { ...stay, city: 'Roma', startsAt: inDays(6, 0), endsAt: inDays(6, 23) },
     { ...stay, city: 'Bari', startsAt: inDays(7, 0), endsAt: inDays(7, 23) },
@@ -482,11 +483,11 @@ it('tells the artist what needs them today', async () => {
     ['DEPOSIT_DUE', 'Cleo'],
     ['DEPOSIT_DUE', 'Ada'],
   ]);
-  // Ada's date stands without it.
+  // Ada keeps her date even without a deposit.
   expect(attention.flatMap(({ data }) => data.lostAt ?? [])).toEqual([inDays(1, 0), inDays(2, 0)]);
 });
 
-it('names the conversations that wait for their reader, on either side, until they are read', async () => {
+it('shows unread conversations to the artist and to the client until they are read', async () => {
   const { browser, artist } = await signUpArtist();
   const request = await newRequest(db, artist);
   const declined = await newRequest(db, artist);
@@ -517,7 +518,7 @@ it('names the conversations that wait for their reader, on either side, until th
   expect(await replies()).toMatchObject([{ unread: 0 }]);
 });
 
-it('names a wish to come at another time until the artist answers it', async () => {
+it('shows a client’s wish to move an appointment until the artist replies', async () => {
   const { browser, artist } = await signUpArtist();
   const request = await newRequest(db, artist);
   const { id } = request;
@@ -536,7 +537,7 @@ it('names a wish to come at another time until the artist answers it', async () 
   expect((await today()).attention).toEqual([]);
 });
 
-it('names the clients who come on days on which their artist won’t be there, as the desk does', async () => {
+it('warns artists of appointments on days when they are off or in another city', async () => {
   const { browser, artist } = await signUpArtist();
   const studio = await newStudio(db, { city: 'Milano' });
   const member = {
@@ -569,13 +570,14 @@ it('names the clients who come on days on which their artist won’t be there, a
   const ofKind = (...names: string[]) => names.map((name) => ['CLIENT_WHILE_AWAY', name]);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
 
-  // Nobody tells the client who was to come on that journey that it is called off.
+  // If the guest spot is cancelled, the client who was to come there isn't notified, so the artist must be
+  // warned.
   const ida = { clientName: 'Ida', clientEmail: 'ida@example.org', status: 'CONFIRMED' };
   const time = { startsAt: inDays(8, 17), durationMin: 60 };
   expect((await browser.post('/studio/calendar/bookings', { ...ida, ...time })).statusCode).toBe(204);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
 
-  // Where they meet is the same house when that has her as its guest, and says in which street it is.
+  // Being a guest in a studio of the same name counts as the same place, although the studio adds a street.
   const nadel = { name: 'Nadel', address: 'Gasse 1', city: 'Berlino', citySlug: 'berlino' };
   const { id: studioId } = await newStudio(db, nadel);
   const guest = { ...member, studioId, role: 'GUEST', status: 'ACTIVE' } as const;
@@ -587,7 +589,7 @@ it('names the clients who come on days on which their artist won’t be there, a
   expect(await named()).toEqual(ofKind('Bea', 'Ida'));
 });
 
-it('ends a wish to move without a conversation once both have agreed to leave the date', async () => {
+it('ends a wish to move an appointment once the artist notes that the date stays', async () => {
   const { browser, artist } = await signUpArtist();
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
@@ -612,7 +614,7 @@ it('ends a wish to move without a conversation once both have agreed to leave th
   expect(next).toMatchObject({ startsAt: time.startsAt, rescheduleRequestedAt: null });
 });
 
-it('offers free windows that hold the session', async () => {
+it('suggests free times that are long enough for the session', async () => {
   const { browser, artist } = await signUpArtist();
   const { id } = await newRequest(db, artist, { prefTime: 'AFTERNOON' });
   const times = async (query: string) => (await browser.get(`/studio/calendar/times?${query}`)).json();
@@ -622,7 +624,7 @@ it('offers free windows that hold the session', async () => {
   expect(windows[2]).toMatchObject({ freeMinutes: 420, preferred: true, matchesClientPreference: true });
 });
 
-it('goes through no requests but the artist’s own, however many are named', async () => {
+it('changes only the artist’s own requests in bulk, in a single transaction', async () => {
   const { browser, artist } = await signUpArtist();
   const { id } = await newRequest(db, artist);
   await browser.post(`/studio/requests/${id}/decline`, { reason: 'STYLE', suggestAlternatives: false });

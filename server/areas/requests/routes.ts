@@ -45,7 +45,7 @@ import { readToday } from './today.ts';
 const MANY = { body: ManyRequestsBody, response: { 200: LeftRequests } };
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 
-/** What the signed-in artist was asked for, and the answers. */
+/** The signed-in artist's requests, and what the artist does with them. */
 export const requestRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 

@@ -8,13 +8,16 @@ import { submissions } from '../../database/schema/projects.ts';
 import { lostRequests } from '../../exchange/former-studios.ts';
 import { isListed, READINGS, stageOf } from '../../exchange/stages.ts';
 
-/** The ids of an artist's listed requests by the tab in which each stands. */
+/** Ids of the artist's listed requests, by the tab in which they appear. */
 export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
 
-/** Requests that are alike in all that decides on their stage come together: a few rows, however many there are. */
+/**
+ * Sorts an artist's requests into tabs. The query groups requests with the same state and bookings, so it
+ * returns only a few rows, however many requests there are.
+ */
 export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   const { submissionId } = calendarEntries;
-  // Of all others the state says enough.
+  // For all other states, the bookings don't matter.
   const bookings = sql<BookingStatus[]>`CASE ${submissions.state} WHEN 'ACCEPTED' THEN ARRAY(
     SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
     WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1) ELSE '{}' END`;

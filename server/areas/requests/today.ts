@@ -1,4 +1,4 @@
-/** The artist's day: three numbers, and what needs an answer or a decision now. */
+/** The artist's overview of the day: three counters, and what needs a reply or a decision now. */
 import {
   and,
   asc,
@@ -44,10 +44,10 @@ import { readTabs, type Tabs } from './tabs.ts';
 type Card = ArtistAttentionCard;
 type Settings = typeof artistSettings.$inferSelect;
 
-/** How far ahead an empty day of a guest spot is worth a word. */
+/** How far ahead an empty day of a guest spot is mentioned. */
 const GUEST_DAYS = 14;
 
-/** Of a request: what stands on the card is read once it is shown. */
+/** A card about a request. The request is only loaded, and `fill` called, when the card is shown. */
 interface RequestCard {
   readonly submissionId: string;
   readonly fill: (request: RatedRequest) => Card;
@@ -129,7 +129,7 @@ const card = (
   data: Card['data'] = {},
 ): Card => ({ id: `${kind}:${id}`, kind, tone, accent: false, primary, alt: null, data });
 
-/** The proposals of which the client can't choose any date. */
+/** Matches those of the requests that have a proposal, but no date left to choose. */
 async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | undefined> {
   const dates = await choosableDates(db, ids);
   const choosable = new Set(dates.map(({ submissionId }) => submissionId));
@@ -137,7 +137,7 @@ async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | u
   return and(isAnyOf(submissions.id, others), eq(submissions.state, 'QUOTED'));
 }
 
-/** When the artist last wrote to the clients of these requests. */
+/** The time of the artist's latest message to the client of each request. */
 async function lastWords(db: Database, ids: readonly string[]): Promise<Map<string, Instant>> {
   const { submissionId, side, kind, createdAt } = threadItems;
   const rows = await db
@@ -148,7 +148,10 @@ async function lastWords(db: Database, ids: readonly string[]): Promise<Map<stri
   return new Map(rows.flatMap(({ submissionId, at }) => (at ? [[submissionId, at]] : [])));
 }
 
-/** Those that wait longer than the artist promised come first, the oldest on top; other new ones by their fit. */
+/**
+ * Sorts the requests that need the artist into groups. Those that have waited longer than the artist promised
+ * (`stale`) are sorted by waiting time, longest first, and new ones (`fresh`) by match score.
+ */
 async function requestCards(
   db: Database,
   { id: artistId, timezone }: ArtistRef,
@@ -225,8 +228,8 @@ function requestCard(
 }
 
 /**
- * Clients who want to come at another time, until the artist moves the appointment or writes to them. Where no message
- * reaches them, the artist says what was agreed on.
+ * Appointments that clients have asked to move, until the artist moves them or writes to the client. Without
+ * a conversation, the artist can instead note that the date stays.
  */
 async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
   const { id, personId, startsAt, clientName, clientGone, submissionId, rescheduleRequestedAt } =
@@ -263,8 +266,8 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
 }
 
 /**
- * Dates that hold once the artist says that the deposit has come. Only what begins or is lost within a day stands above new
- * requests: many may have been chosen just now.
+ * Dates that are confirmed once the artist marks the deposit as received. Only those that start or expire
+ * within a day (`urgent`) come before new requests, because many others may just have been chosen.
  */
 async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urgent' | 'patient', Card[]>> {
   const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
@@ -312,7 +315,7 @@ function sessionCard(
   return card(id, kind, tone, 'OPEN_CALENDAR', data);
 }
 
-/** People who want a freed session, then those who want to walk in. */
+/** Freed sessions that clients have asked for, and then walk-in days. */
 async function claimCards(db: Database, { id, timezone }: ArtistRef): Promise<Card[]> {
   const slots = (await claimedSlots(db, eq(artists.id, id))).map(({ id, kind, startsAt, claims }) => {
     const data = { date: toDateKey(timezone, startsAt), claimCount: claims };
@@ -330,7 +333,8 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
     return isFull ? [card(id, 'BOOKS_FULL', 'grey', 'OPEN_CALENDAR')] : [];
   }
   const { booksClosedBy, nextOpeningAt } = settings;
-  // On the day that was announced they still have to be opened.
+  // Don't remind the artist before the planned opening. From then on, the books still have to be opened by
+  // hand.
   if (nextOpeningAt && !isPast(nextOpeningAt)) return [];
   if (booksClosedBy === 'LIMIT' || booksClosedBy === 'FULL') {
     const data = { calendarFull: booksClosedBy === 'FULL' };
@@ -346,7 +350,7 @@ function guestDayCard({ date, city }: { date: string; city: string | null }): Ca
   return card(date, 'GUEST_SPOT_EMPTY', 'grey', 'PUBLISH_GUEST_HOURS', data);
 }
 
-/** Designs that the artist reserved by hand for somebody who never came back. */
+/** Designs that the artist reserved by hand, and whose reservation has expired. */
 async function expiredHolds(db: Database, artistId: string): Promise<Card[]> {
   const designs = await db
     .select({ flashId: flashDesigns.id, flashTitle: flashDesigns.title })

@@ -36,10 +36,13 @@ export function hashNewPassword(password: string): Promise<string> {
   return hashPassword(password);
 }
 
-/** The language that somebody signs up in is also that of the mails. Italian may only be what nobody has changed yet. */
+/**
+ * Mails use the language chosen at sign-up. Italian is stored as null: it's the default, so it may never have been
+ * chosen.
+ */
 export const chosenLocale = (locale?: LocaleCode) => (locale === 'it' ? null : locale);
 
-/** Answers null when the address has an account already. */
+/** Creates an account and signs it in. Returns null if the email address is taken. */
 export async function signUp(
   db: Database,
   sessions: Sessions,
@@ -89,7 +92,7 @@ export async function signIn(
   const isRight = await isPassword(password, user?.passwordHash ?? null);
   if (!isRight) throw new Refusal('LOGIN_FAILED');
   return db.transaction(async (tx) => {
-    // Comparing takes its time, in which the owner may have chosen another one.
+    // Comparing passwords takes time, in which the owner may have set a new one.
     const isUnchanged = and(eq(users.id, user.id), eq(users.passwordHash, user.passwordHash ?? ''));
     const found = await tx.select({ id: users.id }).from(users).where(isUnchanged).for('no key update');
     if (!found.length) throw new Refusal('LOGIN_FAILED');
@@ -98,12 +101,12 @@ export async function signIn(
   });
 }
 
-/** Nothing waits for it, so it is often opened late. */
+/** Long, because nothing depends on this link and it is often opened late. */
 const PROOF_LIFETIME = 7 * DAY;
 
 /**
- * Mails the account's own address a link that shows whose it is, unless a good one has gone there within the given time.
- * Answers whether the address waits for that.
+ * Mails a link that verifies the account's email address, unless a valid one was sent within the given time. Returns
+ * whether such a link is pending.
  */
 export async function askForProof(
   tx: Database,
@@ -115,7 +118,7 @@ export async function askForProof(
   // Two calls at once would kill each other's link.
   await tx.select({ id: users.id }).from(users).where(eq(users.id, id)).for('no key update');
   const waiting = await emailLink(tx, id);
-  // Whoever moves to another address shows whose that is, and its link must stay good.
+  // A change to a new email address is pending. Its link must stay valid, and verifies that address.
   if (waiting && waiting.newEmail !== email) return false;
   if (waiting && !isPast(waiting.createdAt, within)) return true;
   const token = await issueLink(tx, { kind: 'EMAIL', userId: id, newEmail: email }, PROOF_LIFETIME);
@@ -124,7 +127,7 @@ export async function askForProof(
   return true;
 }
 
-/** Mails a link for a new password. An address without an account hears nothing. */
+/** Mails a link for a new password. Does nothing if no account has this email address. */
 export async function sendPasswordLink(db: Database, email: string, locale: LocaleCode): Promise<void> {
   const [user] = await db.select({ id: users.id }).from(users).where(eq(users.email, email));
   if (!user) return;
@@ -135,7 +138,7 @@ export async function sendPasswordLink(db: Database, email: string, locale: Loca
   });
 }
 
-/** Sets a new password with a mailed link, which shows whose address it is, and signs in on this device alone. */
+/** Sets a new password with a mailed link, which also verifies the email address. Signs out all other devices. */
 export async function resetPassword(
   db: Database,
   sessions: Sessions,
@@ -149,7 +152,7 @@ export async function resetPassword(
     if (!link) return null;
     await shutOutStrangers(tx, link.userId);
     await tx.update(users).set({ passwordHash }).where(eq(users.id, link.userId));
-    // Whoever else had a way into the account loses it, also over an address that they had asked for.
+    // Closes every other way into the account, including a pending change of the email address.
     await endSessions(tx, link.userId);
     await killLinks(tx, link.userId);
     return sessions.start(tx, link.userId, device);
@@ -165,15 +168,15 @@ async function refuseDeadLink(db: Database, token: string): Promise<void> {
 }
 
 /**
- * Shows that the address to which the link was mailed is the caller's, and moves the account there if it bears another
- * one. For anybody but the account that asked, the link stays as it is: its mail may have gone to a stranger.
+ * Verifies the email address that the link was sent to, and moves the account there if it is a new one. For any other
+ * account the link stays valid and unused, since its mail may have gone to a stranger.
  */
 export async function confirmEmail(db: Database, caller: Person, token: string): Promise<void> {
   try {
     await db.transaction(async (tx) => {
       const { userId, newEmail } = (await findLink(tx, token, ['EMAIL'])) ?? {};
       if (userId && userId !== caller.id) throw new Refusal('LINK_OTHER');
-      // Opened once more, or by somebody who has just come in with Google.
+      // The link was opened again, or a Google sign-in has verified the address meanwhile.
       if (caller.emailProven && newEmail === caller.email) return;
       if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new Refusal('LINK_INVALID');
       await takeAlong(tx, caller.id, newEmail);

@@ -13,7 +13,7 @@ import { failedReturn, NATIVE_CALLBACK, safeReturnTo } from './return-to.ts';
 
 const CALLBACK = '/auth/google/callback';
 
-/** Holds an attempt for the few minutes that it may take. */
+/** Holds the state of a Google sign-in for the few minutes that it may take. */
 const ATTEMPT_COOKIE = 'vellora_google';
 const ATTEMPT_PATH = { path: `/api${CALLBACK}` };
 
@@ -21,14 +21,14 @@ interface StoredAttempt extends Attempt {
   readonly returnTo: string;
   readonly asArtist: boolean;
   readonly locale?: LocaleCode;
-  /** Of a phone's app: who has the secret gets the session. */
+  /** Hash of the phone app's secret. Only an app that knows the secret gets the session. */
   readonly secretHash?: string;
 }
 
 export const googleRoutes: Family = async (app, { db, settings }) => {
   const google = settings.google && new Google(settings.google);
 
-  /** Each comes back to the host on which it began: only there lies its cookie. */
+  /** Google returns to the host where the sign-in began, because only that host receives the cookie. */
   const callbackOf = (returnTo: string) =>
     `${returnTo === NATIVE_CALLBACK ? settings.apiOrigin : settings.webOrigin}/api${CALLBACK}`;
 
@@ -57,7 +57,7 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
     const attempt = storedAttempt(request);
     reply.clearCookie(ATTEMPT_COOKIE, ATTEMPT_PATH);
     if (!google || !attempt) return reply.redirect(failedReturn(''));
-    // The cookie has been in the browser's hands.
+    // The browser could have changed the cookie, so its URL is checked again.
     const returnTo = safeReturnTo(attempt.returnTo);
     try {
       const answer = new URL(callbackOf(returnTo));
@@ -74,8 +74,8 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
       }
       const tokens = await db.transaction(async (tx) => app.sessions.start(tx, await accountOf(tx), device));
       if (device.native) {
-        // Apps built before 2027 have no secret, and any other app could read this address. Refuse them once this line
-        // hasn't stood in the output for three months.
+        // Apps built before 2027 have no secret, so another app could intercept this URL with its tokens. Reject them
+        // once this line hasn't been logged for three months.
         request.log.info('An app without a secret has signed in with Google');
         const { access, refresh } = tokens;
         return reply.redirect(`${NATIVE_CALLBACK}?${new URLSearchParams({ access, refresh })}`);
@@ -96,7 +96,7 @@ function storedAttempt({ cookies }: FastifyRequest): StoredAttempt | null {
   }
 }
 
-/** A page was opened, so the answer is a page: the sign-in page says that it didn't work, or what does. */
+/** Redirects to the sign-in page with an error message, because the browser expects a page. */
 function giveUp(
   request: FastifyRequest,
   reply: FastifyReply,

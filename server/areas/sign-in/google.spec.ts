@@ -17,7 +17,7 @@ const person = (email: string, change: Partial<GoogleUser> = {}): GoogleUser => 
   return { sub: `subject of ${email}`, ...known, ...change };
 };
 
-/** Sends the browser to Google, which sends it back. Answers the address of the return. */
+/** Sends the browser to Google and back. Returns the callback URL. */
 async function visitGoogle(browser: Browser, user: GoogleUser | null, query = ''): Promise<string> {
   google.user = user;
   const start = await browser.get(`/auth/google${query}`);
@@ -34,7 +34,7 @@ async function signInWithGoogle(user: GoogleUser | null, query = '') {
 const TO_APP = `?returnTo=${encodeURIComponent('app.vellora://auth')}`;
 const SECRET = 'only the app knows it';
 
-/** Through the phone's browser, back to the app. */
+/** Signs in through the phone's browser, which returns to the app. */
 async function signInWithApp() {
   const visit = await signInWithGoogle(person('tea@example.org'), `${TO_APP}&secretHash=${linkHash(SECRET)}`);
   const location = visit.location ?? '';
@@ -47,7 +47,7 @@ async function signInWithApp() {
 const RETURN = encodeURIComponent('/accedi/smista?ritorno=%2Fapp%2Fprogetti');
 
 describe('signing in with Google', () => {
-  it('makes an account, knows it again, and goes back to the wanted page', async () => {
+  it('creates an account, recognises it later, and returns to the requested page', async () => {
     const first = await signInWithGoogle(person('lia@example.org'), `?returnTo=${RETURN}&intent=ARTIST`);
     expect(first.location).toBe('/accedi/smista?ritorno=%2Fapp%2Fprogetti');
     expect(first.user).toMatchObject({
@@ -68,14 +68,14 @@ describe('signing in with Google', () => {
     expect((await signInWithGoogle(moved)).user).toEqual(first.user);
   });
 
-  it('takes over an account whose address was never proven, without whoever made it', async () => {
+  it('takes over an unverified account and locks out its creator', async () => {
     const squatter = await signUp(app, { email: 'mia@example.org' });
     const owner = await signInWithGoogle(person('Mia@example.org'));
     expect(owner.user).toMatchObject({ id: squatter.user.id, hasPassword: false });
     expect((await squatter.browser.get('/me/account')).statusCode).toBe(401);
   });
 
-  it('joins an account of a proven address and leaves it as it is', async () => {
+  it('links a verified account and leaves it unchanged', async () => {
     const before = await signUp(app, { email: 'pia@example.org' });
     await db
       .update(users)
@@ -90,14 +90,14 @@ describe('signing in with Google', () => {
     expect((await new Browser(app).post('/auth/login', signIn)).statusCode).toBe(200);
   });
 
-  it('opens no account to who had its address when they gave it to Google', async () => {
+  it('rejects an existing account’s email address that Google doesn’t host, as it may have changed hands', async () => {
     const former = (email: string) =>
       signInWithGoogle(person(email, { hd: undefined }), `?returnTo=${RETURN}`);
     const owner = await signUp(app, { email: 'info@example.org' });
     await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, owner.user.id));
     const { location, user } = await former('info@example.org');
     expect([location, user]).toEqual(['/accedi?errore=account&ritorno=%2Fapp%2Fprogetti', undefined]);
-    // With an address that nobody has here they come in, as if they had typed it.
+    // If the email address has no account yet, this creates an unverified one.
     expect((await former('ida@example.org')).user).toMatchObject({ emailProven: false });
     expect((await former('ida@example.org')).user).toMatchObject({ email: 'ida@example.org' });
     const asked = and(eq(outbox.toEmail, 'ida@example.org'), eq(outbox.template, 'email-proof'));
@@ -107,7 +107,7 @@ describe('signing in with Google', () => {
     expect(await db.$count(outbox, asked)).toBe(2);
   });
 
-  it('gives a phone’s app its session for its secret alone, once', async () => {
+  it('gives a phone app its session once, and only for its secret', async () => {
     const { take, location, browser } = await signInWithApp();
     expect([location.replace(/=.*/, ''), browser.cookies.size]).toEqual(['app.vellora://auth?code', 0]);
     for (const other of [{ secret: 'another' }, { secret: linkHash(SECRET) }, { code: 'another' }]) {
@@ -117,20 +117,20 @@ describe('signing in with Google', () => {
     const headers = { authorization: `Bearer ${taken.accessToken}` };
     const me = () => app.inject({ url: '/api/auth/me', headers });
     expect((await me()).json()).toEqual(taken.user);
-    // The answer may have been lost; later it is a copy.
+    // An immediate retry gets the same session, because the response may have been lost. A later one counts as theft.
     expect((await take()).json().refreshToken).toBe(taken.refreshToken);
     await db.update(sessions).set({ rotatedAt: fromNow(-2 * MINUTE) });
     expect([(await take()).statusCode, (await me()).statusCode]).toEqual([401, 401]);
   });
 
-  it('doesn’t keep a session for an app that comes too late', async () => {
+  it('drops the session if the app collects it too late', async () => {
     const { take } = await signInWithApp();
     const { expiresAt } = sessions;
     await db.update(sessions).set({ expiresAt: sql`${expiresAt} - interval '2 minutes'` });
     expect((await take()).statusCode).toBe(401);
   });
 
-  it('hands an older app its tokens', async () => {
+  it('still sends tokens in the URL to older apps', async () => {
     const { location, browser } = await signInWithGoogle(person('tea@example.org'), TO_APP);
     const tokens = new URL(location ?? '').searchParams;
     expect([location?.split('?')[0], browser.cookies.size]).toEqual(['app.vellora://auth', 0]);
@@ -138,7 +138,7 @@ describe('signing in with Google', () => {
     expect((await app.inject({ url: '/api/auth/me', headers })).json().email).toBe('tea@example.org');
     expect((await signInWithGoogle(null, TO_APP)).location).toBe('app.vellora://auth?error=google');
 
-    // The phone's own browser, through which all this goes, stays signed in.
+    // The session of the phone's own browser stays signed in.
     const phone = (await signUp(app)).browser;
     await phone.get(await visitGoogle(phone, person('tea@example.org'), TO_APP));
     expect((await phone.get('/me/account')).statusCode).toBe(200);
@@ -148,13 +148,13 @@ describe('signing in with Google', () => {
     ['the person says no', null],
     ['Google does not vouch for the address', person('zoe@example.org', { email_verified: false })],
     ['the answer doesn’t say whose account it is', person('zoe@example.org', { sub: '' })],
-  ])('leads back to the sign-in page when %s', async (_case, user) => {
+  ])('returns to the sign-in page when %s', async (_case, user) => {
     const refused = await signInWithGoogle(user, `?returnTo=${RETURN}`);
     expect(refused.location).toBe('/accedi?errore=google&ritorno=%2Fapp%2Fprogetti');
     expect(refused.user).toBeUndefined();
   });
 
-  it('takes an answer only from the browser that asked, and only once', async () => {
+  it('accepts a response only from the browser that started the sign-in, and only once', async () => {
     const browser = new Browser(app);
     const answer = await visitGoogle(browser, person('eva@example.org'));
     const other = new Browser(app);

@@ -24,7 +24,7 @@ import { createArtist } from '../artist-work/new-artist.ts';
 import { askForProof, chosenLocale } from './accounts.ts';
 import { shutOutStrangers } from './strangers.ts';
 
-/** What ties the answer of Google to the browser that asked. It stays in that browser. */
+/** Ties Google's response to the browser that started the sign-in. Stored in that browser. */
 export interface Attempt {
   readonly state: string;
   readonly nonce: string;
@@ -35,7 +35,10 @@ interface GoogleProfile {
   readonly subject: string;
   readonly email: string;
   readonly name: string;
-  /** Google runs it. Anywhere else the address was theirs when they gave it to Google, perhaps years ago. */
+  /**
+   * Whether Google hosts the mailbox. Otherwise the person had access to it when they gave the address to Google,
+   * perhaps years ago.
+   */
   readonly hasMailbox: boolean;
 }
 
@@ -47,7 +50,7 @@ export class Google {
     this.#settings = settings;
   }
 
-  /** Where to send the browser, and what it has to bring back with the answer. */
+  /** Returns the URL of Google's sign-in page, and what the browser has to present with the response. */
   async begin(callback: string): Promise<{ address: string; attempt: Attempt }> {
     const attempt = { state: randomState(), nonce: randomNonce(), codeVerifier: randomPKCECodeVerifier() };
     const address = buildAuthorizationUrl(await this.configuration(), {
@@ -62,7 +65,10 @@ export class Google {
     return { address: address.href, attempt };
   }
 
-  /** Who has signed in. Fails unless the answer belongs to the attempt and Google vouches for the address. */
+  /**
+   * Returns who has signed in. Throws unless the response belongs to the attempt and Google has verified the email
+   * address.
+   */
   async finish(answer: URL, { state, nonce, codeVerifier }: Attempt): Promise<GoogleProfile> {
     const tokens = await authorizationCodeGrant(await this.configuration(), answer, {
       expectedState: state,
@@ -75,12 +81,12 @@ export class Google {
       throw new Error('Google does not vouch for the person');
     }
     const email = emailAddress(claims.email);
-    // `hd` names the organisation whose mailboxes Google runs.
+    // `hd` names the organisation whose mailboxes Google hosts.
     const hasMailbox = Boolean(claims['hd']) || /@(gmail|googlemail)\.com$/.test(email);
     return { subject: claims.sub, email, name: shownName(claims.name, email), hasMailbox };
   }
 
-  /** Read once. After a failure the next sign-in tries again. */
+  /** Loaded once. After a failure, the next sign-in tries again. */
   configuration(): Promise<Configuration> {
     const { issuer, clientId, clientSecret } = this.#settings;
     const insecure = new URL(issuer).protocol === 'http:' ? [allowInsecureRequests] : [];
@@ -100,8 +106,8 @@ function shownName(name: unknown, email: string): string {
 }
 
 /**
- * The account behind a Google sign-in: the one that knows it, else the one with its address, else a new one. An account
- * that has the address already opens only to who has the mailbox.
+ * Finds or creates the account for a Google sign-in: first by Google id, then by email address. An account that already
+ * has this email address is only opened if Google hosts the mailbox.
  */
 export async function googleAccount(
   tx: Database,
@@ -117,7 +123,7 @@ export async function googleAccount(
     .from(users)
     .where(eq(users.googleSubject, subject));
   if (known) {
-    // The link that asks for it may have run out.
+    // The previous verification link may have expired.
     await askForProof(tx, known, known.locale ?? locale);
     return known.id;
   }

@@ -10,7 +10,7 @@ import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
 
-/** The token in the last mail to an address, or none. */
+/** Token from the last mail to this email address, if any. */
 async function mailed(email: string): Promise<string | undefined> {
   const [mail] = await db
     .select({ data: outbox.data })
@@ -30,8 +30,8 @@ const reset = (token: string, password = 'una nuova password') =>
   guest.post('/auth/password/reset', { token, password, native: true });
 const statusOf = async (token: string) => (await guest.get(`/auth/password/reset/${token}`)).json().status;
 
-describe('a link for a new password', () => {
-  it('works once, ends every session and shows whose address it is', async () => {
+describe('a password reset link', () => {
+  it('works once, ends every session and verifies the email address', async () => {
     const { browser, user } = await signUp(app);
     const token = await askForLink(` ${user.email.toUpperCase()} `);
     expect(await statusOf(token)).toBe('VALID');
@@ -57,14 +57,14 @@ describe('a link for a new password', () => {
     ['EXPIRED', () => db.update(mailLinks).set({ expiresAt: sql`now()` })],
     ['INVALID', () => db.delete(mailLinks)],
   ];
-  it('isn’t mailed any more once another one was asked for', async () => {
+  it('isn’t sent if a newer one is requested first', async () => {
     const { user } = await signUp(app);
     for (let count = 1; count <= 2; count++) await askForLink(user.email);
     const mails = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'reset'), isNull(outbox.droppedAt));
     expect(await db.$count(outbox, mails)).toBe(1);
   });
 
-  it.each(dead)('says why it no longer works: %s', async (status, kill) => {
+  it.each(dead)('returns why it no longer works: %s', async (status, kill) => {
     const { user } = await signUp(app);
     const token = await askForLink(user.email);
     await kill(token, user.email);
@@ -72,7 +72,7 @@ describe('a link for a new password', () => {
     expect((await reset(token)).json()).toMatchObject({ code: `RESET_${status}`, statusCode: 400 });
   });
 
-  it('is not mailed to strangers, whose answer takes as long as every other', async () => {
+  it('isn’t sent to unknown email addresses, with the same response time', async () => {
     const { user } = await signUp(app);
     for (const email of [user.email, 'stranger@example.org']) {
       const start = performance.now();
@@ -83,7 +83,7 @@ describe('a link for a new password', () => {
   });
 });
 
-describe('a link for a new address', () => {
+describe('a link to a new email address', () => {
   const move = async (newEmail: string) => {
     const { browser, user } = await signUp(app);
     const answer = await browser.post('/me/email', { newEmail, password: PASSWORD });
@@ -92,14 +92,14 @@ describe('a link for a new address', () => {
   };
   const confirm = (browser: Browser, token: string) => browser.post('/auth/email/confirm', { token });
 
-  it('moves the account only when it is opened there, and kills what lies in the old mailbox', async () => {
+  it('moves the account only when its owner opens it, and invalidates reset links sent to the old address', async () => {
     const { browser, user, token } = await move('new@example.org');
     const old = await askForLink(user.email);
     expect((await browser.get('/me/account')).json()).toMatchObject({
       email: user.email,
       pendingEmail: 'new@example.org',
     });
-    // Whoever has the new address may never have asked for anything.
+    // The new email address may belong to somebody who never asked for this mail.
     const owner = await signUp(app);
     expect((await confirm(guest, token)).statusCode).toBe(401);
     expect((await confirm(owner.browser, token)).json()).toMatchObject({ code: 'LINK_OTHER' });
@@ -115,14 +115,14 @@ describe('a link for a new address', () => {
     });
     expect(await statusOf(old)).toBe('REPLACED');
 
-    // Opened again it says the same, as long as the account is there.
+    // Opening the link again returns the same result, as long as the account keeps this address.
     expect((await confirm(browser, token)).json().email).toBe('new@example.org');
     await browser.post('/me/email', { newEmail: 'newer@example.org', password: PASSWORD });
     await confirm(browser, (await mailed('newer@example.org')) ?? '');
     expect((await confirm(browser, token)).json()).toMatchObject({ code: 'LINK_INVALID', statusCode: 400 });
   });
 
-  it('takes along what an artist has written down with a proven address', async () => {
+  it('keeps appointments that artists entered with the old, verified address', async () => {
     const { browser, user, token } = await move('moved@example.org');
     const { userId: personId } = await newArtist(db);
     const time = { startsAt: inDays(3, 12), endsAt: inDays(3, 14) };
@@ -132,7 +132,7 @@ describe('a link for a new address', () => {
     expect((await browser.get('/me/appointments')).json().next).toMatchObject(time);
   });
 
-  it('does not take an address that somebody else has by now', async () => {
+  it('fails if somebody else has taken the address meanwhile', async () => {
     const { browser, user, token } = await move('wanted@example.org');
     await signUp(app, { email: 'wanted@example.org' });
     expect((await confirm(browser, token)).json()).toMatchObject({ code: 'EMAIL_TAKEN', statusCode: 409 });
@@ -140,13 +140,13 @@ describe('a link for a new address', () => {
   });
 });
 
-describe('a link that shows whose address it is', () => {
+describe('an email verification link', () => {
   const isProven = async ({ id }: { id: string }) =>
     (await db.select().from(users).where(eq(users.id, id)))[0].emailProvenAt !== null;
   const mailsTo = (email: string) => db.$count(outbox, eq(outbox.toEmail, email));
   const proof = async (browser: Browser) => (await browser.post('/me/email/proof')).json();
 
-  it('is mailed to whoever signs up, waits for a while, and can be asked for again', async () => {
+  it('is sent at sign-up, isn’t repeated for an hour, and can then be requested again', async () => {
     const { browser, user } = await signUp(app);
     const first = (await mailed(user.email)) ?? '';
     expect((await browser.get('/me/account')).json().pendingEmail).toBeNull();
@@ -162,7 +162,7 @@ describe('a link that shows whose address it is', () => {
     expect([await proof(browser), await mailsTo(user.email)]).toEqual([{ waits: false }, 2]);
   });
 
-  it('leaves the one to a new address alone', async () => {
+  it('doesn’t replace a pending link to a new email address', async () => {
     const { browser } = await signUp(app);
     await browser.post('/me/email', { newEmail: 'typo@example.org', password: PASSWORD });
     expect(await proof(browser)).toEqual({ waits: false });

@@ -12,11 +12,11 @@ type LinkKind = Link['kind'];
 
 const LIFETIME: Readonly<Record<LinkKind, number>> = { RESET: HOUR, EMAIL: DAY, CLAIM: 7 * DAY };
 
-/** Both lead to a new password: a password link, and the one that hands over a claimed page. */
+/** Links that can set a new password: password resets and approved page claims. */
 export const PASSWORD_LINKS: readonly LinkKind[] = ['RESET', 'CLAIM'];
 const ALL_LINKS: readonly LinkKind[] = [...PASSWORD_LINKS, 'EMAIL'];
 
-/** Makes a one-time link for a mail and kills the earlier ones to the same end. Answers its token. */
+/** Creates a one-time link and invalidates earlier ones for the same purpose. Returns its token. */
 export async function issueLink(
   tx: Database,
   { kind, userId, newEmail }: Pick<Link, 'kind' | 'userId'> & { newEmail?: string },
@@ -30,7 +30,7 @@ export async function issueLink(
   return token;
 }
 
-/** Of a mail that is only good with its link. */
+/** Cause of the mail that contains the link, which is dropped when the link becomes invalid. */
 export const linkCause = (kind: LinkKind, userId: string) => `${kind} link ${userId}`;
 
 export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS): Promise<void> {
@@ -41,7 +41,7 @@ export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS)
     .where(and(eq(mailLinks.userId, userId), inArray(mailLinks.kind, [...kinds]), isUnused));
 }
 
-/** The address that the account will move to once its link is opened. */
+/** The new email address that is awaiting confirmation, if any. */
 export async function pendingEmail(
   db: Database,
   { id, email }: Pick<Person, 'id' | 'email'>,
@@ -50,7 +50,7 @@ export async function pendingEmail(
   return link && link.newEmail !== email ? link.newEmail : null;
 }
 
-/** The good link that waits in a mailbox: in a new one, or in the account's own to show whose that is. */
+/** The valid link that verifies an email address, either a new one or the account's current one. */
 export async function emailLink(db: Database, userId: string): Promise<Link | undefined> {
   const [link] = await db
     .select()
@@ -71,7 +71,7 @@ export async function linkStatus(
   return isPast(link.expiresAt) ? 'EXPIRED' : 'VALID';
 }
 
-/** The link of a token, good or not. */
+/** Finds a link by its token, even if it is no longer valid. */
 export async function findLink(
   db: Database,
   token: string,
@@ -81,7 +81,7 @@ export async function findLink(
   return link;
 }
 
-/** Uses the link up. Null when it no longer was good: of two uses at once only one succeeds. */
+/** Consumes the link. Returns null if it is no longer valid; of two concurrent uses, only one succeeds. */
 export async function useLink(tx: Database, token: string, kinds: readonly LinkKind[]): Promise<Link | null> {
   const [link] = await tx
     .update(mailLinks)

@@ -8,7 +8,7 @@ import { calendarEntries, openSlotClaims } from '../../database/schema/calendar.
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 
-/** Where an address stands once in each place. */
+/** Tables that allow each email address only once per `place`. */
 const ONCE_EACH = [
   { table: waitlistEntries, place: waitlistEntries.artistId },
   { table: openSlotClaims, place: openSlotClaims.openSlotId },
@@ -17,15 +17,15 @@ const ONCE_EACH = [
 ];
 
 /**
- * Takes along what the account has left with its address, before it moves to another one. What only names the old
- * address stays there: it may be somebody else's by now.
+ * Moves the account's records, such as appointments, projects and alerts, to its new email address. Records that merely
+ * mention the old address stay, as it may belong to somebody else by now.
  */
 export async function takeAlong(tx: Database, userId: string, newEmail: string): Promise<void> {
   const [{ email, emailProven }] = await tx
     .select({ email: users.email, emailProven: PERSON.emailProven })
     .from(users)
     .where(eq(users.id, userId));
-  // What a guest has sent from an address that was never shown to be the account's may be a stranger's.
+  // If the old address was never verified, projects that were sent from it as a guest may be a stranger's.
   const isOwn = and(eq(projects.ownerId, userId), emailProven ? undefined : not(projects.sentAsGuest));
   const replies = tx
     .select({ id: submissions.id })
@@ -33,7 +33,7 @@ export async function takeAlong(tx: Database, userId: string, newEmail: string):
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .where(isOwn);
   const { submissionId, clientEmail } = calendarEntries;
-  // Appointments that artists have written down with a proven address are the account's, too.
+  // Appointments that artists entered with a verified address also belong to the account.
   const isTyped = emailProven ? isNull(submissionId) : undefined;
   await tx
     .update(calendarEntries)
@@ -52,7 +52,7 @@ export async function takeAlong(tx: Database, userId: string, newEmail: string):
       .where(and(eq(alertRules.email, email), notInArray(target, taken)));
   }
   for (const { table, place } of ONCE_EACH) {
-    // What already waits there with the new address keeps its place.
+    // An entry that already has the new address keeps its place.
     const taken = tx.select({ place }).from(table).where(eq(table.email, newEmail));
     await tx
       .update(table)

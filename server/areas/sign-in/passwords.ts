@@ -4,15 +4,15 @@ import { turnsOf } from '../../base/turns.ts';
 
 const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
-/** Whoever tries a thousand passwords waits for them alone. Pictures and files need the same threads. */
+/** Limits concurrent hashing: guessing thousands of passwords mustn't block the threads that images and files need. */
 const inTurn = turnsOf(2);
 const derive = (...work: Parameters<typeof deriveNow>) => inTurn(() => deriveNow(...work));
 
-/** 16 MB and about a tenth of a second for each try. */
+/** About 16 MB and a tenth of a second per hash. */
 const COST = { N: 2 ** 14, r: 8, p: 5 } as const;
 const KEY_BYTES = 32;
 
-/** "scrypt$<N>$<r>$<p>$<salt>$<key>": the cost stands with each hash, so it can be raised later. */
+/** Format: "scrypt$<N>$<r>$<p>$<salt>$<key>". The cost is stored with each hash, so it can be raised later. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
   return writeHash(salt, await derive(typed(password), salt, KEY_BYTES, COST));
@@ -21,7 +21,7 @@ export async function hashPassword(password: string): Promise<string> {
 const writeHash = (salt: Buffer, key: Buffer) =>
   ['scrypt', COST.N, COST.r, COST.p, salt.toString('base64url'), key.toString('base64url')].join('$');
 
-/** Fits no password that anybody could find. */
+/** Matches no password. Used when there is no account, so that the comparison takes as long. */
 const NOBODYS_HASH = writeHash(Buffer.alloc(16), Buffer.alloc(KEY_BYTES));
 
 /**
@@ -36,8 +36,8 @@ export async function isPassword(password: string, hash: string | null): Promise
   return timingSafeEqual(actual, expected) && hash !== null;
 }
 
-/** Beyond this length the time that `normalize` takes grows with its square, and nobody else is served meanwhile. */
+/** `normalize` takes quadratic time and blocks the server, so longer input stays as it is. */
 const LONGEST_TYPED = 1000;
 
-/** Keyboards write an accented letter as one character or as two. */
+/** Normalises accented letters, which keyboards write as one character or as two. */
 const typed = (password: string) => (password.length > LONGEST_TYPED ? password : password.normalize('NFC'));

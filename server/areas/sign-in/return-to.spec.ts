@@ -3,11 +3,11 @@ import { failedReturn, safeReturnTo } from './return-to.ts';
 
 const asked = (path: string) => `/accedi/smista?ritorno=${encodeURIComponent(path)}`;
 
-describe('the way back from Google', () => {
+describe('the return URL of a Google sign-in', () => {
   it.each([
     ['/artista/richieste?tab=nuove#top', '/artista/richieste?tab=nuove#top'],
     ['/app/./progetti/../cerca', '/app/cerca'],
-  ])('keeps the wanted page %s', (path, wanted) => {
+  ])('keeps the requested page %s', (path, wanted) => {
     expect(safeReturnTo(asked(path))).toBe(asked(wanted));
     expect(failedReturn(asked(path))).toBe(`/accedi?errore=google&ritorno=${encodeURIComponent(wanted)}`);
   });
@@ -29,11 +29,11 @@ describe('the way back from Google', () => {
     ].map(asked),
     asked('https://evil.example'),
     asked(`/${'a'.repeat(2000)}`),
-  ])('never leads anywhere else: %s', (returnTo) => {
+  ])('never leads to another site or path: %s', (returnTo) => {
     expect(safeReturnTo(returnTo)).toBe('/accedi/smista');
   });
 
-  it('brings the native shell its answer', () => {
+  it('can be the phone app’s own', () => {
     expect(safeReturnTo('app.vellora://auth')).toBe('app.vellora://auth');
     expect(failedReturn('app.vellora://auth')).toBe('app.vellora://auth?error=google');
   });

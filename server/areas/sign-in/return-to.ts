@@ -1,14 +1,14 @@
-/** Where the browser goes after a Google sign-in: the app's dispatcher, with the page that was wanted. */
+/** Page that redirects users after a Google sign-in. Its parameter names the requested page. */
 const DISPATCHER = '/accedi/smista';
 
-/** Where the native shell waits for its tokens. */
+/** URL at which the phone app receives its session. */
 export const NATIVE_CALLBACK = 'app.vellora://auth';
 
-/** Any other host would do: it only shows whether a path stays on its own. */
+/** Arbitrary origin, used only to check that a path stays on the same site. */
 const SOME_ORIGIN = 'https://in-app.invalid';
 const MAX_LENGTH = 2000;
 
-/** The two addresses that a sign-in may return to, whatever was asked for. */
+/** Returns the phone app's URL or the dispatcher's, whatever was requested. */
 export function safeReturnTo(asked: string | undefined): string {
   if (asked === NATIVE_CALLBACK) return NATIVE_CALLBACK;
   const wanted = wantedPath(asked ?? '');
@@ -16,8 +16,8 @@ export function safeReturnTo(asked: string | undefined): string {
 }
 
 /**
- * The sign-in page with the message that Google didn't work, or that the address has an account to which only its password
- * or a mailed link leads. It keeps the page that was wanted.
+ * The sign-in page with an error: either Google failed, or the email address belongs to an account that needs its
+ * password or a mailed link. Keeps the requested page.
  */
 export function failedReturn(returnTo: string, problem: 'google' | 'account' = 'google'): string {
   if (returnTo === NATIVE_CALLBACK) return `${NATIVE_CALLBACK}?error=${problem}`;
@@ -37,7 +37,7 @@ function wantedPath(returnTo: string): string | null {
   return wanted && inAppPath(wanted);
 }
 
-/** The path as a browser would read it, or null when it would lead to another site. */
+/** Returns the path as a browser would resolve it, or null if it leads to another site. */
 function inAppPath(path: string): string | null {
   if (!path.startsWith('/') || path.length > MAX_LENGTH || /[\\\p{Cc}]/u.test(path)) return null;
   if (!URL.canParse(path, SOME_ORIGIN)) return null;

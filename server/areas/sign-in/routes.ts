@@ -32,7 +32,7 @@ import { deviceOf } from './device.ts';
 import { googleRoutes } from './google-routes.ts';
 import { linkStatus, PASSWORD_LINKS } from './links.ts';
 
-/** The answer for a known address takes longer to prepare. None goes out before this time. */
+/** Minimum response time. A known email address takes longer to process, which would reveal that it has an account. */
 const PASSWORD_LINK_MS = 250;
 
 export const authRoutes: Family = async (app, services) => {
@@ -47,7 +47,7 @@ export const authRoutes: Family = async (app, services) => {
     return userRecord(person);
   }
 
-  /** Browsers get their tokens as cookies, which no script can read; the native shell keeps its own. */
+  /** Browsers get their tokens as cookies that scripts can't read. The phone app gets them in the response. */
   async function answer(reply: FastifyReply, tokens: Tokens, native: boolean): Promise<AuthResponse> {
     const user = await recordOf(tokens.userId);
     if (native) return { accessToken: tokens.access, refreshToken: tokens.refresh, user };
@@ -55,12 +55,15 @@ export const authRoutes: Family = async (app, services) => {
     return { user };
   }
 
-  /** Whoever heard nothing of their sign-up sends it again: then the account with that address is their own. */
+  /**
+   * Signs in if a sign-up is repeated because its response was lost: the account was created a moment ago with the same
+   * password.
+   */
   async function signInOnceMore(request: FastifyRequest<{ Body: RegisterRequest }>): Promise<Tokens> {
     const { password, native, email: typed } = request.body;
     const email = emailAddress(typed);
     if (!(await isJustMade(db, email))) throw new Refusal('EMAIL_TAKEN');
-    // Nobody may try more passwords here than where one signs in.
+    // Uses the rate limit for signing in, so that nobody can guess more passwords here.
     await countCall('signIn', request, email);
     try {
       const device = deviceOf(request, native);
@@ -190,13 +193,13 @@ export const authRoutes: Family = async (app, services) => {
         .insert(pushDevices)
         .values({ token: body.token, ...owner })
         .onConflictDoUpdate({ target: pushDevices.token, set: owner });
-      // A phone that gets another token no longer has the former one.
+      // A phone's new push token replaces its former one.
       const former = and(eq(pushDevices.sessionId, user.sessionId), ne(pushDevices.token, body.token));
       await db.delete(pushDevices).where(former);
     },
   );
 
-  // The push token is the key itself: a phone sends this right after it has signed out.
+  // Needs no session, because a phone sends this right after signing out. The push token itself is the credential.
   app.delete(
     '/auth/devices/:token',
     { config: ONCE, schema: { params: TokenParams, response: NOTHING } },

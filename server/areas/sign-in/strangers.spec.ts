@@ -14,7 +14,7 @@ import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
 const { app, db, settings } = await openTestApp();
 const payment = { paymentLink: 'https://pay.example.org/x', paymentNote: 'IBAN IT60' };
 
-/** An artist's account with all that could let others in or pay them. */
+/** Creates an artist's account with everything that could give a stranger access or money. */
 async function furnish() {
   const { browser, user } = await signUp(app, { intent: 'ARTIST' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
@@ -28,12 +28,12 @@ async function furnish() {
   await browser.post('/auth/devices', { platform: 'IOS', token: user.id });
   await db.update(artistSettings).set(payment).where(eq(artistSettings.artistId, artist.id));
   const { studio } = (await browser.post('/studios', { name: 'Ago', address: null })).json<CreatedStudio>();
-  // From before the account became an artist's.
+  // Created before the account became an artist's.
   const { publicToken: draft } = await newProject(db, { ownerId: user.id, status: 'DRAFT', sentAt: null });
   const friend = { name: 'Leo', email: `friend.of.${user.email}`, role: 'MANAGER' };
   await browser.post(`/studios/${studio.id}/team`, friend);
 
-  /** What still works of it. */
+  /** Returns which of these still work. */
   const left = async () => {
     const [link] = await db.select().from(calendarLinks).where(eq(calendarLinks.artistId, artist.id));
     const [own] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));
@@ -64,7 +64,7 @@ const noticesTo = async ({ id }: { id: string }) =>
     ({ template, channel }) => template === 'strangers-out' && channel === 'MAIL',
   );
 
-it('leaves no stranger a window into an account that its owner takes over, and tells her who is in its team', async () => {
+it('shuts out strangers when the owner of the email address takes over the account, and lists the studio’s team', async () => {
   const { browser, user, friend, left } = await furnish();
   expect(await left()).toEqual({ draft: true, feed: true, calendar: true, busy: true, payment: true });
   await resetPassword(user.email);
@@ -74,14 +74,14 @@ it('leaves no stranger a window into an account that its owner takes over, and t
   const notices = await noticesTo(user);
   expect(notices).toMatchObject([{ data: { calendars: true, payment: true, team: [friend.email] } }]);
 
-  // From now on the account is hers: another new password takes nothing.
+  // The email address is now verified, so another password reset removes nothing.
   await db.update(artistSettings).set(payment);
   await resetPassword(user.email);
   expect(await left()).toMatchObject({ payment: true });
   expect(await noticesTo(user)).toHaveLength(1);
 });
 
-it('lets nobody in whose password was still being compared', async () => {
+it('rejects sign-ins whose password was still being compared during a reset', async () => {
   const { browser, user } = await signUp(app);
   const login = { email: user.email, password: PASSWORD, native: false };
   const strangers = Array.from({ length: 12 }, () => new Browser(app));
@@ -96,7 +96,7 @@ it('lets nobody in whose password was still being compared', async () => {
   expect(new Set(answers.map(({ statusCode }) => statusCode))).toEqual(new Set([401]));
 });
 
-it('leaves an account as it is whose owner has shown that the address is theirs', async () => {
+it('leaves a verified account unchanged when its password is reset', async () => {
   const { user, left } = await furnish();
   await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
   await resetPassword(user.email);

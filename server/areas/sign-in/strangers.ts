@@ -1,7 +1,7 @@
 /**
- * Anybody can sign up with an address that isn't theirs. Whoever comes in from its mailbox later is the owner, and what
- * would go on letting a stranger into the account, or pay them, goes. What is the owner's alone stays: most of those
- * who come this way made the account themselves.
+ * Anybody can sign up with an email address that isn't theirs. A person who later proves access to the mailbox is the
+ * owner, so everything that could still give a stranger access or money is removed. The rest stays, because most of
+ * these people created the account themselves.
  */
 import { and, eq, isNotNull, or, sql } from 'drizzle-orm';
 import { endSessions } from '../../auth/sessions.ts';
@@ -18,7 +18,9 @@ import { enqueueMail } from '../../outbox/enqueue.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { killLinks } from './links.ts';
 
-/** Leaves an account alone whose address was proven. Of any other, only the mailbox is a way in from now on. */
+/**
+ * Verifies the account's email address and closes every other way in. Does nothing if the address was already verified.
+ */
 export async function shutOutStrangers(tx: Database, userId: string): Promise<void> {
   const [account] = await tx.select().from(users).where(eq(users.id, userId)).for('update');
   if (account.emailProvenAt) return;
@@ -30,7 +32,8 @@ export async function shutOutStrangers(tx: Database, userId: string): Promise<vo
     .set({ passwordHash: null, googleSubject: null, emailProvenAt: fromNow() })
     .where(eq(users.id, userId));
 
-  // The key of a project opens it without the account, also once it is sent. Those in the owner's mails stay good.
+  // A project's token opens it without the account, even once it is sent. Only drafts get a new token, so that links in
+  // the owner's mails keep working.
   await tx
     .update(projects)
     .set({ publicToken: ANOTHER_KEY })
@@ -57,7 +60,9 @@ interface Artist {
   readonly userId: string;
 }
 
-/** Answers whether there was anything to close. */
+/**
+ * Unlinks external calendars and replaces the key of the calendar feed. Returns whether there was anything to close.
+ */
 async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
   await endCalendarLink(tx, artist);
   const closed = await tx
@@ -68,7 +73,7 @@ async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
   return closed.length > 0;
 }
 
-/** Where deposits go. Answers whether anything was written there. */
+/** Deletes the payment details for deposits. Returns whether there were any. */
 async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
   const { artistId, paymentLink, paymentNote } = artistSettings;
   const forgotten = await tx
@@ -79,7 +84,10 @@ async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
   return forgotten.length > 0;
 }
 
-/** Who reads the calendar in a studio that the account has founded, or was asked to: a real team would be lost. */
+/**
+ * Members and invited people of the studios that the account has founded. They aren't removed, because it may be a real
+ * team.
+ */
 function foundedTeam(tx: Database, userId: string) {
   return tx
     .select({ email: studioMembers.email, studioId: studios.id })

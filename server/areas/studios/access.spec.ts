@@ -24,7 +24,10 @@ const GUEST = `/guests/${randomUUID()}`;
 const FORM = `/consents/${randomUUID()}`;
 const SOMEBODY = `/team/${randomUUID()}`;
 
-/** Below `/studios/:studioId`. Whoever may call gets an answer, be it only that there is no such record. */
+/**
+ * Paths below `/studios/:studioId`, with the roles that may call them. An allowed call may still return 404,
+ * because the ids are random.
+ */
 it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['GET', '', ROLES],
   ['GET', '/overview', ROLES],
@@ -65,7 +68,7 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['POST', `${FORM}/send`, DESK],
   ['POST', `${FORM}/signed`, DESK],
   ['GET', '/calendar?view=week&from=2026-05-04', ROLES],
-  // Guests book only for themselves.
+  // Guests can only book for themselves.
   ['POST', '/calendar/bookings/check', [...DESK, 'ARTIST'], SESSION],
   [
     'POST',
@@ -73,7 +76,7 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
     [...DESK, 'ARTIST'],
     { ...SESSION, stationId: null, clientName: 'Marta', status: 'CONFIRMED' },
   ],
-])('%s %s is for %s', async (method, path, allowed, body = {}) => {
+])('%s %s is allowed only for %s', async (method, path, allowed, body = {}) => {
   for (const [who, browser] of people) {
     const payload = method === 'GET' ? undefined : body;
     const { statusCode } = await browser.call(method, `/studios/${studio.id}${path}`, payload);

@@ -1,13 +1,13 @@
 import { cityByName } from '../../../src/app/domain/cities.ts';
 
-/** Streets are named after cities, too: "Via Savona 12" isn't in Savona. */
+/** Streets can be named after cities: "Via Savona 12" isn't in Savona. */
 const STREET =
   /^(via|viale|v\.le|vicolo|vico|piazza|p\.?za|piazzale|p\.?le|piazzetta|corso|c\.?so|largo|strada|calle|galleria|salita|lungo\p{L}+)(\s|$)/iu;
 
-/** What else may follow the street. */
+/** Parts of an address after the street that aren't a town, such as the floor. */
 const NO_TOWN = /^(int|interno|scala|piano|citofono|angolo|italia|italy)\b/i;
 
-/** The city that an address names: a known one, else what follows the street, as it is written. */
+/** Returns the city in an address: a known one, or else the town after the street, as it is written. */
 export function cityInAddress(address: string): string | null {
   return knownCityIn(address) ?? townIn(address);
 }
@@ -27,7 +27,7 @@ function knownCityIn(address: string): string | null {
   return null;
 }
 
-/** Behind a comma, a dash or the postal code, and without the province. */
+/** The town after a comma, a dash or the postal code, without the province. */
 function townIn(address: string): string | null {
   const [, ...parts] = address.split(/[,;]|\s[-–]\s|\b\d{5}\b/);
   const names = parts.map((part) => part.replace(/\(.*|\d\S*|\s\p{Lu}{2}\s*$/gu, '').trim());

@@ -13,7 +13,7 @@ import { EACH_TIME, ONCE, type Family } from '../../base/services.ts';
 import { readAgenda } from './agenda.ts';
 import { bookAppointment, checkBooking } from './booking.ts';
 
-/** Everybody's appointments in one calendar, which the desk and the counter write into. */
+/** The studio's shared calendar, and the appointments that the desk and the counter book in it. */
 export const agendaRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.member('calendar', 'banco'));
 

@@ -71,7 +71,7 @@ const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
 const read = async ({ at, desk }: Place, more = '', { browser } = desk) =>
   (await browser.get(`${at}?view=day&from=${dayIn(2)}&groupBy=station${more}`)).json<StudioCalendar>();
 
-it('shows one appointment in the studio’s agenda and in its artist’s calendar', async () => {
+it('shows an appointment booked by the desk in the studio’s agenda and in the artist’s calendar', async () => {
   const place = await openStudio();
   const { nina, bruno, window } = place;
   const entry = await book(place, session(nina, window));
@@ -160,7 +160,7 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
   expect(await seen(nina)).toEqual([['Marta Rossi'], ['Nina Ferri', '']]);
 });
 
-it('keeps a guest’s chair for the guest', async () => {
+it('reserves a guest’s chair for the whole stay', async () => {
   const place = await openStudio();
   const { nina, studio, mirror, window, join, at, desk } = place;
   const yuki = await join('Yuki Mori', 'GUEST');
@@ -193,7 +193,7 @@ it('keeps a guest’s chair for the guest', async () => {
   ]);
 });
 
-it('gives one chair, and one artist, to one of two desks', async () => {
+it('books a chair and an artist only once when two desks book at the same time', async () => {
   const place = await openStudio();
   const { nina, bruno, window, mirror } = place;
   const race = async (...bodies: StudioBookingBody[]) => {
@@ -211,7 +211,7 @@ it('gives one chair, and one artist, to one of two desks', async () => {
   expect(await db.$count(calendarEntries, eq(calendarEntries.studioId, place.studio.id))).toBe(2);
 });
 
-it('seats those who write down their own appointments, in another chair when theirs is taken', async () => {
+it('assigns a chair to appointments that artists enter, and another one if it is taken', async () => {
   const place = await openStudio();
   const { nina, bruno, join } = place;
   const carla = await join('Carla Neri', 'ARTIST');
@@ -249,7 +249,7 @@ it('seats those who write down their own appointments, in another chair when the
   expect(await chairs()).toEqual(['Bruno Vetrina', 'Carla null', 'Nina Specchio']);
 });
 
-it('goes on showing what somebody has done who has left, whom nobody can book', async () => {
+it('still shows the appointments of a former member, who can’t be booked any more', async () => {
   const place = await openStudio({ stationsEnabled: false });
   const { nina, desk, bruno, studio } = place;
   const { id } = await book(place, session(nina, place.window));
@@ -266,7 +266,7 @@ it('goes on showing what somebody has done who has left, whom nobody can book', 
   expect((await read(place, `&memberId=${desk.id}`)).columns).toHaveLength(1);
 });
 
-it('finds no chair that goes just before it is booked', async () => {
+it('refuses a booking if its chair is deleted just before', async () => {
   const { nina, studio, window } = await openStudio();
   const late: Database = Object.create(db, {
     transaction: {
@@ -289,16 +289,19 @@ it('finds no chair that goes just before it is booked', async () => {
 it.each([
   ['STATION_CONFLICT', ['studio-conflict']],
   ['CALENDAR_CONFLICT', ['station-conflict']],
-] as const)('tells the desk of a clash of both kinds also without %s', async (off, told) => {
-  const place = await openStudio({ preventConflicts: false, notificationsOff: [off] });
-  const { nina, window, desk } = place;
-  await book(place, session(nina, window));
-  await book(place, session(nina, window));
-  const mails = await db.select().from(outbox).where(eq(outbox.userId, desk.user.id));
-  expect([...new Set(mails.map(({ template }) => template))]).toEqual(told);
-});
+] as const)(
+  'notifies the desk once when both chair and artist are double-booked, even if %s is off',
+  async (off, told) => {
+    const place = await openStudio({ preventConflicts: false, notificationsOff: [off] });
+    const { nina, window, desk } = place;
+    await book(place, session(nina, window));
+    await book(place, session(nina, window));
+    const mails = await db.select().from(outbox).where(eq(outbox.userId, desk.user.id));
+    expect([...new Set(mails.map(({ template }) => template))]).toEqual(told);
+  },
+);
 
-it('stores a clash where the studio allows it, marks both sides, and tells the desk', async () => {
+it('saves conflicting appointments if the studio allows them, marks both, and notifies the desk', async () => {
   const place = await openStudio({ preventConflicts: false });
   const { nina, bruno, window, mirror, desk, join, studio } = place;
   const [first, second] = [
@@ -317,7 +320,7 @@ it('stores a clash where the studio allows it, marks both sides, and tells the d
   const mails = told.filter(({ channel }) => channel === 'MAIL').map(({ template }) => template);
   expect(mails).toEqual(['station-conflict', 'studio-conflict']);
 
-  // Moved away, the other one stands as it should.
+  // Once the second appointment is moved away, the first has no conflict any more.
   await db
     .update(calendarEntries)
     .set({ startsAt: inDays(3, 10), endsAt: endOf(inDays(3, 10), 60) })
@@ -333,7 +336,7 @@ it('stores a clash where the studio allows it, marks both sides, and tells the d
   expect(await marked()).toHaveLength(2);
 });
 
-it('marks clients for whom there is no chair: all are taken, or it is promised to a guest', async () => {
+it('marks appointments without a chair, or in a chair that is reserved for a guest', async () => {
   const place = await openStudio();
   const { nina, bruno, join, studio, window, mirror, desk } = place;
   const carla = await join('Carla Neri', 'ARTIST');
@@ -364,7 +367,7 @@ it('marks clients for whom there is no chair: all are taken, or it is promised t
   expect(await cards()).toContainEqual(['STATION_CONFLICT', 'Vetrina', ['Nina', 'Yuki']]);
 });
 
-it('keeps the last chair for clients who have none, and seats the first of them when one comes back', async () => {
+it('reserves the last free chair for clients without one, and assigns a freed chair to the first of them', async () => {
   const place = await openStudio();
   const { nina, bruno, join, studio, window, mirror, desk } = place;
   await db.delete(stations).where(eq(stations.id, mirror.id));
@@ -388,7 +391,7 @@ it('keeps the last chair for clients who have none, and seats the first of them 
   expect([await chairOf(first), await chairOf(second)]).toEqual([window.id, null]);
   expect(await cards()).toEqual([['STATION_CONFLICT', ['Carla', 'Bruno']]]);
 
-  // As long as nobody has seated her, the free chair is hers.
+  // The free chair is reserved for Carla, whose appointment has none yet.
   await db.delete(calendarEntries).where(eq(calendarEntries.id, first.id));
   expect(await book(place, session(nina, window))).toMatchObject({
     code: 'BOOKING_CONFLICT',
@@ -396,7 +399,7 @@ it('keeps the last chair for clients who have none, and seats the first of them 
   });
 });
 
-it('seats who waits also when a chair comes back with a guest or a colleague who leaves, or with the switch', async () => {
+it('assigns chairs to waiting appointments when stations are turned on, or a guest or colleague leaves', async () => {
   const { studio, window, mirror, nina, join } = await openStudio({ stationsEnabled: false });
   const owner = await join('Olga Capo', 'OWNER');
   const yuki = await join('Yuki Sato', 'GUEST');
@@ -424,7 +427,7 @@ it('seats who waits also when a chair comes back with a guest or a colleague who
   expect(await chairs()).toEqual([undefined, mirror.id, window.id]);
 });
 
-it('shows an artist with two clients to both studios, and free chairs also without opening hours', async () => {
+it('shows a double-booked artist to both studios, and suggests free chairs even without opening hours', async () => {
   const place = await openStudio({ preventConflicts: false });
   const other = await openStudio({ preventConflicts: false });
   const { nina, window, desk } = place;
@@ -449,7 +452,7 @@ it('shows an artist with two clients to both studios, and free chairs also witho
   }
 });
 
-it('books only what is the studio’s, and writes to no client who is there already', async () => {
+it('books only the studio’s own members and chairs, and doesn’t email clients who come today', async () => {
   const place = await openStudio({ preventConflicts: false });
   const other = await openStudio();
   const { nina, desk, window } = place;
@@ -470,7 +473,7 @@ it('books only what is the studio’s, and writes to no client who is there alre
   expect([await writtenTo('today@example.org'), await writtenTo('later@example.org')]).toEqual([0, 1]);
 });
 
-it('books clients under the whole name by which the counter finds them', async () => {
+it('books a client under the full name that the client search returns', async () => {
   const place = await openStudio();
   const { studio, nina, desk, window, at } = place;
   const clientName = 'Marta '.padEnd(CONTACT_NAME_MAX, 'a');

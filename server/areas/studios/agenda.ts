@@ -13,7 +13,7 @@ import { isActiveMember, memberName, tattoosHere } from '../../workplaces/member
 
 const UNNAMED = { kind: 'BLOCK', clientName: null, title: null, conflict: false } as const;
 
-/** The studio's days as this member may see them. */
+/** Returns the studio's agenda for a day or a week, limited to what this member may see. */
 export async function readAgenda(
   db: Database,
   member: Member,
@@ -36,7 +36,7 @@ export async function readAgenda(
   const personIds = people.map(({ userId }) => userId);
   const taken = await readStudioEntries(db, studioId, personIds, span);
   const isSeen = ({ personId }: StudioEntry) =>
-    // The desk also has to know of the appointments of somebody who has left the team.
+    // The desk also sees the appointments of people who have left the team.
     personIds.includes(personId) || !(permissions.ownOnly || memberId);
   const entries = taken.filter(isSeen).map((entry) => {
     const person = people.find(({ userId }) => userId === entry.personId);
@@ -51,7 +51,7 @@ export async function readAgenda(
   });
   const isGrouped = stationsEnabled && groupBy === 'station';
   const stays = isGrouped ? await readStaying(db, studioId, span) : [];
-  /** Chairs are taken for everybody, whoever may know by whom. */
+  /** Times at which a chair is reserved for a guest, or taken by an appointment that this member may not see. */
   const otherwiseTaken: AgendaEntry[] = [
     ...taken
       .filter((entry) => !isSeen(entry))
@@ -93,7 +93,7 @@ function withoutClient({ id, personId, kind, startsAt, endsAt, conflict }: Studi
 
 type Person = Awaited<ReturnType<typeof readPeople>>[number];
 
-/** One for each of these people, and for whoever has left the team with appointments. */
+/** One column for each person, and one for each former member who still has appointments. */
 function columnsOf(
   people: readonly Person[],
   entries: readonly (AgendaEntry & Pick<StudioEntry, 'personId'>)[],
@@ -110,7 +110,7 @@ function columnsOf(
   return [...columns, ...gone];
 }
 
-/** Everybody in the team, in the order in which they came. */
+/** All active members, in the order in which they joined. */
 export async function readPeople(db: Database, studioId: string) {
   const rows = await db
     .select({

@@ -1,7 +1,7 @@
 /**
- * What a studio wants of somebody in its team beyond what they have accepted: another stay, more days, or a role in which
- * they tattoo more. Their clients would be sent to the studio, and it would read their contacts, so nothing changes before
- * they accept that, too.
+ * Changes that a member has to accept first: another guest stay, more days, or a role in which they tattoo
+ * more. Each would send the member's clients to the studio and show it their contact details, so nothing
+ * changes until the member follows the mailed link.
  */
 import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody } from '../../../contract/studio-team.ts';
@@ -26,10 +26,13 @@ type Wanted = ({ readonly guestId: string } & Days) | { readonly role: StudioRol
 
 const askCause = (id: string) => `ask ${id}`;
 
-/** Not accepted so far, and still good. */
+/** Matches changes that haven't been accepted yet and whose link hasn't expired. */
 export const isAsked = and(isNull(studioAsks.acceptedAt), gt(studioAsks.expiresAt, sql`now()`));
 
-/** Asked again, only the newest link is good. Needs the lock of the studio. */
+/**
+ * Emails the member a link to accept the change. Earlier links for the same stay, or for a role, stop
+ * working. The caller must hold the studio's lock.
+ */
 export async function askMember(
   tx: Database,
   memberId: string,
@@ -69,7 +72,10 @@ export async function askMember(
 export const roleOf = (memberId: string) =>
   and(eq(studioAsks.memberId, memberId), isNull(studioAsks.guestId));
 
-/** They lose a role that they have agreed to. It may have been a slip: for a day it can be given back without asking. */
+/**
+ * Records that the member had accepted the role that they are losing. If that was a mistake, the role can be
+ * given back within a day without asking.
+ */
 export async function noteAgreed(tx: Database, memberId: string, role: StudioRole): Promise<void> {
   const now = fromNow();
   const past = { tokenHash: linkToken().hash, expiresAt: now, acceptedAt: now };
@@ -81,7 +87,7 @@ export async function hasAgreed(tx: Database, memberId: string, role: StudioRole
   return (await tx.$count(studioAsks, and(roleOf(memberId), eq(studioAsks.role, role), isLately))) > 0;
 }
 
-/** The studio no longer wants it, or something else. */
+/** Withdraws changes that haven't been accepted yet, and their emails. */
 export async function forgetAsked(tx: Database, which: SQL | undefined): Promise<void> {
   const forgotten = await tx
     .delete(studioAsks)
@@ -90,7 +96,10 @@ export async function forgetAsked(tx: Database, which: SQL | undefined): Promise
   if (forgotten.length) await dropWaiting(tx, ...forgotten.map(({ id }) => askCause(id)));
 }
 
-/** Does what the link asks for, once, and answers the studio; null where it asks for nothing of the kind. */
+/**
+ * Applies the change that the link stands for, and returns the studio's id. Returns null if the link has
+ * expired or is of another kind.
+ */
 export async function acceptAsked(tx: Database, user: Person, token: string): Promise<string | null> {
   const ofToken = eq(studioAsks.tokenHash, linkHash(token));
   const [found] = await tx

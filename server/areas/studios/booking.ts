@@ -16,7 +16,7 @@ import { announceAppointment } from '../../exchange/appointment-mails.ts';
 import { tellStudio, wantsNotice } from '../../outbox/studio-notices.ts';
 import { isActiveMember, memberName, tattoosHere } from '../../workplaces/members.ts';
 
-/** What an appointment would clash with now. Only booking keeps the time. */
+/** Returns the conflicts that an appointment would have. This doesn't reserve the time: only booking does. */
 export async function checkBooking(
   db: Database,
   member: Member,
@@ -25,7 +25,7 @@ export async function checkBooking(
   return conflictsOf(db, member, await readSeat(db, member, body), body);
 }
 
-/** Enters an appointment for somebody of the studio, in whose own calendar it stands too. */
+/** Books an appointment for a member of the studio. It appears in the member's own calendar too. */
 export async function bookAppointment(
   db: Database,
   member: Member,
@@ -37,11 +37,11 @@ export async function bookAppointment(
     const wanted = await readSeat(tx, member, body);
     if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
     await lockCalendar(tx, wanted.person.userId, wanted.station?.id);
-    // Whoever held the calendar may just have left the studio.
+    // Check again after getting the lock: the member may just have left the studio.
     const seat = await readSeat(tx, member, body);
     const { studio, person, station } = seat;
     const conflicts = await conflictsOf(tx, member, seat, body);
-    // A guest has agreed to some days: no setting of the studio gives it others.
+    // Guests have only agreed to the days of their stay, so no studio setting can allow others.
     const isBeyondStay =
       person.memberId !== member.id && conflicts.some(({ rule }) => rule === 'GUEST_OUTSIDE');
     if (isBeyondStay || (conflicts.length && studio.preventConflicts)) {
@@ -59,7 +59,7 @@ export async function bookAppointment(
       forced: conflicts.length > 0,
     });
     if (conflicts.length) await tellOfClash(tx, seat, entry, conflicts);
-    // Whoever comes today stands at the counter.
+    // Don't email clients who come today: they are standing at the counter.
     if (!isToday(studio.timezone, startsAt)) await announceAppointment(tx, entry);
     return {
       id: entry.id,
@@ -76,7 +76,10 @@ export async function bookAppointment(
   });
 }
 
-/** The stay for which a guest is booked. Once it is called off, the appointment is no longer expected there. */
+/**
+ * Returns the id of the guest stay during which the appointment takes place. If the stay is cancelled, the
+ * guest is no longer expected for the appointment.
+ */
 async function findStay(tx: Database, member: string, moment: string): Promise<string | null> {
   const { id, memberId, startsAt, endsAt } = studioGuests;
   const [stay] = await tx
@@ -88,10 +91,13 @@ async function findStay(tx: Database, member: string, moment: string): Promise<s
 
 const isToday = (zone: string, instant: string) => toDateKey(zone, instant) === toDateKey(zone, Date.now());
 
-/** Who would tattoo, and in which chair. */
+/** The member who tattoos, the studio and the station. */
 type Seat = Awaited<ReturnType<typeof readSeat>>;
 
-/** Refuses somebody or something that isn't of the studio, and colleagues of whoever books only for themselves. */
+/**
+ * Loads the member and the station for an appointment. Throws if either belongs to another studio, or if the
+ * caller may only book for themselves and chose a colleague.
+ */
 async function readSeat(
   db: Database,
   { id, studioId, permissions }: Member,
@@ -167,7 +173,7 @@ async function tellOfClash(
   const { id: studioId, name, timezone } = studio;
   const data = { studioId, studio: name, artist: person.name, startsAt, day: toDateKey(timezone, startsAt) };
   const isOfChair = ({ rule }: BookingConflict) => rule === 'STATION_DOUBLE';
-  // One mail tells of it, whichever of the two notices the studio wants.
+  // Send one notification for both kinds of conflict, even if the studio wants both.
   if (station && conflicts.some(isOfChair) && (await wantsNotice(tx, studioId, 'STATION_CONFLICT'))) {
     const notice = { template: 'station-conflict', data: { ...data, station: station.name } } as const;
     await tellStudio(tx, studioId, 'STATION_CONFLICT', notice);

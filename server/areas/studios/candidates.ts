@@ -1,4 +1,4 @@
-/** Which people of a studio suit a request, and why. */
+/** Rates which members of a studio suit a request, and says why. */
 import { and, eq, gt, min, sql } from 'drizzle-orm';
 import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import type { AssignCandidate } from '../../../contract/studio-requests.ts';
@@ -38,24 +38,24 @@ import { isActiveMember, memberName, tattoosHere } from '../../workplaces/member
 
 /** How far ahead the desk looks for a free date. */
 const AHEAD = 62 * DAY;
-/** The shortest session. */
+/** The shortest session, in minutes. */
 const SHORTEST = 60;
 
 interface Colleague {
   readonly memberId: string;
   readonly userId: string;
   readonly name: string;
-  /** Null without an artist page, like the work. */
+  /** Null without an artist page, like `work`. */
   readonly books: Books | null;
   readonly work: ArtistWork | null;
   readonly keepsHours: boolean;
   readonly free: readonly Span[];
-  /** In this studio, in minutes. */
+  /** The person's longest working day in this studio, in minutes. */
   readonly longestDay: number;
   readonly stay: { readonly startsAt: string; readonly endsAt: string } | null;
 }
 
-/** Those who can take requests of a studio. Read once, any number of requests can be held against them. */
+/** The members who can take a studio's requests. Loaded once, and then used to rate any number of requests. */
 export interface Bench {
   readonly zone: string;
   readonly people: readonly Colleague[];
@@ -92,7 +92,7 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
     .leftJoin(stays, eq(stays.memberId, studioMembers.id))
     .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere))
     .orderBy(memberName, studioMembers.id);
-  // A guest whose stay is over has gone, and one without a page has no list in which to find a request.
+  // Leave out guests whose stay is over, and guests without an artist page, who have no list of requests.
   const here = rows.filter(({ role, endsAt, artistId }) => role !== 'GUEST' || (endsAt && artistId));
 
   const now = Date.now();
@@ -173,7 +173,7 @@ function rate(
   };
 }
 
-/** How well somebody fits, before it is put into words. Null without an artist page. */
+/** Rates how well a person suits the request. Returns null without an artist page. */
 function gradeOf(project: ProjectRow, wish: ReadWish, person: Colleague) {
   const { books, work, free, longestDay } = person;
   if (!books || !work) return null;
@@ -185,13 +185,13 @@ function gradeOf(project: ProjectRow, wish: ReadWish, person: Colleague) {
   return { fit, status, slots, grade: takesIt ? GRADES[fit.fitLabel] : ('LOW' as const) };
 }
 
-/** Whether somebody fits so well that the desk needn't think. */
+/** Whether at least one member suits the request so well that the choice is obvious. */
 export function isObvious(project: ProjectRow, { people }: Bench): boolean {
   const wish = readWish(project);
   return people.some((person) => gradeOf(project, wish, person)?.grade === 'EXCELLENT');
 }
 
-/** When there is time in this studio. */
+/** When the person next has time in this studio. */
 function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): Time {
   const status = booksStatus(books);
   if (status !== 'OPEN') return { from: status === 'SOON' ? books.nextOpeningAt : null, isFree: false };
@@ -220,7 +220,10 @@ function availabilityLabel(
   return writeSentence(n === 1 ? TIMES.ONE_SLOT : TIMES.SLOTS, { n, month: monthLongName(month) });
 }
 
-/** Written to the artist, as everywhere; the desk reads them about the artist. */
+/**
+ * Lists what speaks for and against the artist. The texts address the artist ("your portfolio"). The desk's
+ * page replaces them with texts about the artist.
+ */
 function reasonsFor(
   project: ProjectRow,
   work: ArtistWork,

@@ -12,12 +12,13 @@ import { PROVEN_SENDER } from '../../exchange/project-access.ts';
 import { beginsLike, clientsAmong, meetingsIn, type Meeting } from '../artist-calendar/known-clients.ts';
 import { seenBy } from './desk.ts';
 
-/** A single letter would be half the town. */
+/** Minimum length of a search. A single letter would match too many clients. */
 const SHORTEST = 2;
 
 /**
- * Everybody whose name begins like this and whose contacts the member may see: by an appointment in the studio, or
- * by a request that is in somebody's hands. No more is asked while the name gets longer, so nobody may be missing.
+ * Finds clients whose name starts with `typed` and whose contact details the member may see, because of an
+ * appointment in the studio or an assigned request. Returns every match: the page filters this list while the
+ * user types on, and doesn't search again.
  */
 export async function findStudioClients(
   db: Database,
@@ -33,7 +34,7 @@ export async function findStudioClients(
 }
 
 async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
-  // Artists with a page learn their clients' contacts no sooner than by an appointment.
+  // Artists with a page see their clients' contact details only once there is an appointment.
   const known = member.permissions.ownOnly ? isNull(artists.id) : undefined;
   const requests = await db
     .select({

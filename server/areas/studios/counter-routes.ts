@@ -7,7 +7,7 @@ import type { Family } from '../../base/services.ts';
 import { findStudioClients } from './clients.ts';
 import { readCounter } from './counter.ts';
 
-/** What the reception asks while somebody stands before it, or is on the telephone. */
+/** What reception needs while a client is at the counter or on the phone. */
 export const counterRoutes: Family = async (app, { db }) => {
   app.get(
     '/studios/:studioId/counter',

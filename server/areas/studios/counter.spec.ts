@@ -19,7 +19,7 @@ const WEEK = [1, 2, 3, 4, 5, 6, 7];
 const hours = (from: number, to: number) =>
   WEEK.map((weekday) => ({ weekday, startMin: from * 60, endMin: to * 60 }));
 
-/** A studio that is open every day from 10 to 20, and its people by their first names. */
+/** Creates a studio that is open every day from 10 to 20. `read` returns the counter with one line per person. */
 async function openStudio(stationsEnabled = false) {
   const studio = await newStudio(db, { stationsEnabled });
   await openEveryDay(db, studio.id);
@@ -62,10 +62,10 @@ describe('the counter', () => {
   const showTime = (instant: string) => vi.setSystemTime(Date.parse(instant));
   beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(inDays(1, 15)) + 10 * MINUTE }));
   afterEach(() => void vi.useRealTimers());
-  // Moments as they are seen from the real today.
+  // Day 1 is the faked current day, from which `inDays` counts.
   const at = (hour: number, day = 1) => inDays(day - 1, hour);
 
-  it('tells who is free and for how long, and when the others are', async () => {
+  it('shows who is free and for how long, and when the others will be', async () => {
     const { studio, join, member, read } = await openStudio();
     await join('Rita', 'RECEPTION');
     const anna = await join('Anna');
@@ -81,7 +81,7 @@ describe('the counter', () => {
     const lea = await join('Lea');
     const [startsOn, endsOn] = [day, at(12, 2).slice(0, 10)];
     await db.insert(unavailablePeriods).values({ personId: lea.userId, startsOn, endsOn });
-    // Nobody comes to work on days off, whoever is still booked then.
+    // On days off a person isn't expected, even if there are still appointments.
     await lea.busy(at(17), at(18));
     await lea.busy(at(10, 2), at(12, 2));
     const elsa = await join('Elsa');
@@ -107,18 +107,18 @@ describe('the counter', () => {
       'Hugo 20:00 CLOSING',
       'Anna 18:00 NEXT_BOOKING Olga',
       'Carlo 18:00 NEXT_BOOKING',
-      // Whom she tattoos elsewhere is nobody's business here.
+      // Shows no client name, because the appointment is in another studio.
       'Elsa 17:00 NEXT_BOOKING',
     ]);
     expect(found.busy).toEqual([
       'Bea BOOKING 17:00',
-      // He comes today, but has no time left.
+      // Ivo arrives later today, but has no free time left.
       'Ivo BLOCKED 19:00',
       `Dario ARRIVES_TOMORROW ${at(12, 2).slice(0, 10)}`,
       `Lea ARRIVES_LATER ${at(12, 3).slice(0, 10)}`,
       `Fumi ARRIVES_LATER ${at(12, 4).slice(0, 10)}`,
     ]);
-    // Artists read no names of their colleagues' clients.
+    // Artists don't see the names of their colleagues' clients.
     expect((await read(member(carlo.id, 'ARTIST'))).free[1]).toBe('Anna 18:00 NEXT_BOOKING');
 
     showTime(at(20));
@@ -128,7 +128,7 @@ describe('the counter', () => {
     expect((await read()).free).toContain('Hugo 00:00 CLOSING');
   });
 
-  it('gives everybody a chair of their own as long as there are some, then one that colleagues are offered', async () => {
+  it('gives everybody their own chair while there are enough, and then shares them', async () => {
     const { studio, join, read } = await openStudio(true);
     const [window, door, corner] = await db
       .insert(stations)
@@ -167,7 +167,7 @@ describe('the counter', () => {
       'Fumi 20:00 CLOSING Vetrina',
       'Anna 18:00 NEXT_BOOKING Olga Porta',
     ]);
-    // Nobody else sits in a guest's chair, not even while the guest is out.
+    // A guest's chair stays reserved while the guest is out.
     await fumi.busy(at(15), at(17), { studioId: null });
     const { free, busy, stations: count } = await read();
     expect([free.map((line) => line.split(' ').at(-1)), busy.length, count?.freeNow]).toEqual([
@@ -175,13 +175,13 @@ describe('the counter', () => {
       2,
       1,
     ]);
-    // Whoever is booked and has none needs the last one.
+    // Elsa's appointment has no chair yet, so the last one is reserved for it.
     await (await join('Elsa')).busy(at(15), at(17));
     expect(await read()).toMatchObject({ free: [], stations: { freeNow: 0 } });
   });
 });
 
-it('knows the clients whose contacts the studio may see', async () => {
+it('finds only clients whose contact details the member may see', async () => {
   const { studio, member, join } = await openStudio();
   const other = await openStudio();
   const anna = await join('Anna');
@@ -197,7 +197,7 @@ it('knows the clients whose contacts the studio may see', async () => {
     ['Martina Riva', 'ASSIGNED'],
     ['Marzia Sala', 'UNASSIGNED'],
   ] as const) {
-    // With the address of somebody else they would be the same person.
+    // Each project needs its own email address, because clients with the same one are merged.
     const contactEmail = `${state}@example.org`;
     const project = await newProject(db, { contactName, contactEmail, ownerId: user.id });
     await db

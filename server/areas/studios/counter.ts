@@ -1,4 +1,4 @@
-/** Who can take somebody who walks into the studio now, for how long, and where. */
+/** Finds out who is available for a walk-in client right now, for how long, and in which chair. */
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../contract/studio-agenda.ts';
 import type { Member } from '../../auth/access.ts';
 import { instantOf, NEVER } from '../../base/clock.ts';
@@ -57,7 +57,10 @@ interface Available {
   readonly taken: readonly Taken[];
 }
 
-/** Everybody who tattoos in the studio: the free ones with most time first, the others as they come back. */
+/**
+ * Everybody who tattoos in the studio. Available people are sorted by how long they are free, longest first,
+ * and busy ones by when they are back.
+ */
 async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: readonly Day[]) {
   const people = (await readPeople(db, studio.id)).filter(({ bookable }) => bookable);
   const [calendars, usual] = await Promise.all([
@@ -73,7 +76,7 @@ async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: rea
   for (const { userId, memberId, name } of people) {
     const calendar = calendars.get(userId);
     const stays = studio.stays[userId];
-    // Nobody waits for a guest who won't come again.
+    // Leave out guests whose stays are all over.
     if (!calendar || (stays && !stays.some(({ to }) => to >= days[0].key))) continue;
     const there = timesThere(studio, userId, calendar, days);
     const presence = presenceOf(calendar, there, rest, days);
@@ -96,7 +99,7 @@ interface Chair {
   readonly sitters: readonly Sitter[];
 }
 
-/** When the chair is next free today: for a person, or for anybody. */
+/** The first time today at which the chair is free: for one person, or for anybody. */
 function freeTimeOf({ sitters }: Chair, rest: Span, userId = ''): Span | undefined {
   return without(
     [rest],
@@ -112,7 +115,7 @@ async function readChairs(db: Database, studioId: string, rest: Span): Promise<C
     name,
     sitters: sitters.filter(({ stationId }) => stationId === id),
   }));
-  // Whoever is booked and has none needs one of the free ones.
+  // Reserve a free chair for each appointment that has none yet.
   for (const standing of sitters.filter(({ stationId }) => stationId === null)) {
     chairs
       .findLast((chair) => !chair.sitters.some((other) => overlap(other, standing)))
@@ -121,7 +124,10 @@ async function readChairs(db: Database, studioId: string, rest: Span): Promise<C
   return chairs;
 }
 
-/** Where no chair is listed, none is counted. One that somebody is offered is free, also a guest's own. */
+/**
+ * Returns null if the studio has no chairs. A chair that is offered to a person counts as free, even if it is
+ * reserved for that guest.
+ */
 function countChairs(
   chairs: readonly Chair[],
   rest: Span,
@@ -145,7 +151,7 @@ function freeRow(
   closing: Span,
   { id, studioId, permissions }: Member,
 ): CounterFree {
-  // A colleague may need the chair before the person has something else to do.
+  // The chair may be taken before the person's next appointment starts.
   const until = Math.min(free.end, chair?.free.end ?? closing.end);
   const next = taken.find((other) => other.start === until && other.studioId === studioId);
   const isOpen = !permissions.ownOnly || memberId === id;

@@ -14,10 +14,13 @@ import { isActiveMember, isOpenStudio } from '../../workplaces/members.ts';
 import { joinNamedStudio } from '../artist-work/own-profile.ts';
 import { cityInAddress } from './address-city.ts';
 
-/** Whoever sends the same studio again so soon hasn't seen the answer to the first time. */
+/** A studio with the same name and address, created again within this time, is a retry after a lost response. */
 const SECOND_TRY = 10 * MINUTE;
 
-/** Opens a studio with its first owner: hidden, without hours, with the preferences that everybody starts with. */
+/**
+ * Creates a studio with its first owner. It starts unpublished, without opening hours, and with the default
+ * preferences.
+ */
 export function createStudio(
   db: Database,
   { id: userId, name: ownName, email }: Person,
@@ -25,7 +28,7 @@ export function createStudio(
 ): Promise<Pick<Member, 'id' | 'studioId' | 'role'>> {
   const address = typed || null;
   return changeJourneys(db, eq(artists.userId, userId), async (tx) => {
-    // Two of these at once make one studio.
+    // Lock the account, so that two concurrent requests create only one studio.
     if (!(await holdOpen(tx, userId, 'no key update'))) throw new Refusal('SIGN_IN_REQUIRED');
     const [made] = await tx
       .select({ id: studioMembers.id, studioId: studios.id, role: studioMembers.role })
@@ -67,7 +70,10 @@ async function homeOf(tx: Database, userId: string): Promise<string | null> {
   return artist?.city ?? null;
 }
 
-/** With the first free address of "ago-nero", "ago-nero-2" and so on, which it keeps for ever. */
+/**
+ * Inserts the studio with the first free slug of "ago-nero", "ago-nero-2" and so on. The slug never changes
+ * afterwards.
+ */
 async function insertStudio(
   tx: Database,
   studio: Omit<typeof studios.$inferInsert, 'slug'>,

@@ -29,16 +29,16 @@ import { briefOf, referencesOf } from '../projects/records.ts';
 import { readCandidates } from './candidates.ts';
 import { seenBy, type DeskRow } from './desk.ts';
 
-/** A request as it lies at the desk, with what its artist made of it. */
+/** A request at the desk, with its state at the assigned artist. */
 interface DeskReading {
   readonly row: DeskRow;
   readonly project: ProjectRow;
   readonly assignee: string | null;
-  /** The assignee's page. */
+  /** Id of the assignee's artist page. */
   readonly pageId: string | null;
   readonly contact: Contact;
   readonly exchange: ExchangeReading | undefined;
-  /** How it ended with the assignee, who has deleted it since. */
+  /** The final state of the assignee's request, if they have deleted it since. */
   readonly ended: SubmissionState | null;
 }
 
@@ -137,7 +137,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   };
 }
 
-/** Whoever comes for a session elsewhere needn't wait here. */
+/** Where the session takes place, if not in this studio. Then the desk knows that the client won't come here. */
 async function placeElsewhere(db: Database, { row, exchange }: DeskReading): Promise<string | undefined> {
   const [session] = exchange?.bookings ?? [];
   if (!session || session.studioId === row.studioId) return undefined;
@@ -145,7 +145,7 @@ async function placeElsewhere(db: Database, { row, exchange }: DeskReading): Pro
   return placeLine(place) ?? undefined;
 }
 
-/** With artists who had the request, and with whoever has it now. */
+/** The client's deposits that are still with former artists or with the current one. */
 async function moneyLeft(db: Database, { project, exchange }: DeskReading): Promise<LeftDeposit[]> {
   const left = await leftDeposits(db, eq(submissions.projectId, project.id));
   const held = exchange && exchange.stage !== 'passed' && heldDeposit(exchange.deposit);
@@ -155,8 +155,9 @@ async function moneyLeft(db: Database, { project, exchange }: DeskReading): Prom
 }
 
 /**
- * The desk, as long as somebody works on the request. Its artist no sooner than in the own list of requests, but
- * at once without an artist page: there is no other way to answer.
+ * Whether the member may see the client's contact details. The desk may, while the request is assigned. The
+ * assigned artist may once the request is accepted, or at once without an artist page, because there is no
+ * other way to reply.
  */
 function seesContacts({ row, pageId, exchange }: DeskReading, { permissions }: Member): boolean {
   if (row.state !== 'ASSIGNED') return false;

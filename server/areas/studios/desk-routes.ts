@@ -17,7 +17,7 @@ import { archiveRequest, assignRequest, reopenRequest } from './desk.ts';
 
 const REQUEST = { params: StudioRequestParams, response: { 200: StudioRequest } };
 
-/** The requests that a studio was sent. Who sees only the own ones also closes and reopens only those. */
+/** The requests that a studio has received. Members who only see their own can also close and reopen only those. */
 export const deskRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.member('requests'));
 

@@ -68,12 +68,12 @@ const read = async (id: string, { browser }: { browser: Browser } = desk) =>
   (await browser.get(at(id))).json<StudioRequestDetail>();
 const assign = async (id: string, { id: memberId }: { id: string }) =>
   (await desk.browser.post(at(id, 'assign'), { memberId })).json<StudioRequest & { code?: string }>();
-/** The mails that tell a client of a refusal, and whether they were taken back. */
+/** For each email that tells a client of a refusal, whether it was dropped before sending. */
 const refusals = async () =>
   (await db.select().from(outbox).where(eq(outbox.template, 'declined')).orderBy(outbox.createdAt)).map(
     ({ droppedAt }) => droppedAt !== null,
   );
-/** The addresses that the search for a client finds. */
+/** The email addresses that the client search finds. */
 const known = async ({ browser }: { browser: Browser }) => {
   const clients = (await browser.get(`/studios/${studio.id}/clients?q=marta`)).json<KnownClient[]>();
   return clients.map(({ email }) => email);
@@ -84,7 +84,7 @@ const statesOf = async ({ artist }: typeof nina) => {
   return rows.map(({ state }) => state);
 };
 
-it('shows a request to the desk without the client’s contacts, and who suits it', async () => {
+it('shows the desk a request without the client’s contact details, and rates the artists for it', async () => {
   const id = await arrive();
   const request = await read(id);
   expect(request).toMatchObject({
@@ -123,7 +123,7 @@ it('shows a request to the desk without the client’s contacts, and who suits i
   await db.delete(projects);
 });
 
-it('gives a request to one artist, then to another, and back', async () => {
+it('assigns a request to one artist, then to another, and back', async () => {
   const id = await arrive();
   expect(await assign(id, nina)).toMatchObject({
     state: 'ASSIGNED',
@@ -135,7 +135,7 @@ it('gives a request to one artist, then to another, and back', async () => {
     assignedByName: 'Paola Remondini',
     contact: { email: 'marta@example.org', phone: '+39 333 1234567' },
   });
-  // The artist reads them no sooner than in the own list.
+  // Unlike the desk, the artist doesn't see the contact details yet.
   expect(await read(id, nina)).toMatchObject({ contact: null, candidates: [], clientName: 'Marta R.' });
   expect([await known(desk), await known(nina)]).toEqual([['marta@example.org'], []]);
   const told = await db.select().from(outbox).where(eq(outbox.userId, nina.user.id));
@@ -161,7 +161,7 @@ it('gives a request to one artist, then to another, and back', async () => {
   await db.delete(outbox);
 });
 
-it('leaves a request with the one who has it now, whoever declined it before', async () => {
+it('doesn’t let an artist reopen a declined request that a colleague has now', async () => {
   const id = await arrive();
   await assign(id, nina);
   const own = `/studio/requests/${(await read(id)).submissionId}`;
@@ -169,7 +169,7 @@ it('leaves a request with the one who has it now, whoever declined it before', a
   await assign(id, bruno);
   expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'COLLEAGUE_HAS_IT' });
   expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['DECLINED'], ['NEW']]);
-  // The client hears who has it now, and not that it is time to look elsewhere.
+  // The client is only told who has the request now, not that it was declined.
   const toClient = and(isNull(outbox.userId), isNull(outbox.droppedAt));
   expect((await db.select().from(outbox).where(toClient)).map(({ template }) => template)).toEqual([
     'reassigned',
@@ -178,7 +178,7 @@ it('leaves a request with the one who has it now, whoever declined it before', a
   await db.delete(outbox);
 });
 
-it('leaves a request with whom the desk has given it to', async () => {
+it('doesn’t let an artist take back a request that the desk has given to a colleague', async () => {
   const id = await arrive();
   await assign(id, nina);
   const own = `/studio/requests/${(await read(id)).submissionId}`;
@@ -199,7 +199,7 @@ it('leaves a request with whom the desk has given it to', async () => {
     ['request-moved', nina.user.id],
   ]);
 
-  // What the artist has passed on can be taken back.
+  // Artists can take back a request that they have passed on themselves.
   const carla = await artist('Carla Neri', []);
   await assign(id, nina);
   await nina.browser.post(`${own}/pass`, { toArtistId: carla.artist.id });
@@ -212,7 +212,7 @@ it('leaves a request with whom the desk has given it to', async () => {
   await db.delete(outbox);
 });
 
-it('is announced at no other artist once the client has withdrawn it', async () => {
+it('drops the email about a reassigned request when the client withdraws it', async () => {
   const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
   await assign(id, nina);
   await assign(id, bruno);
@@ -220,7 +220,7 @@ it('is announced at no other artist once the client has withdrawn it', async () 
   expect(await db.$count(outbox, news)).toBe(1);
   await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
   expect(await db.$count(outbox, news)).toBe(0);
-  // Whoever gets it after all can take back a refusal.
+  // The artist who gets the request afterwards can still take back a refusal.
   await assign(id, nina);
   const own = `/studio/requests/${(await read(id)).submissionId}`;
   await nina.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
@@ -229,7 +229,7 @@ it('is announced at no other artist once the client has withdrawn it', async () 
   await db.delete(outbox);
 });
 
-it('stays in the studio that gave it and its hours, wherever and whenever else its artist works', async () => {
+it('keeps a studio’s request within its opening hours and team if the artist also works elsewhere', async () => {
   const id = await arrive();
   await assign(id, nina);
   const { submissionId } = await read(id);
@@ -247,7 +247,7 @@ it('stays in the studio that gave it and its hours, wherever and whenever else i
   await db.update(studioHours).set({ startMin: 600 });
   expect(await fitting()).toEqual([1]);
 
-  // A guest is there during the stay only.
+  // A guest can only work there during the stay.
   const ofNina = eq(studioMembers.id, nina.id);
   await db.update(studioMembers).set({ role: 'GUEST' }).where(ofNina);
   const stay = { startsAt: inDays(9, 0), endsAt: inDays(9, 23) };
@@ -277,7 +277,7 @@ it('stays in the studio that gave it and its hours, wherever and whenever else i
   await db.delete(outbox);
 });
 
-it('lets one of two desks assign a request', async () => {
+it('assigns a request only once when two desks assign it at the same time', async () => {
   const id = await arrive();
   const give = async ({ id: memberId }: { id: string }, from: string | null) =>
     (await desk.browser.post(at(id, 'assign'), { memberId, from })).statusCode;
@@ -285,9 +285,9 @@ it('lets one of two desks assign a request', async () => {
   expect(answers.sort()).toEqual([200, 409]);
   const { assignee } = await read(id);
   const [holder, other] = assignee?.id === nina.id ? [nina, bruno] : [bruno, nina];
-  // An answer that was lost on its way can be asked for again.
+  // A retry after a lost response succeeds.
   expect([await give(holder, null), await give(other, holder.id)]).toEqual([200, 200]);
-  // Nor does a page on which nobody has it yet close it for them.
+  // An outdated page, on which the request is still unassigned, can't close it either.
   const close = async (from: string | null) =>
     (await desk.browser.post(at(id, 'archive'), { from })).statusCode;
   expect([await close(null), await close(other.id), await close(null)]).toEqual([409, 204, 204]);
@@ -295,7 +295,7 @@ it('lets one of two desks assign a request', async () => {
   await db.delete(outbox);
 });
 
-it('shows no contacts to an artist who has declined the request and thrown it away', async () => {
+it('hides the client’s contact details from an artist who has declined and deleted the request', async () => {
   const id = await arrive();
   await assign(id, nina);
   const { submissionId } = await read(id);
@@ -313,7 +313,7 @@ it('shows no contacts to an artist who has declined the request and thrown it aw
   await db.delete(outbox);
 });
 
-it('tells the client of no refusal that was deleted and forgotten at once', async () => {
+it('drops the refusal email if the desk assigns a declined and deleted request to the artist again', async () => {
   const id = await arrive();
   await assign(id, nina);
   const own = `/studio/requests/${(await read(id)).submissionId}`;
@@ -326,7 +326,7 @@ it('tells the client of no refusal that was deleted and forgotten at once', asyn
   await db.delete(outbox);
 });
 
-it('closes a request and takes it up again as it was, before the client hears of it', async () => {
+it('reopens a closed request in its former state, and drops the email to the client', async () => {
   const id = await arrive();
   await assign(id, nina);
   await db
@@ -341,7 +341,7 @@ it('closes a request and takes it up again as it was, before the client hears of
     contact: null,
   });
   expect([await statesOf(nina), await refusals()]).toEqual([['DECLINED'], [false]]);
-  // It wasn't the artist who said no.
+  // The client reads that the studio declined, not the artist.
   const [{ project }] = await db
     .select({ project: projects })
     .from(submissions)
@@ -367,10 +367,10 @@ it('closes a request and takes it up again as it was, before the client hears of
   await db.delete(outbox);
 });
 
-it('gives a closed request out again when nobody has it any more', async () => {
+it('returns a reopened request to the desk if its artist has deleted it or closed the account', async () => {
   const meanwhile: ((who: Awaited<ReturnType<typeof joinStudio>>, own: string) => Promise<unknown>)[] = [
     async ({ browser }, own) => browser.call('DELETE', `${own}?definitivo=true`),
-    // The account has closed, and is about to be taken apart.
+    // The account is closed, but its data hasn't been deleted yet.
     async ({ id, user }) => {
       await db.update(submissions).set({ state: 'ACCEPTED' });
       await db.delete(studioMembers).where(eq(studioMembers.id, id));
@@ -387,7 +387,7 @@ it('gives a closed request out again when nobody has it any more', async () => {
     await desk.browser.post(at(id, 'reopen'));
     expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', submissionId: null });
 
-    // So it stood before.
+    // Older versions left such requests in this state.
     await db.update(studioRequests).set({ state: 'ASSIGNED' });
     await giveOutAgain(db);
     expect((await read(id)).state).toBe('UNASSIGNED');
@@ -397,7 +397,7 @@ it('gives a closed request out again when nobody has it any more', async () => {
   await db.delete(outbox);
 });
 
-it('closes a request with the last of its sessions', async () => {
+it('archives a request once its last session is completed', async () => {
   const id = await arrive();
   await assign(id, nina);
   const { submissionId } = await read(id);
@@ -410,7 +410,7 @@ it('closes a request with the last of its sessions', async () => {
       { ...session, startsAt: fromNow(-DAY / 4), endsAt: fromNow(DAY) },
     ])
     .returning();
-  // Whoever comes for it is sent there, not to this studio.
+  // The desk sees where a session takes place if that isn't in this studio.
   const placeOf = async (where: Partial<typeof calendarEntries.$inferInsert>) => {
     await db.update(calendarEntries).set(where);
     return (await read(id)).sessionPlace;
@@ -428,7 +428,7 @@ it('closes a request with the last of its sessions', async () => {
   await db.delete(outbox);
 });
 
-it('waits for the sessions that are only planned, and is open again for a further one', async () => {
+it('keeps a request open until all planned sessions are done, and reopens it for a further one', async () => {
   const id = await arrive();
   await assign(id, nina);
   const { submissionId = null } = await read(id);
@@ -457,7 +457,7 @@ it('waits for the sessions that are only planned, and is open again for a furthe
   await db.delete(outbox);
 });
 
-it('lets an artist without a page write to the client, who can’t be answered otherwise', async () => {
+it('shows the client’s contact details to an artist without a page, who can’t reply otherwise', async () => {
   const id = await arrive();
   const zoe = await joinStudio(app, db, studio.id, 'ARTIST');
   const guest = await joinStudio(app, db, studio.id, 'GUEST');
@@ -487,7 +487,7 @@ it('lets an artist without a page write to the client, who can’t be answered o
   await zoe.browser.post(at(id, 'archive'));
   expect([await refusals(), await isDeclined()]).toEqual([[true], false]);
 
-  // In the agenda the desk writes no more than a name.
+  // The desk can book an appointment with nothing but the client's name.
   const told: unknown[] = [];
   for (const clientName of ['marta rossi', 'Marta Neri']) {
     await desk.browser.post(at(id, 'reopen'));
@@ -508,7 +508,7 @@ it('lets an artist without a page write to the client, who can’t be answered o
   await db.delete(outbox);
 });
 
-it('brings what somebody without a page was given to the page that they make', async () => {
+it('adds assigned requests to the artist page that a member creates later', async () => {
   const [id, agreed] = [await arrive(), await arrive({ contactEmail: 'leo@example.org' })];
   const mia = await joinStudio(app, db, studio.id, 'ARTIST', { name: 'Mia Costa' });
   await assign(id, mia);
@@ -518,7 +518,7 @@ it('brings what somebody without a page was given to the page that they make', a
   const artistId = await db.transaction((tx) => createArtist(tx, mia.user.id, { displayName: 'Mia Costa' }));
   const opened = await db.select().from(submissions).where(eq(submissions.artistId, artistId));
   expect(opened.map((submission) => submission.id)).toEqual([(await read(id)).submissionId]);
-  // What has a date stays theirs, also when the desk closes it by mistake.
+  // A request with a date stays with the member, even if the desk closes and reopens it.
   for (const action of ['archive', 'reopen']) await desk.browser.post(at(agreed, action));
   expect(await read(agreed)).toMatchObject({ state: 'ASSIGNED', assignee: { id: mia.id } });
   await db.delete(projects);
@@ -526,12 +526,12 @@ it('brings what somebody without a page was given to the page that they make', a
   await db.delete(studioMembers).where(eq(studioMembers.id, mia.id));
 });
 
-it('says on the studio’s day what waits, and reminds the desk after a day', async () => {
+it('shows waiting requests in the studio’s overview, and reminds the desk after a day', async () => {
   const day = async ({ browser }: { browser: Browser }) =>
     (await browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   const id = await arrive();
   await arrive();
-  // Two calendar days ago, and still less than 48 hours.
+  // Two calendar days ago, but less than 48 hours.
   const lateThen = inDays(-2, 23 + 59 / 60);
   await db
     .update(studioRequests)
@@ -540,7 +540,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
 
   const { roster, attention, space } = await day(desk);
   expect(roster).toMatchObject([
-    // Who keeps no hours is there whenever the studio is open.
+    // Without working hours of their own, members are expected whenever the studio is open.
     { name: 'Anna Neri', startMin: 600, endMin: 1200 },
     { name: 'Bruno Sala', startMin: 600, endMin: 1200 },
     { name: 'Nina Ferri', startMin: 600, endMin: 1200 },
@@ -550,7 +550,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     { kind: 'UNASSIGNED', data: { count: 2, suggested: true } },
   ]);
   expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
-  // Days with an artist aren't days at the desk.
+  // The time that a request was with an artist doesn't count as waiting at the desk.
   await db
     .update(studioRequests)
     .set({ receivedAt: fromNow(-9 * DAY) })
@@ -578,7 +578,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
   ]);
 });
 
-it('says on the studio’s day where people sit only while the studio gives out chairs', async () => {
+it('shows people’s chairs in the studio’s overview only while the studio uses stations', async () => {
   const stay = { studioId: studio.id, name: 'Nina', startsAt: fromNow(-DAY), endsAt: fromNow(DAY) };
   await db.insert(studioGuests).values({ ...stay, memberId: nina.id, stationId: guestChair });
   const seatOfNina = async () => {
@@ -590,7 +590,7 @@ it('says on the studio’s day where people sit only while the studio gives out 
   expect(await seatOfNina()).toBeNull();
 });
 
-it('keeps to the clock on the studio’s day when the clock jumps', async () => {
+it('shows local times in the studio’s overview on the day when the clocks change', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-29T12:00:00Z') });
   const member = {
     id: desk.id,
@@ -610,7 +610,7 @@ it('keeps to the clock on the studio’s day when the clock jumps', async () => 
   expect(anna).toMatchObject({ name: 'Anna Neri', startMin: null, endMin: null });
 });
 
-it('hands out its closed requests in pieces, the last closed first', async () => {
+it('returns closed requests in batches, most recently closed first', async () => {
   const busy = await newStudio(db);
   const { browser } = await joinStudio(app, db, busy.id, 'RECEPTION');
   const sizes = [5, 6, 7, 8];
@@ -632,7 +632,7 @@ it('hands out its closed requests in pieces, the last closed first', async () =>
   ]);
 });
 
-it('names what the client has paid and to whom, to the desk and to the colleague who goes on', async () => {
+it('shows the desk and the next artist the deposit that the client has paid to the previous one', async () => {
   const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
   await assign(id, nina);
   await db.update(artistSettings).set({ depositCents: 8000 });
@@ -653,7 +653,7 @@ it('names what the client has paid and to whom, to the desk and to the colleague
   const path = `/studio/requests/${passed}`;
   const detail = (await bruno.browser.get(path)).json<ArtistRequestDetail>();
   expect(detail).toMatchObject({ leftDeposits: paid, deposit: null });
-  // The colleague goes on alone when the studio closes.
+  // The artist still sees the deposit after keeping the request when the studio closes.
   await db.transaction((tx) => keepRequests(tx, eq(studioRequests.id, id)));
   expect((await bruno.browser.get(path)).json<ArtistRequestDetail>()).toMatchObject({ leftDeposits: paid });
 

@@ -1,4 +1,4 @@
-/** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
+/** What a studio's desk does with its requests: assigns, closes and reopens them. */
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { ArchiveBody, AssignBody } from '../../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studio-options.ts';
@@ -30,7 +30,7 @@ import { isActiveMember, isOpenStudio, memberName, tattoosHere } from '../../wor
 
 export type DeskRow = typeof studioRequests.$inferSelect;
 
-/** A request that nobody has waits at the desk. */
+/** Columns of an unassigned request, which waits at the desk. */
 export const WITH_NOBODY = {
   state: 'UNASSIGNED',
   assigneeId: null,
@@ -41,12 +41,15 @@ export const WITH_NOBODY = {
   remindedAt: null,
 } as const;
 
-/** It has come back to the desk, from an artist who may be gone altogether. */
+/**
+ * Whether the request has come back to the desk after it was assigned. The former artist's account may no
+ * longer exist.
+ */
 export const IS_BACK = sql<boolean>`${studioRequests.unassignedSince} > ${studioRequests.receivedAt}`;
 
 const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
 
-/** The requests that a member may see: of the whole studio, or only the own ones. */
+/** Matches the requests that a member may see: all of the studio's, or only their own. */
 export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
   const ofStudio = eq(studioRequests.studioId, studioId);
   return permissions.ownOnly ? and(ofStudio, eq(studioRequests.assigneeId, id)) : ofStudio;
@@ -56,15 +59,15 @@ interface Held {
   readonly row: DeskRow;
   readonly project: ProjectRow;
   readonly studioName: string;
-  /** The project at every artist who has had it. */
+  /** The requests of every artist who has had this project. */
   readonly requests: readonly Exchange[];
-  /** At the one who has it now. */
+  /** The request of the artist who has the project now. */
   readonly current: Exchange | null;
 }
 
 /**
- * Locks in the order in which the two sides of the exchange do: project, requests, and last the desk's record.
- * Before them the studio, so that nobody leaves or closes it meanwhile.
+ * Locks the project, its requests and then the desk's record, in the same order as actions of the client and
+ * the artist do. Locks the studio first, so that nobody leaves or closes it meanwhile.
  */
 async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
   const here = and(eq(studios.id, member.studioId), isOpenStudio);
@@ -86,7 +89,10 @@ async function lockRequest(tx: Database, member: Member, id: string): Promise<He
   return { ...found, row, requests, current };
 }
 
-/** Gives the request to a member. Its artist finds it among the own ones; whoever had it hears of it. */
+/**
+ * Assigns the request to a member. If they have an artist page, it appears among their own requests. Notifies
+ * the previous assignee.
+ */
 export function assignRequest(
   db: Database,
   member: Member,
@@ -99,7 +105,7 @@ export function assignRequest(
     if (row.state === 'ARCHIVED') throw new Refusal('STATE_CHANGED');
     const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
     const isTheirs = row.assigneeId === memberId;
-    // Who has a page wants it in the own list of requests.
+    // If the assignee has an artist page, the request must also be in their own list.
     const isInHand = current ? !READINGS[current.stage].closed : !assignee?.artistId;
     if (isTheirs && isInHand) return;
     refuseOfOthers(row, from);
@@ -146,7 +152,7 @@ export function assignRequest(
   });
 }
 
-/** Somebody else has it by now than when this was decided. */
+/** Throws if the request has been reassigned since the caller's page loaded it. */
 function refuseOfOthers({ assigneeId }: DeskRow, from: AssignBody['from']): void {
   if (from !== undefined && from !== assigneeId) throw new Refusal('STATE_CHANGED');
 }
@@ -166,8 +172,8 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 }
 
 /**
- * Takes back what somebody who leaves the studio was still to answer, and closes what has ended. Where a date is
- * chosen, it stays with them. Needs the lock of the studio.
+ * Returns a leaving member's unanswered requests to the desk, and archives closed ones. Requests with a date
+ * stay with the member. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
   const assigned = await tx
@@ -194,14 +200,17 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
   }
 }
 
-/** Nobody had them once they were taken up again after their artist had closed the account. */
+/**
+ * Repairs requests that are marked as assigned but have no assignee. They were reopened after their artist
+ * had closed the account.
+ */
 export async function giveOutAgain(db: Database): Promise<void> {
   const { state, assigneeId, submissionId } = studioRequests;
   const hasNobody = and(eq(state, 'ASSIGNED'), isNull(assigneeId), isNull(submissionId));
   await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
 }
 
-/** Closes the request. The client hears of it a little later, so that it can be taken back. */
+/** Closes the request. The client's email is delayed, so that closing can be undone. */
 export function archiveRequest(
   db: Database,
   member: Member,
@@ -226,7 +235,7 @@ export function archiveRequest(
   });
 }
 
-/** A studio that is left empty closes, for good. Whoever had left it before keeps what they have in hand, too. */
+/** Closes a studio without members, for good. Former members also keep the requests that they still have. */
 export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
   const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
   await tx
@@ -237,7 +246,7 @@ export async function closeStudio(tx: Database, { id, name }: { id: string; name
   await closeDesk(tx, id, name);
 }
 
-/** What artists have in hand goes on without the studio, as if it had been sent to their own pages. */
+/** Detaches requests from the studio. They continue as if the client had sent them to the artist's own page. */
 export async function keepRequests(tx: Database, which: SQL | undefined): Promise<void> {
   const { projectId, submissionId } = studioRequests;
   await tx
@@ -254,7 +263,7 @@ export async function keepRequests(tx: Database, which: SQL | undefined): Promis
   await tx.delete(studioRequests).where(and(which, isNotNull(submissionId)));
 }
 
-/** Closes all requests of a studio where nobody is left to answer, and tells the clients who still wait. */
+/** Closes all remaining requests of a studio without members, and notifies clients who are still waiting. */
 async function closeDesk(tx: Database, studioId: string, studioName: string): Promise<void> {
   const atDesk = and(eq(studioRequests.studioId, studioId), ne(studioRequests.state, 'ARCHIVED'));
   const waiting = await tx
@@ -273,7 +282,7 @@ async function closeDesk(tx: Database, studioId: string, studioName: string): Pr
   }
 }
 
-/** Unless the client has agreed on a date with the studio's artist. */
+/** Emails the client that the studio has declined, unless they have a date with one of its artists. */
 async function tellDeclined(
   tx: Database,
   project: ProjectRow,
@@ -287,8 +296,9 @@ async function tellDeclined(
 }
 
 /**
- * Takes a closed request up again: with whoever had it, as long as they are still here or have a date for it. Artists with a
- * page may have deleted it meanwhile, or have made the page since.
+ * Reopens a closed request. It returns to its assignee if they are still in the studio or have a date for it,
+ * or else to the desk. If `current` is null for an artist with a page, they have deleted the request, or
+ * created the page after it was closed.
  */
 export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
@@ -308,7 +318,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
         ...(isHeld ? { state: 'ASSIGNED' } : WITH_NOBODY),
       })
       .where(eq(studioRequests.id, id));
-    // What the artist had declined before stays declined.
+    // Keep the request declined if the artist had declined it before the desk closed it.
     const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
     if (assignee && current && closedAt && closedAt >= row.archivedAt) await reopen(tx, current);
   });

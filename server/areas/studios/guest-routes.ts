@@ -10,7 +10,7 @@ import { countAnother, countInvitation } from './invitations.ts';
 
 const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
 
-/** The artists who visit a studio, and when they are there. */
+/** Guest artists of a studio, and the dates of their stays. */
 export const guestRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.member('guests'));
 

@@ -49,7 +49,7 @@ afterEach(async () => {
 });
 
 describe('a guest', () => {
-  it('stays for the days that were agreed, in a chair of the studio', async () => {
+  it('is listed until the end of the stay, and only once if the request is repeated', async () => {
     const guest = await add({ stationId, works: ['FLASH'], slotsTotal: 8 });
     expect(guest).toMatchObject({
       state: 'UPCOMING',
@@ -59,7 +59,7 @@ describe('a guest', () => {
     });
     const now = await add({ name: 'Noemi', city: '', startsAt: inDays(-1, 0) });
     expect(now).toMatchObject({ state: 'IN_PROGRESS', city: null });
-    // Sent again for want of an answer, it is the same stay.
+    // A retry returns the same stay.
     expect((await add({ stationId, works: ['FLASH'], slotsTotal: 8 })).id).toBe(guest.id);
     expect((await list()).map(({ name }) => name)).toEqual(['Noemi', 'Luka']);
 
@@ -72,12 +72,12 @@ describe('a guest', () => {
     [{ startsAt: inDays(12, 0), endsAt: inDays(10, 23) }, 'INVALID'],
     [{ stationId: crypto.randomUUID() }, 'STATE_CHANGED'],
     [{ email: 'nessuno' }, 'EMAIL_INVALID'],
-  ])('isn’t taken with %j', async (changes, code) => {
+  ])('is refused with %j', async (changes, code) => {
     expect((await add(changes)).code).toBe(code);
     expect(await list()).toEqual([]);
   });
 
-  it('of another studio is out of reach', async () => {
+  it('can’t be changed or removed by another studio', async () => {
     const guest = await add({});
     const other = await newStudio(db);
     const stranger = await joinStudio(app, db, other.id, 'OWNER');
@@ -87,7 +87,7 @@ describe('a guest', () => {
     expect(await list()).toHaveLength(1);
   });
 
-  it('with an address is invited for all the days, by the newest link', async () => {
+  it('with an email address gets a single valid invitation that lists all stays', async () => {
     const first = await add({ email: ' Luka@Example.org ' });
     const again = await add({ email: 'luka@example.org', startsAt: inDays(40, 0), endsAt: inDays(41, 23) });
     expect(again.memberId).toBe(first.memberId);
@@ -110,7 +110,7 @@ describe('a guest', () => {
     expect([asArtist.data, others]).toMatchObject([{ role: 'ARTIST' }, []]);
   });
 
-  it('gets another invitation for the same days once the first has run out, and only then', async () => {
+  it('gets a new invitation for the same stay only after the first has expired', async () => {
     const gaia = { name: 'Gaia', email: 'gaia@example.org' };
     const guest = await add(gaia);
     const invitations = async () =>
@@ -124,7 +124,7 @@ describe('a guest', () => {
     expect([(await add(gaia)).id, await invitations()]).toEqual([guest.id, 2]);
   });
 
-  it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {
+  it('has to accept more days, another stay or another role, but is only notified of fewer days', async () => {
     const home = { intent: 'ARTIST', city: 'Milano', studioName: 'Ago Nero' } as const;
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);
     const { email, id: personId } = vera.user;
@@ -143,7 +143,7 @@ describe('a guest', () => {
     await accept();
     expect([await whereIs(11), await whereIs(20)]).toEqual([true, false]);
 
-    // Not even a studio that allows clashes books somebody for days that they haven't agreed to.
+    // Guests can't be booked outside their stay, even if the studio allows conflicts.
     await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, studioId));
     const book = async (day: number) => {
       const session = { clientName: 'Leo', startsAt: inDays(day, 12), durationMin: 60, status: 'CONFIRMED' };
@@ -154,7 +154,7 @@ describe('a guest', () => {
 
     const longer = { startsAt: stay.startsAt, endsAt: inDays(300, 23) };
     expect(await change(stay, longer)).toMatchObject({ endsAt: stay.endsAt, asked: longer });
-    // Typed by mistake, they are taken back with the accepted ones.
+    // Going back to the accepted dates withdraws the longer stay.
     expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
     await change(stay, longer);
     expect(await whereIs(20)).toBe(false);
@@ -174,7 +174,7 @@ describe('a guest', () => {
     expect((await browser.get(record)).json()).toMatchObject({ role: 'ARTIST', askedRole: null });
     expect(await whereIs(20)).toBe(true);
 
-    // Her page names the studio. It follows its name as long as she is more than a guest there.
+    // Her page shows the studio's name. It only follows a new name while she is more than a guest there.
     const rename = async (name: string) => {
       await changeProfile(db, studioId, { name });
       const [page] = await db.select().from(artists).where(eq(artists.userId, personId));
@@ -186,7 +186,7 @@ describe('a guest', () => {
     await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
   });
 
-  it('comes back to the same days after leaving the team, and is neither announced nor seated until then', async () => {
+  it('isn’t announced or given a chair after leaving the team, and gets the same stay back on return', async () => {
     const email = 'noemi@example.org';
     const announced = async () =>
       (await app.inject(`/api/studios/p/${slug}`)).json<PublicStudio>().guests.length;
@@ -205,7 +205,7 @@ describe('a guest', () => {
   });
 });
 
-it('lets nobody who wants a free place in one city come to another', async () => {
+it('closes walk-in places that clients have asked for when the artist moves to another city', async () => {
   const rome = await newStudio(db, { city: 'Roma', citySlug: 'roma' });
   const owner = await joinStudio(app, db, rome.id, 'OWNER');
   const { user, ...vera } = await joinStudio(app, db, rome.id, 'GUEST', { intent: 'ARTIST', city: 'Milano' });
@@ -238,7 +238,8 @@ it('lets nobody who wants a free place in one city come to another', async () =>
     await vera.browser.call('PATCH', '/studio/profile', change);
     expect(await atHome()).toBe(status);
   }
-  // As an artist she works in Rome, as a guest only on the days of a stay, and in a studio of her own where that is.
+  // As an artist she works in Rome, and as a guest only during a stay. Once she has a studio of her own, she
+  // works in its city.
   const setRole = (role: StudioRole) =>
     owner.browser.call('PATCH', `/studios/${rome.id}/team/${vera.id}`, { role });
   await db.update(studioMembers).set({ role: 'ARTIST' }).where(eq(studioMembers.id, vera.id));
@@ -250,7 +251,7 @@ it('lets nobody who wants a free place in one city come to another', async () =>
   expect(await asGuest()).toBe('CLOSED');
 });
 
-it('tells those who receive guests three days before of whom they wrote down earlier, once for each date', async () => {
+it('notifies the studio once of a guest three days ahead, and again if the start date changes', async () => {
   await joinStudio(app, db, studioId, 'RECEPTION');
   await add({ name: 'Noemi', startsAt: inDays(5, 0) });
   const guest = await add({ startsAt: inDays(2, 0) });

@@ -22,10 +22,10 @@ import { invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { stationOf } from './stations.ts';
 
-/** So many days before a guest comes the desk hears of it. */
+/** How many days ahead the desk is notified of an arriving guest. */
 export const GUEST_NOTICE_DAYS = 3;
 
-/** They come within those days, and somebody expects them. */
+/** Matches expected guests who arrive within `GUEST_NOTICE_DAYS`. */
 export const isAboutToCome = () =>
   and(
     studioGuests.expected,
@@ -35,14 +35,14 @@ export const isAboutToCome = () =>
 
 export const arrivalCause = (guestId: string) => `guest ${guestId}`;
 
-/** A stay that isn't over. */
+/** Matches stays that aren't over. */
 export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
 
-/** One stay, if it is in the studio. */
+/** Matches a stay by its id, only within this studio. */
 export const guestOf = (studioId: string, id: string) =>
   and(eq(studioGuests.studioId, studioId), eq(studioGuests.id, id));
 
-/** The visiting artists of a studio, the first to come first. */
+/** Returns guest stays, sorted by start. */
 export async function readGuests(db: Database, which: SQL | undefined): Promise<StudioGuest[]> {
   const rows = await db
     .select({
@@ -50,7 +50,7 @@ export async function readGuests(db: Database, which: SQL | undefined): Promise<
       stationName: stations.name,
       photo: artists.logoUrl,
       styleSlugs: memberStyles,
-      // Begins with a column that is never null: without it the days would count as missing.
+      // Keep `id` first: Drizzle returns null for the whole object if the first column is null.
       ask: { id: studioAsks.id, startsAt: studioAsks.startsAt, endsAt: studioAsks.endsAt },
     })
     .from(studioGuests)
@@ -71,7 +71,10 @@ export async function readGuests(db: Database, which: SQL | undefined): Promise<
 
 type Inviter = Pick<Person, 'name' | 'locale'>;
 
-/** Plans a stay. With an address the guest also comes into the team, by invitation, or is asked whether to come then. */
+/**
+ * Plans a guest stay. If there is an email address, invites the guest to the team. A current member is asked
+ * to accept the dates instead.
+ */
 export function addGuest(
   db: Database,
   member: Member,
@@ -87,7 +90,7 @@ export function addGuest(
     const same = isExactly(studioGuests, { ...columns, studioId, email });
     const [known] = await tx.select().from(studioGuests).where(same);
     const guest = email ? await memberWith(tx, studioId, email) : undefined;
-    // What they were sent may have run out since, and then they need another.
+    // The same stay was sent again. Send a new invitation only if the earlier one has expired.
     if (known && (!email || (guest && (await isExpecting(tx, guest, known))))) return known.id;
     const [{ id }] = known
       ? [known]
@@ -104,7 +107,7 @@ export function addGuest(
   });
 }
 
-/** Whether somebody comes for these days, or can still say so. */
+/** Whether the guest has accepted this stay, or still can. */
 async function isExpecting(
   tx: Database,
   { status, isFresh }: { status: string; isFresh: boolean },
@@ -114,7 +117,10 @@ async function isExpecting(
   return memberId !== null || (await tx.$count(studioAsks, and(eq(studioAsks.guestId, id), isAsked))) > 0;
 }
 
-/** Whom they invited stays as it was. Days that the guest hasn't accepted count once they have. */
+/**
+ * Changes a stay, but not the invited email address. Dates that the guest hasn't accepted yet take effect
+ * once they accept them.
+ */
 export async function changeGuest(
   db: Database,
   member: Member,
@@ -144,7 +150,7 @@ export async function changeGuest(
       .set({ ...columns, ...(isToAccept && before.memberId && daysOf(before)) })
       .where(which);
     await dropWaiting(tx, arrivalCause(id));
-    // The accepted days again take back what was asked since.
+    // Going back to the accepted dates withdraws any others that the guest was asked to accept.
     const isBack = !isNew && before.memberId !== null && Boolean(patch.startsAt ?? patch.endsAt);
     if (isBack) await forgetAsked(tx, eq(studioAsks.guestId, id));
     if (!guest || !isNew) return;
@@ -158,7 +164,7 @@ export async function changeGuest(
   await seatWaiting(db, studioId);
 }
 
-/** Calls a stay off. The guest stays in the team, and appointments made for those days are marked by the agenda. */
+/** Cancels a stay. The guest remains in the team, and the agenda marks appointments made for those days. */
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
   await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
     const which = guestOf(member.studioId, id);
@@ -180,7 +186,7 @@ const isWithin = (days: Days, other: Days) =>
   minutesBetween(other.startsAt, days.startsAt) >= 0 && minutesBetween(days.endsAt, other.endsAt) >= 0;
 const hasOtherDays = (days: Days, other: Days) => !(isWithin(days, other) && isWithin(other, days));
 
-/** Who comes, or is asked to. */
+/** The member who has accepted this stay, or was asked to. */
 async function guestIn(tx: Database, { id, memberId }: Stay) {
   const asked = tx.select({ id: studioAsks.memberId }).from(studioAsks).where(eq(studioAsks.guestId, id));
   const { name, email, role, status } = studioMembers;
@@ -191,7 +197,7 @@ async function guestIn(tx: Database, { id, memberId }: Stay) {
   return guest;
 }
 
-/** Tells guests who have accepted these days that they are fewer now, or none. */
+/** Notifies a guest who had accepted the stay that it has been shortened or cancelled. */
 export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
   if (!before.memberId || isPast(before.endsAt)) return;
   const [guest] = await tx
@@ -210,14 +216,17 @@ const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt
 
 async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody, 'email'>) {
   const { stationId, city } = stay;
-  // The chair may just have been taken away.
+  // The station may just have been deleted.
   if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
     throw new Refusal('STATE_CHANGED');
   }
   return { ...stay, city: city || null };
 }
 
-/** Who has this address and is in the team, or was asked into it. A guest whose invitation has run out needs another. */
+/**
+ * Finds the member or invited person with this email address. Ignores guests whose invitation has expired,
+ * because they need a new one.
+ */
 async function memberWith(tx: Database, studioId: string, email: string) {
   const { id, role, status, inviteExpiresAt } = studioMembers;
   const isFresh = sql<boolean>`coalesce(${inviteExpiresAt} > now(), false)`;

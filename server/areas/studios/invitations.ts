@@ -24,7 +24,7 @@ import { lockStudio } from './lock.ts';
 
 export const invitationCause = (memberId: string) => `invitation ${memberId}`;
 
-/** Invitations go to whatever address is typed, from accounts that anybody can make. */
+/** Rate limits invitations, because anybody can create an account and send them to any email address. */
 export async function countInvitation(
   countCall: CountCall,
   request: FastifyRequest,
@@ -35,7 +35,10 @@ export async function countInvitation(
   if (!request.user.emailProven) await countCall('unprovenInvitation', request);
 }
 
-/** The same where a change brings another one to somebody who hasn't come yet. A lesser role can be given at any time. */
+/**
+ * Like `countInvitation`, for a change that sends another invitation to a person who hasn't joined yet. A
+ * lesser role sends none, so it isn't limited.
+ */
 export async function countAnother(
   db: Database,
   countCall: CountCall,
@@ -51,8 +54,8 @@ export async function countAnother(
 }
 
 /**
- * Invites somebody by mail and answers the member's id. Invited again, only the newest link is good: the mail names all
- * days for which they would come.
+ * Invites a person by email and returns the member's id. If they were invited before, only the new link
+ * works. The email lists all stays planned for this guest.
  */
 export function invite(
   db: Database,
@@ -87,7 +90,7 @@ export function invite(
       .onConflictDoUpdate({
         target: [studioMembers.studioId, studioMembers.email],
         set: invitation,
-        // They may have joined a moment ago.
+        // The person may just have joined.
         setWhere: eq(studioMembers.status, 'INVITED'),
       })
       .returning({ id: studioMembers.id });
@@ -105,7 +108,8 @@ export function invite(
         inviter: inviter.name,
         isArtist: role === 'ARTIST' || role === 'GUEST',
         mayTattoo: role !== 'RECEPTION' || stays.length > 0,
-        // With days alone it would read as if they came for those.
+        // Name the role next to the dates. Otherwise the email would read as if they were invited only as a
+        // guest.
         role: stays.length && role !== 'GUEST' ? role : undefined,
         stay: stays.map((stay) => ({ ...stay, zone: studio.timezone })),
       },
@@ -114,7 +118,10 @@ export function invite(
   });
 }
 
-/** A guest who was taken out of the team comes back to the days that were agreed. Answers those that aren't over. */
+/**
+ * Assigns the stays planned for this email address to the member, including those from before a guest was
+ * removed from the team. Returns the stays that aren't over.
+ */
 async function comeBackToStays(
   tx: Database,
   { studioId, email, memberId }: Readonly<Record<'studioId' | 'email' | 'memberId', string>>,
@@ -131,15 +138,15 @@ async function comeBackToStays(
     .orderBy(guest.startsAt);
 }
 
-/** Of whoever has this address, else the inviter's. */
+/** The language of the account with this email address, or else the inviter's. */
 async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'locale'>) {
   const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
   return account?.locale ?? inviter.locale ?? 'it';
 }
 
 /**
- * Joins the studio of a mailed link, which is good once and for the account with the invited address, or accepts what the
- * studio asks of somebody who is there already.
+ * Accepts an invitation by its mailed link, which works once and only for the invited email address. For a
+ * current member, accepts the change that the studio has asked for.
  */
 export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
   return changeJourneys(db, eq(artists.userId, user.id), async (tx) => {
@@ -150,7 +157,7 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
       .select({ studioId: studioMembers.studioId })
       .from(studioMembers)
       .where(ofToken);
-    // Whoever takes the invitation back meanwhile finds somebody who has joined, or nobody.
+    // Lock the studio, so that the invitation can't be withdrawn while it is being accepted.
     if (invited) await lockStudio(tx, invited.studioId);
     const [invitation] = await tx
       .select({

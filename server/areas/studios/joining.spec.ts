@@ -13,7 +13,7 @@ const { app, db } = await openTestApp();
 const create = async (browser: Browser, name: string, address: string | null) =>
   (await browser.post('/studios', { name, address })).json<CreatedStudio & { code?: string }>();
 
-it('opens a studio once, however often it is sent, in the city of its address', async () => {
+it('creates a studio in the city of its address, and only once if the request is repeated', async () => {
   const { browser } = await signUp(app);
   const address = 'Via Savona 12, Milano';
   const answers = await Promise.all([1, 2].map(() => create(browser, ' Ago Nero ', address)));
@@ -39,7 +39,7 @@ it('opens a studio once, however often it is sent, in the city of its address', 
   expect((await create(other.browser, 'Ago Nero', 'Via Roma 3')).code).toBe('ADDRESS_CITY_UNKNOWN');
 });
 
-it('lets in whom it has invited, by the newest link, once', async () => {
+it('accepts only the newest invitation link, once, and only from the invited email address', async () => {
   const studio = await newStudio(db);
   const owner = await joinStudio(app, db, studio.id, 'OWNER');
   const invite = async (email: string, name = 'Gaia Riva', role = 'ARTIST') => {

@@ -11,7 +11,7 @@ import { countComing } from '../artist-calendar/agenda.ts';
 import { isAsked, roleOf } from './asking.ts';
 import { isAlone, lastOwnerOf, readTeam } from './team.ts';
 
-/** One of the team, with what the studio has agreed on with them and what they do there. */
+/** Returns a team member's details: their agreement with the studio, and their work there. */
 export async function memberRecord(
   db: Database,
   { id: viewerId, studioId }: Member,
@@ -51,7 +51,7 @@ async function usualStation(db: Database, studioId: string, userId: string) {
   return station ?? null;
 }
 
-/** The one that runs, else the one that comes. */
+/** The current stay, or else the next one. */
 async function nextStay(db: Database, memberId: string): Promise<TeamMemberDetail['guest']> {
   const { startsAt, endsAt } = studioGuests;
   const [stay] = await db

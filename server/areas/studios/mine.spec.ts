@@ -7,7 +7,7 @@ import { signUp } from '../../testing/people.ts';
 
 const { app, db, settings } = await openTestApp();
 
-it('lists the studios of a person, and invitations once the address has shown to be theirs', async () => {
+it('lists a user’s studios, and their invitations once the email address is verified', async () => {
   const { browser, user } = await signUp(app);
   const [ago, filo, closed] = await db
     .insert(studios)
@@ -28,7 +28,7 @@ it('lists the studios of a person, and invitations once the address has shown to
     .returning();
   await db.insert(studioGuests).values(
     [
-      // Midnight in Rome: the day before in UTC.
+      // Midnight in Rome, which is still the previous day in UTC.
       { name: 'Anna', startsAt: '2990-05-03T22:00:00.000Z', endsAt: '2990-05-06T21:59:00.000Z' },
       { name: 'Anna', startsAt: '2020-05-03T22:00:00.000Z', endsAt: '2020-05-06T21:59:00.000Z' },
     ].map((stay) => ({ ...stay, studioId: ago.id, memberId: guest.id })),

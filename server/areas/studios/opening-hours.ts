@@ -10,7 +10,7 @@ import type { Database } from '../../database/connect.ts';
 import { studioHours } from '../../database/schema/studios.ts';
 import { lockStudio } from './lock.ts';
 
-/** When a studio is open. Without any rule it never said so, and no day counts as closed. */
+/** Returns the studio's opening hours. If there are none, no day counts as closed. */
 export function readOpeningHours(db: Database, studioId: string): Promise<HoursRule[]> {
   const { weekday, startMin, endMin } = studioHours;
   return db
@@ -20,7 +20,7 @@ export function readOpeningHours(db: Database, studioId: string): Promise<HoursR
     .orderBy(weekday);
 }
 
-/** The new week takes the place of the old one. Appointments stay where they are. */
+/** Replaces the studio's weekly hours. Existing appointments don't move. */
 export async function saveOpeningHours(
   db: Database,
   studioId: string,
@@ -35,7 +35,7 @@ export async function saveOpeningHours(
   });
 }
 
-/** The studio's coming appointments that its hours don't hold as a whole. */
+/** Counts the studio's upcoming appointments that aren't completely within its opening hours. */
 export async function countOutsideHours(db: Database, studioId: string): Promise<number> {
   const studio = await readStudio(db, studioId);
   if (!studio?.hours.length) return 0;

@@ -18,7 +18,10 @@ export async function readPhotos(db: Database, studioId: string): Promise<Studio
   return photos.map(shown);
 }
 
-/** Places a picture last. One that hangs there already is the same photo, sent again. */
+/**
+ * Adds a photo at the end. If the studio already has the same picture, returns that one, because the request
+ * is a retry.
+ */
 export async function hangPhoto(db: Database, studioId: string, typed: string): Promise<StudioPhoto> {
   const url = await acceptPicture(db, typed);
   return db.transaction(async (tx) => {
@@ -42,7 +45,7 @@ export async function hangPhoto(db: Database, studioId: string, typed: string): 
   });
 }
 
-/** What isn't there any more is gone already. */
+/** Deletes a photo. Succeeds if it is already gone. */
 export async function takePhotoDown(db: Database, studioId: string, id: string): Promise<void> {
   await db.delete(studioPhotos).where(and(ofStudio(studioId), eq(studioPhotos.id, id)));
 }

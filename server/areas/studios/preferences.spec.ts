@@ -27,7 +27,7 @@ async function arrive() {
   return `/studios/${studio.id}/requests/${id}`;
 }
 
-/** How many mails of this kind somebody was written meanwhile. */
+/** Counts the emails of this kind that the person gets while `act` runs. */
 async function mailsDuring(template: string, { user }: typeof owner, act: () => Promise<unknown>) {
   const mails = and(eq(outbox.template, template), eq(outbox.userId, user.id), eq(outbox.channel, 'MAIL'));
   const before = await db.$count(outbox, mails);
@@ -41,7 +41,7 @@ it.each([
   'CALENDAR_CONFLICT',
   'STATION_CONFLICT',
   'GUEST_ARRIVING',
-] as const)('sends nobody %s while it is off', async (kind) => {
+] as const)('sends no %s notification while it is switched off', async (kind) => {
   const data = { studioId: studio.id, studio: 'Ago', zoneSlugs: [], styleSlugs: [], sizeCm: null };
   const told = async (...notificationsOff: StudioNotificationKind[]) => {
     await save({ notificationsOff });
@@ -51,7 +51,7 @@ it.each([
   expect([await told('ARTIST_ASSIGNED'), await told(kind), await told()]).toEqual([1, 0, 1]);
 });
 
-it('tells an artist of a request unless that is off', async () => {
+it('notifies an artist of an assigned request unless that is switched off', async () => {
   const told = async (...notificationsOff: StudioNotificationKind[]) => {
     await save({ notificationsOff });
     const request = await arrive();
@@ -61,7 +61,7 @@ it('tells an artist of a request unless that is off', async () => {
   expect([await told('ARTIST_ASSIGNED'), await told('NEW_REQUEST')]).toEqual([0, 1]);
 });
 
-it('lists who could take a request by name when nobody is to be suggested', async () => {
+it('lists the candidates for a request by name when suggestions are switched off', async () => {
   const request = await arrive();
   const names = async () =>
     (await owner.browser.get(request)).json<StudioRequestDetail>().candidates.map(({ name }) => name);

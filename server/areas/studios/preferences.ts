@@ -7,7 +7,7 @@ import type { Database } from '../../database/connect.ts';
 import { studios } from '../../database/schema/studios.ts';
 import { lockStudio } from './lock.ts';
 
-/** Several of these run at once, each with switches of its own: only what was sent is written. */
+/** Saves only the preferences that were sent, because several requests may run at once, each with other switches. */
 export async function savePreferences(
   db: Database,
   studioId: string,

@@ -19,7 +19,7 @@ import { studioRecord } from './record.ts';
 
 const HOURS = { params: StudioParams, response: { 200: Type.Array(HoursRule) } };
 
-/** What a studio shows to everybody. */
+/** The studio's public profile, photos and opening hours. */
 export const studioProfileRoutes: Family = async (app, { db }) => {
   const onRequest = allow.member('profile');
 

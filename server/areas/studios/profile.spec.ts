@@ -15,8 +15,8 @@ async function openStudio() {
   return { ...studio, browser, path, read: async () => (await browser.get(path)).json<Studio>() };
 }
 
-describe('the profile', () => {
-  it('keeps what is sent, and shows it to everybody while the page is public', async () => {
+describe('a studio’s profile', () => {
+  it('saves only the fields that were sent, and is public while published', async () => {
     const { browser, path, slug } = await openStudio();
     const save = async (patch: object) => (await browser.call('PATCH', path, patch)).json<Studio>();
     const visit = () => app.inject(`/api/studios/p/${slug}`);
@@ -62,7 +62,7 @@ describe('the profile', () => {
   });
 });
 
-it('hangs up to 24 photos, each once', async () => {
+it('adds up to 24 photos to a studio, each only once', async () => {
   const { browser, path, read } = await openStudio();
   const hang = (url: string) => browser.post(`${path}/photos`, { url });
   const list = async () => (await browser.get(`${path}/photos`)).json<StudioPhoto[]>();
@@ -84,7 +84,7 @@ it('hangs up to 24 photos, each once', async () => {
   expect((await hang('/img/b.webp')).json()).toMatchObject({ position: 25 });
 });
 
-describe('the opening hours', () => {
+describe('a studio’s opening hours', () => {
   const rule = (weekday: number, startMin = 600, endMin = 1140) =>
     ({ weekday, startMin, endMin }) as HoursRule;
 
@@ -106,7 +106,7 @@ describe('the opening hours', () => {
     expect(await save()).toEqual([]);
   });
 
-  it('leave coming appointments outside, and say how many', async () => {
+  it('don’t move upcoming appointments, and report how many are outside', async () => {
     const { browser, path, id: studioId } = await openStudio();
     const { user } = await joinStudio(app, db, studioId, 'ARTIST');
     const times = [
@@ -133,7 +133,7 @@ describe('the opening hours', () => {
     ['a day that closes before it opens', [rule(1, 600, 600)]],
     ['a day that no week has', [rule(8)]],
     ['a time that no day has', [rule(1, 600, 1441)]],
-  ])('refuse %s', async (_, rules) => {
+  ])('can’t include %s', async (_, rules) => {
     const { browser, path, read } = await openStudio();
     expect((await browser.call('PUT', `${path}/hours`, { rules })).statusCode).toBe(400);
     expect((await read()).openingDays).toEqual([]);

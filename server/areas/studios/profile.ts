@@ -15,7 +15,10 @@ import { isInTeam } from '../../workplaces/members.ts';
 import { renameStudioOnPages } from '../artist-work/own-profile.ts';
 import { lockStudio } from './lock.ts';
 
-/** Several of these run at once, each for another part of the page: only what was sent is written. */
+/**
+ * Saves only the fields that were sent, because several requests may run at once, each for another part of
+ * the page.
+ */
 export async function changeProfile(
   db: Database,
   studioId: string,

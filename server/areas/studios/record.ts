@@ -20,7 +20,7 @@ import { readOpeningHours } from './opening-hours.ts';
 
 type StudioRow = typeof studios.$inferSelect;
 
-/** The studio as one of its members reads it. */
+/** Returns the studio's details for one of its members. */
 export async function studioRecord(
   db: Database,
   { id: memberId, studioId, role }: Pick<Member, 'id' | 'studioId' | 'role'>,

@@ -7,7 +7,10 @@ import { tellStudio } from '../../outbox/studio-notices.ts';
 import { IS_BACK } from './desk.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './guests.ts';
 
-/** Tells the desk of what has lain there for a day. After another one a server that stood still lets it rest. */
+/**
+ * Reminds desks of requests that have been unassigned for a day. Skips those older than two days, so that no
+ * late reminders go out after the server was down.
+ */
 export async function remindOfUnassigned(db: Database): Promise<void> {
   const { id, state, unassignedSince, remindedAt } = studioRequests;
   const waiting = await db
@@ -41,8 +44,8 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
 }
 
 /**
- * Tells a studio some days before a guest comes, and again when the guest comes on another day instead. Whom it has
- * written down later than that it knows of.
+ * Notifies studios some days before a guest arrives, and again if the guest's first day changes. Skips guests
+ * who were added at such short notice that the studio knows about them.
  */
 export async function remindOfGuests(db: Database): Promise<void> {
   const { id, name, startsAt, endsAt, stationId, createdAt } = studioGuests;

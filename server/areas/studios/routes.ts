@@ -20,7 +20,7 @@ import { readToday } from './today.ts';
 
 const RECORD = { params: StudioParams, response: { 200: Studio } };
 
-/** Studios of several people: making one, joining one, and what its members read of it. */
+/** Lists, creates and joins studios, and returns what every member may see. */
 export const studioRoutes: Family = async (app, { db, countCall }) => {
   app.get(
     '/studios/mine',

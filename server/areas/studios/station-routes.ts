@@ -13,7 +13,7 @@ import { NOTHING, ONCE, type Family } from '../../base/services.ts';
 import { stations } from '../../database/schema/studios.ts';
 import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
-/** The chairs of a studio. Whoever plans guests reads them too. */
+/** The chairs of a studio. Members who plan guest stays can read them too. */
 export const stationRoutes: Family = async (app, { db }) => {
   app.get(
     '/studios/:studioId/stations',

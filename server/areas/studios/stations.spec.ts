@@ -25,7 +25,7 @@ async function studioWithOwner() {
 }
 const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
 
-it('keeps the chairs of a studio apart by their names', async () => {
+it('refuses two chairs with the same name in one studio, ignoring case', async () => {
   const studio = await studioWithOwner();
   const other = await studioWithOwner();
   expect(await other.add('Vetrina')).toBe(204);
@@ -49,7 +49,7 @@ it('keeps the chairs of a studio apart by their names', async () => {
   expect([await remove(foreign.id), await remove(first.id), await remove(first.id)]).toEqual([404, 204, 404]);
 });
 
-it('says who sits in a chair, whose it usually is and when it is free', async () => {
+it('shows who has a chair on a day, who usually works there and when it is next free', async () => {
   const studio = await studioWithOwner();
   const studioId = studio.id;
   const places = ['Vetrina', 'Cortile', 'Soppalco', 'Cantina'].map((name, position) => ({
@@ -70,7 +70,7 @@ it('says who sits in a chair, whose it usually is and when it is free', async ()
     endsAt: inDays(days, 13),
   });
   const called = { ...sit(anna, yard, 3), status: 'CANCELLED' as const };
-  // Once she sat in the window every day, but that is long ago.
+  // Anna used to work at the window every day, but too long ago to count.
   const before = [-70, -69, -68, -67].map((day) => sit(anna, window, day));
   const lately = [sit(anna, window, -9), sit(anna, yard, -8), sit(anna, yard, -7), sit(luka, loft, -6)];
   await db
@@ -84,7 +84,7 @@ it('says who sits in a chair, whose it usually is and when it is free', async ()
     startsAt: inDays(2, 0),
     endsAt: inDays(3, 23),
   });
-  // Closed on the first day after the window's appointments.
+  // The studio is closed on the first day after the window's appointments.
   const closed = weekdayOfKey(dayIn(5));
   const open = [1, 2, 3, 4, 5, 6, 7].filter((weekday) => weekday !== closed);
   await db

@@ -11,11 +11,11 @@ import { stations, studioMembers, studios } from '../../database/schema/studios.
 import { isActiveMember, memberName } from '../../workplaces/members.ts';
 import { lockStudio } from './lock.ts';
 
-/** One chair, if it is the studio's. */
+/** Matches a chair by its id, only within this studio. */
 export const stationOf = (studioId: string, id: string) =>
   and(eq(stations.studioId, studioId), eq(stations.id, id));
 
-/** The chairs of a studio in their order, as they stand on a day: today unless another one is named. */
+/** Returns the studio's chairs in order, with their state on `day`. The default is today. */
 export async function readStations(
   db: Database,
   studioId: string,
@@ -44,7 +44,7 @@ export async function readStations(
   });
 }
 
-/** Who has a chair of their own. Guests only borrow theirs. */
+/** Returns the members and their usual chairs, without guests, who only borrow one. */
 async function readRegulars(db: Database, studioId: string) {
   const usual = await usualStations(db, studioId);
   const team = await db
@@ -56,7 +56,7 @@ async function readRegulars(db: Database, studioId: string) {
   return team.map(({ userId, name }) => ({ stationId: usual.get(userId ?? ''), name }));
 }
 
-/** Puts one more chair in the last place. Whoever has chairs wants appointments to name theirs. */
+/** Adds a chair in the last place, and turns on the studio's setting that appointments have a chair. */
 export async function addStation(db: Database, studioId: string, name: string): Promise<void> {
   await db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
@@ -76,7 +76,7 @@ export async function changeStation(
   id: string,
   { label, ...patch }: StationPatch,
 ): Promise<void> {
-  // With its id, so that a change of nothing finds the chair too.
+  // Set `id` too, because an update without any values would fail.
   const change = db
     .update(stations)
     .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
@@ -84,13 +84,13 @@ export async function changeStation(
   if (!changed.length) throw new Refusal('NOT_FOUND');
 }
 
-/** Appointments and guests who were to sit there go on without a chair. */
+/** Deletes a chair. Its appointments and guest stays remain, without a chair. */
 export async function removeStation(db: Database, studioId: string, id: string): Promise<void> {
   const removed = await db.delete(stations).where(stationOf(studioId, id)).returning({ id: stations.id });
   if (!removed.length) throw new Refusal('NOT_FOUND');
 }
 
-/** No two chairs of a studio are called the same, however it is written. */
+/** Chair names are unique within a studio, ignoring case. Turns a violation of that constraint into `NAME_TAKEN`. */
 async function named<T>(change: PromiseLike<T>): Promise<T> {
   try {
     return await change;

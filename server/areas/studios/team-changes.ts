@@ -1,4 +1,4 @@
-/** What those who lead a studio do with its people, and how somebody leaves it. */
+/** Changes roles in a studio's team, and removes members or lets them leave. */
 import { and, eq } from 'drizzle-orm';
 import type { MemberPatch, RemoveMemberQuery } from '../../../contract/studio-team.ts';
 import { canEditMember, isInCharge, isToAccept, roleChoices } from '../../../src/app/domain/team-rules.ts';
@@ -24,7 +24,10 @@ import { invitationCause, invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
 
-/** A role that gives the studio more of somebody's clients counts once they have accepted it. */
+/**
+ * Changes a member's role and financial terms. A role that gives the studio more access to the member's
+ * clients takes effect only once the member accepts it.
+ */
 export function changeMember(
   db: Database,
   member: Member,
@@ -54,7 +57,7 @@ export function changeMember(
       await joinNamedStudio(tx, target.userId, { ...studio, role });
       await bringBack(tx, target.userId, member.studioId);
     }
-    // The link that they have been sent speaks of less.
+    // The invitation that was already sent names a lesser role, so send a new one.
     if (isMore && !target.userId) {
       await invite(tx, member, inviter, { name: target.name, email: target.email, role });
     }
@@ -69,8 +72,9 @@ function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind'
 }
 
 /**
- * Ends a membership, or takes an invitation back. What the person was still to answer waits at the desk again; their
- * appointments go along. Who leaves last closes the studio, and has to know it.
+ * Removes a member, or withdraws an invitation. The member's unanswered requests return to the desk, and
+ * their appointments stay with them. When the last member leaves, the studio closes, and the caller must
+ * confirm that with `closes`.
  */
 export async function removeMember(
   db: Database,
@@ -80,7 +84,7 @@ export async function removeMember(
 ): Promise<void> {
   await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
-    // Gone already, which is what was asked for.
+    // Already removed.
     if (!target) return;
     const { userId, isSelf, isLast, lastOwner } = target;
     if (!isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
@@ -111,15 +115,15 @@ export async function removeMember(
     const data = { studio: studio.name, appointments: coming.length, places: await placesOf(tx, coming) };
     await enqueueMail(tx, { template: 'team-left', to: { userId }, data });
   });
-  // A guest had a chair for days.
+  // The member's chair may be free now, for example one reserved for a guest's stay.
   await seatWaiting(db, member.studioId);
 }
 
-/** From now on nobody else changes who is in the studio, and as what. */
+/** Locks the studio's team until the transaction ends, so that nobody else can change it. */
 async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string) {
   const studio = await lockStudio(tx, studioId);
   const team = await tx.select().from(studioMembers).where(eq(studioMembers.studioId, studioId));
-  // The caller may have been changed, too, while this waited.
+  // Read the caller's role again, because it may have changed while waiting for the lock.
   const viewer = team.find((each) => each.id === id);
   if (!viewer) throw new Refusal('NOT_FOUND');
   const target = team.find((each) => each.id === memberId);

@@ -17,7 +17,7 @@ import { memberRecord } from './member-record.ts';
 import { changeMember, removeMember } from './team-changes.ts';
 import { readTeam } from './team.ts';
 
-/** The people of a studio, as those who lead it see them. */
+/** The members of a studio, managed by its owners and managers. */
 export const teamRoutes: Family = async (app, { db, countCall }) => {
   const onRequest = allow.member('team');
 
@@ -59,7 +59,7 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
     },
   );
 
-  // Everybody may leave.
+  // Every member may leave.
   app.delete(
     '/studios/:studioId/team/:memberId',
     {

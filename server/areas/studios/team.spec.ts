@@ -41,7 +41,7 @@ const remove = async (by: Member, target: Pick<Member, 'id'>) => {
   return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
 };
 
-it('lets owners decide about everybody, and managers about those below them', async () => {
+it('lets owners manage everybody, and managers only the members below them', async () => {
   const artist = await join('ARTIST');
   const cases: [Member, Member, StudioRole, string][] = [
     [manager, artist, 'MANAGER', 'done'],
@@ -67,7 +67,7 @@ it('lets owners decide about everybody, and managers about those below them', as
   expect(await remove(owner, artist)).toBe('done');
 });
 
-it('tells whoever is taken out of it, but nobody who leaves', async () => {
+it('notifies members who are removed from the team, but not those who leave', async () => {
   const [removed, leaving] = [await join('RECEPTION'), await join('RECEPTION')];
   expect([await remove(owner, removed), await remove(leaving, leaving)]).toEqual(['done', 'done']);
   const told = await db.select().from(outbox).where(eq(outbox.template, 'team-left'));
@@ -75,7 +75,7 @@ it('tells whoever is taken out of it, but nobody who leaves', async () => {
   await db.delete(outbox).where(eq(outbox.template, 'team-left'));
 });
 
-it('leaves a studio one of two owners who take the role from each other at once', async () => {
+it('keeps one owner when two owners take the role from each other at the same time', async () => {
   const other = await join('OWNER');
   const outcomes = await Promise.all([
     change(owner, other, { role: 'ARTIST' }),
@@ -91,7 +91,7 @@ it('leaves a studio one of two owners who take the role from each other at once'
   await db.delete(studioMembers).where(eq(studioMembers.id, other.id));
 });
 
-it('keeps how the work is split, in the steps that there are', async () => {
+it('saves how the earnings are split, and refuses values that can’t be chosen', async () => {
   const artist = await join('ARTIST');
   expect(await read(artist)).toMatchObject({ split: null });
   const cases: [object, string][] = [
@@ -104,7 +104,7 @@ it('keeps how the work is split, in the steps that there are', async () => {
   expect(await read(artist)).toMatchObject({ split: { kind: 'CHAIR_RENT', value: 160 }, role: 'MANAGER' });
 });
 
-it('closes with the last who leaves, once they know it, and leaves them their requests', async () => {
+it('closes a studio when its last member confirms leaving, and lets them keep their requests', async () => {
   const { id: studioId, slug } = await newStudio(db, { name: 'Sola', city: 'Milano' });
   const vera = await joinStudio(app, db, studioId, 'OWNER', { intent: 'ARTIST', city: 'Monza' });
   const bea = await joinStudio(app, db, studioId, 'RECEPTION');
@@ -113,7 +113,7 @@ it('closes with the last who leaves, once they know it, and leaves them their re
   const waiting = await newProject(db, { ...ofStudio, contactEmail: 'waiting@example.org' });
   const held = await newRequest(db, artist, { ...ofStudio, contactEmail: 'held@example.org' });
   const { id: submissionId, project } = held;
-  // A date with somebody who has left came to nothing, and they look for another one.
+  // A former member still has this request, because the client needs another date.
   const former = await newArtist(db);
   const left = await newRequest(db, former, { ...ofStudio, contactEmail: 'left@example.org' });
   const assigned = { studioId, source: 'STUDIO', state: 'ASSIGNED' } as const;
@@ -130,7 +130,7 @@ it('closes with the last who leaves, once they know it, and leaves them their re
   expect(await leave('?closes=true')).toBe('LAST_OWNER');
   await bea.browser.call('DELETE', `/studios/${studioId}/team/${bea.id}`);
   expect((await vera.browser.get(path)).json()).toMatchObject({ lastOwner: true, isAlone: true });
-  // Whoever thought that a colleague stays is asked first.
+  // Leaving needs a confirmation, because the member may think that a colleague stays.
   expect([await leave(), await leave('?closes=true')]).toEqual(['STATE_CHANGED', 'done']);
 
   expect((await app.inject(`/api/studios/p/${slug}`)).statusCode).toBe(404);
@@ -139,25 +139,25 @@ it('closes with the last who leaves, once they know it, and leaves them their re
   expect((await vera.browser.get(own)).json()).toMatchObject({ state: 'NEW' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
   expect(told.map(({ toEmail }) => toEmail)).toEqual(['waiting@example.org']);
-  // Sent while it closed, this would leave the client waiting for nobody.
+  // If a request were reopened while the studio closes, its client would wait for ever.
   const [{ id: closed }] = await db
     .select()
     .from(studioRequests)
     .where(eq(studioRequests.projectId, waiting.id));
   const member = { id: vera.id, studioId, role: 'OWNER', permissions: PERMISSIONS.OWNER } as const;
   await expect(reopenRequest(db, member, closed)).rejects.toThrow('NOT_FOUND');
-  // From here on it is hers like all others.
+  // The request is now her own, so she can reopen it after declining.
   await vera.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
   expect((await vera.browser.post(`${own}/reopen`)).statusCode).toBe(200);
 });
 
-it('calls people as they call themselves', async () => {
+it('shows a member’s new name after they have changed it', async () => {
   const bea = await join('RECEPTION', { name: 'Bea Riva' });
   await bea.browser.call('PATCH', '/me', { name: 'Bea Costa' });
   expect(await read(bea)).toMatchObject({ name: 'Bea Costa' });
 });
 
-it('takes an invitation back', async () => {
+it('withdraws an invitation to a studio', async () => {
   const person = { name: 'Gaia Riva', email: 'gaia.team@example.org', role: 'ARTIST' };
   const invite = async (by: Member) =>
     (await by.browser.post(`/studios/${studio.id}/team`, person)).json<TeamMember & { code?: string }>();
@@ -169,12 +169,12 @@ it('takes an invitation back', async () => {
   expect((await owner.browser.get(at(invited))).statusCode).toBe(404);
 });
 
-it('lets who was asked to the desk tattoo there only once they have agreed to that, too', async () => {
+it('lets a receptionist tattoo in the studio only after they have accepted the new role', async () => {
   const bea = await join('RECEPTION');
   for (const role of ['MANAGER', 'ARTIST']) expect(await change(owner, bea, { role })).toBe('done');
   expect(await read(bea)).toMatchObject({ role: 'RECEPTION', askedRole: 'ARTIST' });
 
-  // Chosen by mistake, the desk costs an artist nothing.
+  // If an artist is made a receptionist by mistake, the change can be undone without asking them.
   const nina = await join('ARTIST');
   for (const role of ['RECEPTION', 'ARTIST']) await change(owner, nina, { role });
   expect(await read(nina)).toMatchObject({ role: 'ARTIST', askedRole: null });
@@ -187,7 +187,7 @@ it('lets who was asked to the desk tattoo there only once they have agreed to th
   expect(await db.select().from(outbox).where(isGood)).toMatchObject([{ data: { mayTattoo: true } }]);
 });
 
-it('gives back what somebody who leaves had to answer, and leaves them their appointments', async () => {
+it('returns a leaving member’s open requests to the desk, and leaves them their appointments', async () => {
   const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST', studioName: 'Ago Nero' });
   await workEveryDay(db, nina.user.id);
   const received = { receivedAt: fromNow(-3 * DAY), unassignedSince: fromNow(-3 * DAY) };
@@ -240,7 +240,8 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
   const listed = async (stato: string) => (await deskList(stato)).map(({ id }) => id).sort();
   expect([await listed('UNASSIGNED'), await listed('ASSIGNED')]).toEqual([[open.id], [booked.id]]);
   expect(await listed('ARCHIVED')).toEqual([declined.id, withdrawn.id].sort());
-  // It has waited at the desk only since now, and its client reads that somebody is looked for.
+  // It counts as waiting at the desk only from now on, and the client is told that the studio is looking for
+  // an artist.
   const { attention } = (await owner.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
   const waits = async ({ token }: typeof open) =>
@@ -251,7 +252,7 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
     expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
   }
   expect((await nina.browser.get(booked.own)).json()).toMatchObject({ state: 'ACCEPTED' });
-  // Closed and taken up again, it is still theirs.
+  // The request stays with her even if the desk closes and reopens it.
   for (const move of ['archive', 'reopen']) {
     await owner.browser.post(`/studios/${studio.id}/requests/${booked.id}/${move}`);
   }
@@ -267,12 +268,12 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
   expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
   expect(told).toHaveLength(1);
-  // With the account goes what it had kept.
+  // When she deletes her account, the request that she kept returns to the desk.
   await nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
   expect(await listed('UNASSIGNED')).toEqual([open.id, booked.id].sort());
 });
 
-it('leaves somebody who has gone nothing to read of what they had passed on, but what is said about money', async () => {
+it('hides requests that a former member had passed on, except for messages about a deposit', async () => {
   const vera = await join('ARTIST', { intent: 'ARTIST' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, vera.user.id));
   const passOn = async () => {
@@ -323,7 +324,7 @@ it('leaves somebody who has gone nothing to read of what they had passed on, but
   expect(items.map(({ text }) => text)).toEqual(['E i miei 50 €?', 'Te li rendo']);
 });
 
-it('brings whoever comes back the appointments to come that they had in the studio', async () => {
+it('gives returning members their upcoming appointments in the studio back', async () => {
   const lia = await join('ARTIST', { name: 'Lia Verdi', intent: 'ARTIST' });
   await workEveryDay(db, lia.user.id);
   const project = await newProject(db, { targetStudioId: studio.id });
@@ -340,7 +341,7 @@ it('brings whoever comes back the appointments to come that they had in the stud
     .where(eq(submissions.id, submissionId ?? ''));
   const times = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
   const session = { ...times, personId: lia.user.id, kind: 'BOOKING' } as const;
-  // One that the desk gave her, one that it wrote down, and one from before she came.
+  // From the first to the last: from an assigned request, booked by the desk, and from before she joined.
   await db.insert(calendarEntries).values([
     { ...session, title: 'given', submissionId, studioId: studio.id },
     { ...session, title: 'typed', studioId: studio.id, startsAt: inDays(6, 10), endsAt: inDays(6, 12) },
@@ -369,11 +370,11 @@ it('brings whoever comes back the appointments to come that they had in the stud
 });
 
 it.skipIf(!process.env['TEST_DATABASE_URL'])(
-  'leaves no appointment in the studio for somebody who goes while it is made, or while they come back',
+  'leaves no appointment in the studio if its artist is removed while being booked or while rejoining',
   async () => {
     const rita = await join('ARTIST', { name: 'Rita Sole', intent: 'ARTIST', city: 'Milano' });
     const { id, email } = rita.user;
-    /** Both wait for her calendar, in this order. */
+    /** Makes both wait for the lock of her calendar, in this order. */
     const inTurn = (first: () => Promise<unknown>, second: () => Promise<unknown>) =>
       db.transaction(async (tx) => {
         await tx.select().from(users).where(eq(users.id, id)).for('no key update');

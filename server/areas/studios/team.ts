@@ -8,7 +8,7 @@ import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { pictureUrl } from '../../media/pictures.ts';
 
-/** Whom the studio can't do without; null when it has several owners. */
+/** The studio's only active owner, who can't leave or lose the role. Null if there are several. */
 export function lastOwnerOf<Person extends Pick<TeamMember, 'role' | 'status'>>(
   team: readonly Person[],
 ): Person | null {
@@ -16,11 +16,11 @@ export function lastOwnerOf<Person extends Pick<TeamMember, 'role' | 'status'>>(
   return owners.length === 1 ? owners[0] : null;
 }
 
-/** Whether nobody else has come to the studio, or has stayed. */
+/** Whether this person is the studio's only active member. */
 export const isAlone = <Person extends Pick<TeamMember, 'status'>>(person: Person, team: readonly Person[]) =>
   team.every((other) => (other.status === 'ACTIVE') === (other === person));
 
-/** The people of a studio in the order in which they came, invited ones included. */
+/** Returns the studio's members in the order in which they joined, including invited people. */
 export async function readTeam(db: Database, studioId: string, which?: SQL): Promise<TeamMember[]> {
   const rows = await db
     .select({ member: getTableColumns(studioMembers), artist: getTableColumns(artists), books: BOOKS })
@@ -41,7 +41,7 @@ export async function readTeam(db: Database, studioId: string, which?: SQL): Pro
     city: artist?.city ?? null,
     photoUrl: pictureUrl(artist?.logoUrl ?? null),
     avatarUrl: null,
-    // A hidden page can't be opened.
+    // Don't link to an unpublished page.
     artistSlug: artist?.published ? artist.slug : null,
     booksStatus: books && booksStatus(books),
   }));

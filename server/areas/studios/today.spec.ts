@@ -9,7 +9,7 @@ import { joinStudio, newStudio } from '../../testing/studios.ts';
 
 const { app, db } = await openTestApp();
 
-it('tells the desk of appointments that can’t all take place, and of guests about to arrive', async () => {
+it('shows conflicting appointments and arriving guests in the studio’s overview', async () => {
   const studio = await newStudio(db, { stationsEnabled: true, preventConflicts: false });
   const { id: studioId } = studio;
   const [window, mirror] = await db
@@ -48,11 +48,11 @@ it('tells the desk of appointments that can’t all take place, and of guests ab
   };
   await book(nina, window, 'Marta Rossi', 10);
   await book(luka, window, 'Ada Verdi', 14);
-  // In the way of both.
+  // Overlaps with both appointments at the window.
   await book(bruno, window, 'Leo Bianchi', 12);
   await book(nina, mirror, 'Ugo Neri', 9);
   await book(luka, mirror, 'Eva Galli', 10, 9);
-  // He leaves earlier than planned.
+  // The guest leaves earlier than planned.
   await db.update(studioGuests).set({ endsAt: inDays(4, 23) });
 
   const answer = await manager.browser.get(`/studios/${studioId}/overview`);
@@ -89,7 +89,7 @@ it('tells the desk of appointments that can’t all take place, and of guests ab
   expect(new Set(attention.map(({ id }) => id)).size).toBe(attention.length);
 });
 
-it('expects nobody on days off, and tells the desk of whoever is still booked then', async () => {
+it('doesn’t expect members on their days off, and warns the desk of appointments on those days', async () => {
   const { id } = await newStudio(db);
   const desk = await joinStudio(app, db, id, 'RECEPTION');
   const nina = await joinStudio(app, db, id, 'ARTIST', { name: 'Nina Ferri', intent: 'ARTIST' });
@@ -97,7 +97,7 @@ it('expects nobody on days off, and tells the desk of whoever is still booked th
     const session = { clientName: 'Marta Rossi', personId: nina.user.id, studioId: id, startsAt, endsAt };
     await db.insert(calendarEntries).values({ ...session, kind: 'BOOKING' });
   };
-  // Now, at whatever hour this runs.
+  // An appointment that is under way, whenever the test runs.
   await book(fromNow(-MINUTE), fromNow(MINUTE));
   await book(inDays(2, 10), inDays(2, 12));
   const read = async () => {

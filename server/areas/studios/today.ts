@@ -1,4 +1,4 @@
-/** The studio's day: who is there, what needs somebody, and where a chair stands free. */
+/** The studio's overview of the day: who works, what needs attention, and which chair is free. */
 import { and, asc, eq, inArray, sql } from 'drizzle-orm';
 import type {
   FreeChair,
@@ -99,7 +99,7 @@ async function rosterOf(
   today: Day,
 ): Promise<RosterEntry[]> {
   const sessions = await appointmentsIn(db, studio.id, today);
-  // By the clock on the wall, which jumps twice a year.
+  // Use local time, because the day may be 23 or 25 hours long when the clocks change.
   const minuteOf = (time: number) =>
     time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
 
@@ -126,7 +126,7 @@ async function rosterOf(
   );
 }
 
-// What needs somebody
+// What needs attention
 
 const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target' | 'data'>): Card => ({
   id: `${kind}:${id}`,
@@ -137,7 +137,7 @@ const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target'
 
 type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
 
-/** The requests without an artist, the one that has waited longest first. */
+/** The unassigned requests, longest waiting first. */
 function readQueue(db: Database, studioId: string) {
   const { id, state, unassignedSince } = studioRequests;
   return db
@@ -148,7 +148,10 @@ function readQueue(db: Database, studioId: string) {
     .orderBy(asc(unassignedSince));
 }
 
-/** The one that has waited longest, after 24 hours. The others are in the queue. */
+/**
+ * A card for the request that has waited longest, if that is more than 24 hours. The queue card counts the
+ * others.
+ */
 function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
   if (!oldest || oldest.unassignedSince > fromNow(-DAY)) return [];
   const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
@@ -195,7 +198,7 @@ async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]>
   );
 }
 
-/** Both names, or none. */
+/** Undefined unless all names are known. */
 const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
 
 async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
@@ -215,9 +218,9 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
   });
 }
 
-// Where a chair stands free
+// Free chairs
 
-/** A shorter gap isn't worth a word. */
+/** The shortest time that a chair must be free to be mentioned, in minutes. */
 const SHORTEST_GAP = 120;
 
 /** The first free chair of the week that somebody could fill, or else the first one. */
@@ -247,7 +250,7 @@ async function spaceIn(
   };
 }
 
-/** How long the sessions are that wait for a date, by the accounts of their artists. */
+/** Session lengths of the artists' open requests, in minutes, by the artists' user ids. */
 async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
   const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db

@@ -11,7 +11,7 @@ import { postMessage, readClientThread, readThread } from './threads.ts';
 const READ = { querystring: ThreadQuery, response: { 200: Thread } };
 const WRITE = { body: ThreadMessageBody, response: { 200: ThreadItem } };
 
-/** The conversation about a project, from the client's side and from the artist's. */
+/** The conversation about a project, for the client and for the artist. */
 export const threadRoutes: Family = async (app, { db }) => {
   async function messageFrom({ text, clientMessageId, attachmentUrls = [] }: ThreadMessageBody) {
     return { text, clientMessageId, attachments: await acceptPictures(db, attachmentUrls) };

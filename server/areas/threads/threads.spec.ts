@@ -16,7 +16,7 @@ import { openTestDatabase } from '../../testing.ts';
 import { agreeOn, inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
 
-describe('a mail about messages', () => {
+describe('a mail about new messages', () => {
   it.each([
     ['the first one', [0], true],
     ['one right after it', [0, 2], false],
@@ -27,7 +27,7 @@ describe('a mail about messages', () => {
     expect(isAnnounced(minutes.map((minute) => minute * MINUTE))).toBe(expected);
   });
 
-  it('goes to the other side, again as soon as that has read', async () => {
+  it('goes to the other side, and is repeated only after they have read the conversation', async () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const { id } = await newRequest(db, artist);
@@ -50,7 +50,7 @@ describe('a mail about messages', () => {
     expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
   });
 
-  it('goes out again once the other side has answered without reading, such as by another date', async () => {
+  it('is sent again once the other side has responded, e.g. by rescheduling', async () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const request = await newRequest(db, artist);
@@ -70,7 +70,7 @@ describe('a mail about messages', () => {
     expect(await mails()).toBe(1);
   });
 
-  it('stays away when the other side reads along', async () => {
+  it('is dropped if the other side reads the message first', async () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const { id } = await newRequest(db, artist);
@@ -80,7 +80,7 @@ describe('a mail about messages', () => {
     expect(written.sendAfter > fromNow()).toBe(true);
     const isDropped = async () =>
       (await db.select().from(outbox).where(eq(outbox.template, 'message')))[0].droppedAt !== null;
-    // A page that was left open shows the message to nobody.
+    // A page that was left open doesn't mark the message as read.
     await readThread(db, which, 'CLIENT', { unattended: true });
     expect(await isDropped()).toBe(false);
     await readThread(db, which, 'CLIENT');
@@ -88,7 +88,7 @@ describe('a mail about messages', () => {
   });
 });
 
-it('takes what a client writes under the artist’s question as its answer', async () => {
+it('a client’s messages after a question are stored as its answer', async () => {
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id } = await newRequest(db, artist);
@@ -118,7 +118,7 @@ it('takes what a client writes under the artist’s question as its answer', asy
   ]);
 });
 
-it('stays open to both while the artist may have the client’s money, however the request ended', async () => {
+it('a conversation stays open while the artist may have the client’s deposit, however the request ended', async () => {
   const { db } = await openTestDatabase();
   const artist = await newArtist(db, { depositCents: 5000 });
   const request = await newRequest(db, artist);
@@ -133,11 +133,11 @@ it('stays open to both while the artist may have the client’s money, however t
     .where(eq(calendarEntries.submissionId, request.id));
   await setAppointmentStatus(db, artist, id, 'CANCELLED');
   await declineRequests(db, artist, [request.id], { reason: 'BOOKS_FULL', suggestAlternatives: false });
-  // The client may have paid before the artist said so.
+  // The client may have paid before the artist declined.
   await Promise.all([write('CLIENT'), write('ARTIST')]);
   await denyDeposit(db, which);
   expect(await isClosed()).toBe(true);
-  // Whoever has the money all the same says so, and then nobody can deny it.
+  // If the artist confirms that they have the deposit, the client can't deny it any more.
   await noteDeposit(db, artist, request.id, true);
   await expect(denyDeposit(db, which)).rejects.toMatchObject({ code: 'STATE_CHANGED' });
   expect(await isClosed()).toBe(false);
@@ -149,7 +149,7 @@ it('stays open to both while the artist may have the client’s money, however t
   expect(await removeRequests(db, artist, [request.id], true)).toEqual([]);
 });
 
-it('says that nobody reads it once the client’s account is gone', async () => {
+it('a conversation shows the artist that the client has deleted their account', async () => {
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id, project } = await newRequest(db, artist);
@@ -159,7 +159,7 @@ it('says that nobody reads it once the client’s account is gone', async () => 
   expect(await read()).toMatchObject({ closed: true, readerGone: true });
 });
 
-it('keeps from the client what one artist writes to another', async () => {
+it('a conversation hides notes between artists from the client', async () => {
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id } = await newRequest(db, artist);

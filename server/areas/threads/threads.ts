@@ -36,12 +36,12 @@ export type Side = 'CLIENT' | 'ARTIST';
 
 const PAGE = 50;
 
-/** Which column holds the last item that a side has seen. */
+/** Column with the last item that each side has read. */
 const READ = { CLIENT: 'clientRead', ARTIST: 'artistRead' } as const;
 
 /**
- * The newest page of a conversation, or the page before an item. Both sides ask every few seconds, so it is one
- * query, and it writes only when there is something new to mark as read.
+ * Returns the newest page of a conversation, or the page before an item. Both sides poll every few seconds, so this is
+ * a single query that only writes when there is something new to mark as read.
  */
 export async function readThread(
   db: Database,
@@ -54,7 +54,10 @@ export async function readThread(
   return thread;
 }
 
-/** The client's side of it. What went with the artist's account, or was deleted for good, is all one page. */
+/**
+ * Returns the client's side of a conversation. If the artist's account or the request was deleted, returns the stored
+ * copy as a single page.
+ */
 export async function readClientThread(
   db: Database,
   project: ProjectRow,
@@ -79,7 +82,7 @@ export async function readClientThread(
   };
 }
 
-/** Marks what it shows as read, if anybody is there. */
+/** Loads a conversation and marks it as read, unless the page is unattended. */
 async function openThread(
   db: Database,
   which: SQL | undefined,
@@ -151,7 +154,7 @@ async function markRead(db: Database, submissionId: string, side: Side, newest: 
   await dropWaiting(db, messageCause(submissionId, side));
 }
 
-/** However a request has ended: whoever has paid can write to who has the money. */
+/** A conversation stays open while the artist may have the client's deposit, however the request ended. */
 async function isClosed(db: Database, submissionId: string, stage: Stage): Promise<boolean> {
   return READINGS[stage].closed && !(await readDeposit(db, submissionId)).openCents;
 }
@@ -182,17 +185,17 @@ function toItem(
   };
 }
 
-/** What an artist writes to the colleague who takes over stays between the two. */
+/** Hides the note from an artist to the colleague who takes over the request. */
 export function textFor(reader: Side, { kind, text }: Pick<StoredItem, 'kind' | 'text'>): string | null {
   return kind === 'PASSED' && reader === 'CLIENT' ? null : text;
 }
 
 interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {
-  /** Pictures as they are stored. */
+  /** Storage paths, not URLs. */
   readonly attachments: string[];
 }
 
-/** Stores a message once, however often it is sent, and tells the other side. */
+/** Stores a message and notifies the other side. Retries with the same `clientMessageId` change nothing. */
 export function postMessage(
   db: Database,
   which: SQL | undefined,
@@ -221,7 +224,7 @@ export function postMessage(
       .insert(threadItems)
       .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
       .returning();
-    // Who reads the artist's question in the conversation answers it there.
+    // A message that follows the artist's question counts as the answer.
     if (side === 'CLIENT' && canMove('answer', exchange.stage)) {
       await takeAnswer(tx, exchange, message);
       return toItem(item, side);
@@ -234,17 +237,20 @@ export function postMessage(
 
 const QUIET = 10 * MINUTE;
 
-/** What this side hasn't been told of yet: once it has read the conversation, no mail has to. */
+/** Cause of mails about new messages. They are dropped once `reader` has read the conversation. */
 const messageCause = (submissionId: string, reader: Side) => `messages ${submissionId} ${reader}`;
 
 const readerOf = (writer: Side): Side => (writer === 'CLIENT' ? 'ARTIST' : 'CLIENT');
 
-/** An open conversation asks for what is new every 15 seconds. */
+/**
+ * Longer than the polling interval of an open conversation (15 seconds), so that nobody gets a mail about a message on
+ * their screen.
+ */
 const READ_BY_THEN = 20 * SECOND;
 
 /**
- * Whether the newest message deserves a mail. While the other side has neither read what it was told of nor done
- * anything since, further messages are told of only every ten minutes.
+ * Whether to send a mail about the newest message. Until the other side reads or responds, there is at most one every
+ * ten minutes.
  */
 async function opensBurst(tx: Database, { submission }: Exchange, side: Side): Promise<boolean> {
   const lastRead = submission[READ[readerOf(side)]];
@@ -258,7 +264,7 @@ async function opensBurst(tx: Database, { submission }: Exchange, side: Side): P
   return isAnnounced(messages.map(({ createdAt }) => Date.parse(createdAt)));
 }
 
-/** Of messages at these times, whether a mail goes out for the last one. */
+/** Whether the last of these messages triggers a mail. */
 export function isAnnounced(times: readonly number[]): boolean {
   let lastMail = -Infinity;
   let announced = false;

@@ -6,7 +6,7 @@ import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
 export const users = pgTable('users', {
   id: id(),
   email: text().notNull(),
-  /** Null until the person has shown that the address is theirs: only then do records match by address. */
+  /** Null until the user has verified the email address. Until then, no records are matched by it. */
   emailProvenAt: instant(),
   /** Null for people who sign in with Google only, and after an approved page claim. */
   passwordHash: text(),
@@ -17,7 +17,7 @@ export const users = pgTable('users', {
   isAdmin: boolean().notNull().default(false),
   notificationsOff: someOf(ClientNotificationKind.enum).default(['NEWS']),
   createdAt: stamp(),
-  /** The address of an account that is closed and being taken apart. Meanwhile another one may bear it. */
+  /** Email address of a closed account that is being deleted. Another account may use it meanwhile. */
   closedEmail: text(),
 });
 
@@ -25,14 +25,14 @@ export const users = pgTable('users', {
 export const sessions = pgTable('sessions', {
   id: id(),
   userId: uuid().notNull(),
-  /** Raised at each renewal. */
+  /** Incremented at each renewal. */
   generation: integer().notNull().default(1),
   rotatedAt: stamp(),
   native: boolean().notNull().default(false),
   userAgent: text(),
   ip: text(),
   createdAt: stamp(),
-  /** Written at most once a minute, and at the first call after a renewal. */
+  /** Written at most once a minute, and on the first request after a renewal. */
   lastUsedAt: instant(),
   expiresAt: instant().notNull(),
 });
@@ -41,18 +41,18 @@ export const pushDevices = pgTable('push_devices', {
   token: text().primaryKey(),
   platform: oneOf(['IOS', 'ANDROID']).notNull(),
   userId: uuid().notNull(),
-  /** Signing out takes the phone along. */
+  /** The device is deleted with its session, for example on signing out. */
   sessionId: uuid(),
   createdAt: stamp(),
 });
 
-/** One-time links of an account. */
+/** One-time links, sent by email. */
 export const mailLinks = pgTable('mail_links', {
   /** SHA-256 of the token in the link. */
   tokenHash: text().primaryKey(),
   kind: oneOf(['RESET', 'EMAIL', 'CLAIM']).notNull(),
   userId: uuid().notNull(),
-  /** Kind EMAIL only: the address to confirm. */
+  /** The email address to confirm. Only for kind EMAIL. */
   newEmail: text(),
   createdAt: stamp(),
   expiresAt: instant().notNull(),
@@ -60,18 +60,18 @@ export const mailLinks = pgTable('mail_links', {
   replacedAt: instant(),
 });
 
-/** Addresses that open once where nobody is signed in. */
+/** Keys for URLs that open once without a signed-in session. */
 export const addressKeys = pgTable('address_keys', {
-  /** SHA-256 of the key in the address. */
+  /** SHA-256 of the key in the URL. */
   keyHash: text().primaryKey(),
-  /** Whoever comes with the key is taken for its person. */
+  /** A request with the key is authenticated by this session. */
   sessionId: uuid().notNull(),
-  /** The only address that the key opens, without its query. */
+  /** The only path that the key opens. */
   path: text().notNull(),
   expiresAt: instant().notNull(),
 });
 
-/** Every mail and push, written in the transaction of its cause. */
+/** Every email and push notification, stored in the transaction that causes it. */
 export const outbox = pgTable('outbox', {
   id: id(),
   channel: oneOf(['MAIL', 'PUSH']).notNull(),
@@ -80,11 +80,13 @@ export const outbox = pgTable('outbox', {
   userId: uuid(),
   locale: locale().notNull().default('it'),
   replyTo: text(),
-  /** The template's values, links included. Emptied once sent. */
+  /** Values for the template, including links. Emptied once sent. */
   data: jsonb().$type<Record<string, unknown>>().notNull().default({}),
-  /** What brought it about, e.g. 'close:<submission id>': an undo drops what still waits. */
+  /**
+   * What caused the message, e.g. 'close:<submission id>'. Undoing that drops messages that are still unsent.
+   */
   cause: text(),
-  /** Two rows never share a key, e.g. 'appointment:<id>:<start>'. */
+  /** Unique, e.g. 'appointment:<id>:<start>', so that nothing is sent twice. */
   dedupeKey: text(),
   createdAt: stamp(),
   sendAfter: stamp(),
@@ -92,16 +94,16 @@ export const outbox = pgTable('outbox', {
   droppedAt: instant(),
   attempts: integer().notNull().default(0),
   lastError: text(),
-  /** Whose limits still have to let it go. */
+  /** The sender whose rate limits still hold the message back. Null once they let it go. */
   sender: jsonb().$type<{ network: string; userId?: string; writes: 'toClient' | 'toArtist' }>(),
-  /** Push tokens of the phones that need no other try. */
+  /** Push tokens of the phones that need no retry. */
   reached: texts(),
 });
 
-/** What is taken out of a mail or push that has left, or never will. */
+/** Clears the content of a message that has been sent, or never will be. */
 export const EMPTIED = { data: {}, replyTo: null };
 
-/** Counts of limited calls, one row per window of time. */
+/** Rate-limit counters, one row per step of a time window. */
 export const rateCounters = pgTable(
   'rate_counters',
   {
@@ -112,21 +114,21 @@ export const rateCounters = pgTable(
   (table) => [primaryKey({ columns: [table.key, table.windowStart] })],
 );
 
-/** What writes were answered within the last hour: see `server/answers.ts`. */
+/** Responses to writes of the last hour, for retries: see `server/answers.ts`. */
 export const answers = pgTable('answers', {
   key: text().primaryKey(),
-  /** Null while the call is under way. */
+  /** Null while the request is in flight. */
   status: integer(),
   body: text(),
   userId: uuid(),
   givenAt: stamp(),
 });
 
-/** Uploaded pictures. The bytes lie in the data folder. */
+/** Uploaded images. Their files are in the data folder. */
 export const mediaFiles = pgTable('media_files', {
   /**
-   * "/media/<folder>/media/<32 random hex digits>-<width>.webp", which also leads to its smaller sizes. Old ones lie in
-   * "/media" itself.
+   * "/media/<folder>/media/<32 random hex digits>-<width>.webp", from which the paths of the smaller sizes
+   * follow. Old images are in "/media" itself.
    */
   path: text().primaryKey(),
   kind: oneOf(MediaKind.enum).notNull(),
@@ -136,8 +138,10 @@ export const mediaFiles = pgTable('media_files', {
   width: integer().notNull(),
   height: integer().notNull(),
   createdAt: stamp(),
-  /** For a day from then on nothing has to name it. */
+  /** For a day after this, the image is kept even if no record refers to it. */
   checkedAt: stamp(),
-  /** The picture that stands for it: itself, or the same with a ground. Null until somebody has looked. */
+  /**
+   * Path of the image that is shown: this one, or a copy with a background. Null until that has been checked.
+   */
   shownAs: text(),
 });

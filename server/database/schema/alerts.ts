@@ -3,7 +3,7 @@ import { AlertKind } from '../../../contract/discovery.ts';
 import type { PreRegAnswers } from '../../../contract/preregistrations.ts';
 import { id, instant, locale, oneOf, stamp } from './columns.ts';
 
-/** Owned by an account or, for guests, by an address. */
+/** Belongs to an account or, for guests, to an email address. */
 export const alertRules = pgTable('alert_rules', {
   id: id(),
   userId: uuid(),
@@ -24,7 +24,7 @@ export const alertRules = pgTable('alert_rules', {
   createdAt: stamp(),
 });
 
-/** What an account was told of. */
+/** The alerts that an account has received. */
 export const alertEvents = pgTable('alert_events', {
   id: id(),
   userId: uuid().notNull(),
@@ -41,7 +41,7 @@ export const alertEvents = pgTable('alert_events', {
   targetKind: text(),
   targetSlug: text(),
   data: jsonb().$type<Record<string, unknown>>(),
-  /** The thing that happened: a person hears of it once. */
+  /** What triggered the alert. Nobody is notified twice of the same cause. */
   cause: text().notNull(),
 });
 
@@ -57,7 +57,7 @@ export const preregistrations = pgTable('preregistrations', {
   privacyAt: instant().notNull(),
   answers: jsonb().$type<PreRegAnswers>().notNull().default({}),
   completedAt: instant(),
-  /** The field that only machines fill was filled: kept, never listed. */
+  /** Whether the hidden field that only bots fill in was filled in. Such rows are kept but never listed. */
   trapped: boolean().notNull().default(false),
   createdAt: stamp(),
   changedAt: stamp(),

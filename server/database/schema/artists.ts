@@ -6,7 +6,7 @@ import { ArtistNotificationKey, Currency, RequestFormField, SmartRule } from '..
 import { PaymentMethod } from '../../../contract/shared.ts';
 import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
 
-/** One namespace for the pages of artists and the unclaimed ones. */
+/** Slugs of artist pages and unclaimed pages, which must differ from one another. */
 export const pageSlugs = pgTable('page_slugs', {
   slug: text().primaryKey(),
 });
@@ -19,7 +19,10 @@ export const artists = pgTable('artists', {
   city: text(),
   citySlug: text(),
   studioName: text(),
-  /** The studio of this name, if they chose it as one of theirs: others may take the name later. */
+  /**
+   * The studio that `studioName` means, if the artist chose it from their own. Another studio may take the
+   * same name later.
+   */
   studioId: uuid(),
   workMode: oneOf(WorkMode.enum),
   bio: text(),
@@ -32,7 +35,7 @@ export const artists = pgTable('artists', {
   publicEmail: text(),
   showPublicEmail: boolean().notNull().default(false),
   website: text(),
-  /** The artist has answered the question for contacts, if only with "none". */
+  /** Whether the artist has answered the question about contact details, even if only with "none". */
   contactsSeen: boolean().notNull().default(false),
   styleSlugs: texts(),
   secondaryStyleSlugs: texts(),
@@ -40,9 +43,9 @@ export const artists = pgTable('artists', {
   firstPublishedAt: instant(),
   onboarded: boolean().notNull().default(false),
   timezone: text().notNull().default('Europe/Rome'),
-  /** Name, studio and city, folded for the search. */
+  /** Name, studio and city, in lower case without accents. */
   searchText: text().notNull().default(''),
-  /** When one can next sit with the artist, as far as last looked up: the order of the directory. */
+  /** When the artist is next available, as of the last check. Sorts the directory. */
   nextDate: instant(),
   createdAt: stamp(),
 });
@@ -86,7 +89,7 @@ export const artistSettings = pgTable('artist_settings', {
   autoCloseWhenFull: boolean().notNull().default(false),
   autoCloseHorizonDays: integer().notNull().default(30),
   flashWhenBooksClosed: boolean().notNull().default(false),
-  /** The opening that followers were last told of. */
+  /** When the books opened, as last announced to followers. */
   booksOpenedAt: instant(),
   booksClosedAt: instant(),
   booksClosedBy: oneOf(['ARTIST', 'LIMIT', 'FULL']),
@@ -120,7 +123,7 @@ export const profileClaims = pgTable('profile_claims', {
   unclaimedSlug: text().notNull(),
   email: text().notNull(),
   instagram: text().notNull(),
-  /** The claiming account, when signed in. */
+  /** The account that made the claim, if it was signed in. */
   userId: uuid(),
   name: text(),
   locale: locale().notNull().default('it'),
@@ -159,7 +162,7 @@ export const flashDesigns = pgTable('flash_designs', {
   status: oneOf(FlashStatus.enum).notNull().default('AVAILABLE'),
   reservedUntil: instant(),
   archivedAt: instant(),
-  /** The request that holds the design. Null: reserved by hand. */
+  /** The request that holds the design. Null if the artist reserved it by hand. */
   heldBy: uuid(),
   createdAt: stamp(),
 });
@@ -199,11 +202,11 @@ export const waitlistEntries = pgTable('waitlist_entries', {
   notifiedAt: instant(),
 });
 
-/** The operator's own, entered by SQL. */
+/** Maintained by the site's operator, directly in SQL. */
 export const conventions = pgTable('conventions', {
   id: id(),
   name: text().notNull(),
-  /** The folded name: matches the title of an artist's own convention dates. */
+  /** The name in lower case without accents. Matches the titles of artists' own convention dates. */
   nameKey: text().notNull(),
   city: text().notNull(),
   citySlug: text().notNull(),

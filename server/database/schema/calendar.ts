@@ -5,30 +5,35 @@ import { ConsentState } from '../../../contract/consents.ts';
 import { BookingStatus, DepositState } from '../../../contract/shared.ts';
 import { id, instant, locale, oneOf, stamp, timeRange } from './columns.ts';
 
-/** Appointments and blocked time, in one table so that one constraint keeps a person from being in two places. */
+/** Appointments and blocked time. They share a table so that one constraint can prevent overlaps. */
 export const calendarEntries = pgTable('calendar_entries', {
   id: id(),
-  /** Who tattoos, with or without an artist page. */
+  /** The person who tattoos, with or without an artist page. */
   personId: uuid().notNull(),
   kind: oneOf(['BOOKING', 'BLOCK']).notNull(),
   status: oneOf(BookingStatus.enum).notNull().default('CONFIRMED'),
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
   span: timeRange().generatedAlwaysAs(sql`tstzrange(starts_at, ends_at)`),
-  /** Stored over a clash by a studio that allows clashes. */
+  /** Saved despite an overlap, in a studio that allows overlaps. */
   forced: boolean().notNull().default(false),
-  /** Hidden from the artist and the agenda. */
+  /** When the entry was hidden from the artist and the studio's agenda. */
   removedAt: instant(),
-  /** The artist's private note, or the reason of a block. */
+  /** The artist's private note, or the reason for a block. */
   notes: text(),
   studioId: uuid(),
   stationId: uuid(),
-  /** The place that was agreed on, unless it is the studio, which may get another name. */
+  /** The agreed place. Null if it is the studio, whose name may change. */
   venue: text(),
   city: text(),
-  /** The guest spot, convention or stay for which it was agreed on, also after that was deleted. */
+  /**
+   * The guest spot, convention or stay for which the appointment was made. Kept even after that is deleted.
+   */
   journeyId: uuid(),
-  /** The studio that it left with its artist, and to which it returns with them. */
+  /**
+   * The studio that the artist has left, taking the appointment along. It goes back there if the artist
+   * returns.
+   */
   leftStudioId: uuid(),
   submissionId: uuid(),
   offeredDateId: uuid(),
@@ -36,17 +41,20 @@ export const calendarEntries = pgTable('calendar_entries', {
   clientEmail: text(),
   clientPhone: text(),
   clientUserId: uuid(),
-  /** The client's account is gone: the contacts go too, as soon as the appointment is over. */
+  /**
+   * The client has deleted their account. Their contact details are deleted as soon as the appointment is
+   * over.
+   */
   clientGone: boolean().notNull().default(false),
   title: text(),
   priceCents: integer(),
   cancellationHours: integer(),
-  /** Opens the calendar file without a session. */
+  /** Secret key for downloading the calendar file without a session. */
   calendarKey: text(),
   rescheduleRequestedAt: instant(),
-  /** What the client wrote with that, where no conversation holds it. */
+  /** The client's message about rescheduling, if there is no conversation to hold it. */
   rescheduleText: text(),
-  /** When its client was last written to about the time. */
+  /** When the client was last notified of the time. */
   toldAt: instant(),
   cancelledAt: instant(),
   cancelReason: text(),
@@ -57,7 +65,7 @@ export const calendarEntries = pgTable('calendar_entries', {
   createdAt: stamp(),
 });
 
-/** Read from the linked calendar. */
+/** Busy times imported from the linked calendar. */
 export const busyTimes = pgTable(
   'busy_times',
   {
@@ -72,7 +80,7 @@ export const busyTimes = pgTable(
   (table) => [primaryKey({ columns: [table.personId, table.externalId] })],
 );
 
-/** A day without a row is not a working day. */
+/** A weekday without a row is a day off. */
 export const workingHours = pgTable(
   'working_hours',
   {
@@ -137,14 +145,14 @@ export const openSlotClaims = pgTable('open_slot_claims', {
   createdAt: stamp(),
 });
 
-/** Made when the artist first looks at it. */
+/** Created when the artist first opens the settings of linked calendars. */
 export const calendarLinks = pgTable('calendar_links', {
   artistId: uuid().primaryKey(),
   feedKey: text().notNull(),
   accountEmail: text(),
   /** Encrypted with a key derived from the server's secret. */
   refreshTokenSealed: text(),
-  /** Of an attempt to link a calendar that is under way: what Google has to bring back. */
+  /** OAuth state of a pending attempt to link a calendar. Google must send it back. */
   linkState: text(),
   linkStartedAt: instant(),
   pullBusy: boolean().notNull().default(true),
@@ -154,12 +162,12 @@ export const calendarLinks = pgTable('calendar_links', {
 });
 
 /**
- * What has become of the consent form of a studio's appointment. An untouched form has no row, and answers are never
- * stored.
+ * State of the consent form for an appointment in a studio. An untouched form has no row, and the client's
+ * answers are never stored.
  */
 export const consents = pgTable('consents', {
   entryId: uuid().notNull(),
-  /** Where it is signed. The appointment may have gone elsewhere, and come back. */
+  /** The studio where the form is signed. The appointment may have moved to another studio and back. */
   studioId: uuid(),
   state: oneOf(ConsentState.enum).notNull().default('TO_SEND'),
   token: text(),

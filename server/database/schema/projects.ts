@@ -12,7 +12,7 @@ import { StudioRequestState } from '../../../contract/studio-requests.ts';
 import { ThreadItemKind, type ThreadItemData } from '../../../contract/threads.ts';
 import { id, instant, locale, oneOf, stamp, texts } from './columns.ts';
 
-/** Until when a design is held is read anew each time. */
+/** Leaves out how long a design is held: that changes, so it is read each time. */
 export type KeptSource = Omit<BriefSource, 'holdUntil' | 'taken'>;
 
 export const projects = pgTable('projects', {
@@ -24,11 +24,11 @@ export const projects = pgTable('projects', {
   entryMode: oneOf(EntryMode.enum).notNull().default('DISCOVERY'),
   targetArtistId: uuid(),
   targetStudioId: uuid(),
-  /** Whom the client wants at the studio; null: its desk chooses. */
+  /** The studio member chosen by the client. Null if the studio's desk chooses. */
   targetMemberId: uuid(),
   sourceWantedId: uuid(),
   sourceFlashId: uuid(),
-  /** The wanted post or design as it was, readable after it is gone. */
+  /** Copy of the wanted post or design, which stays readable after the original is gone. */
   sourceCopy: jsonb().$type<KeptSource>(),
   originCity: text(),
   originCitySlug: text(),
@@ -51,15 +51,15 @@ export const projects = pgTable('projects', {
   contactName: text(),
   contactEmail: text(),
   contactPhone: text(),
-  /** Language of the mails to a guest. */
+  /** Language of emails to a guest. */
   contactLocale: locale().notNull().default('it'),
   createdAt: stamp(),
-  /** Of a draft: guests' ones are deleted after a while. */
+  /** When a draft was last changed. Guests' drafts are deleted after a while. */
   changedAt: stamp(),
   sentAt: instant(),
-  /** The first project with this idea, of which it is a copy. */
+  /** The first project with this idea, if this one is a copy. */
   copyOf: uuid(),
-  /** Without an account, so that whoever has its link and signs up with its address can take it over. */
+  /** Sent without an account. A user who has its link and signs up with its email address can claim it. */
   sentAsGuest: boolean().notNull().default(false),
 });
 
@@ -72,13 +72,13 @@ export const projectReferences = pgTable('project_references', {
   position: bigint({ mode: 'number' }).generatedAlwaysAsIdentity(),
 });
 
-/** One project at one artist: the artist's "request" and the client's "reply" are readings of it. */
+/** One project at one artist. The artist sees it as a request, the client as a reply. */
 export const submissions = pgTable('submissions', {
   id: id(),
   projectId: uuid().notNull(),
   artistId: uuid().notNull(),
   state: oneOf(SubmissionState.enum).notNull().default('NEW'),
-  /** The state that a quick undo gives back. */
+  /** The state that a quick undo restores. */
   stateBefore: oneOf(SubmissionState.enum),
   receivedAt: stamp(),
   respondedAt: instant(),
@@ -93,38 +93,41 @@ export const submissions = pgTable('submissions', {
   changeRequestedAt: instant(),
   declineReason: oneOf(DeclineReason.enum),
   declineNote: text(),
-  /** The studio's name when its desk said no, not the artist. */
+  /** Name of the studio, if its desk declined the request instead of the artist. */
   declinedBy: text(),
   suggestAlternatives: boolean().notNull().default(false),
   /** The colleague's request that this one continues. */
   passedFrom: uuid(),
-  /** The request that the client sent, which colleagues have handed on since. Null where nobody has. */
+  /** The request that the client originally sent, if colleagues have passed it on since. Null otherwise. */
   originId: uuid(),
   /** Hidden from the artist's list. */
   removedAt: instant(),
-  /** The last thread item that each side has seen. */
+  /** `seq` of the last thread item that the artist and the client have read. */
   artistRead: bigint({ mode: 'number' }).notNull().default(0),
   clientRead: bigint({ mode: 'number' }).notNull().default(0),
 });
 
-/** The newest one counts. */
+/** Only the newest proposal of a request counts. */
 export const proposals = pgTable('proposals', {
   id: id(),
   submissionId: uuid().notNull(),
-  /** Null only when a date was offered before any price. */
+  /** Null only if a date was offered before any price. */
   priceCents: integer(),
   estimatedHours: integer(),
   sessions: integer(),
   note: text(),
   sentAt: stamp(),
-  /** Deposit and cancellation stand as the artist's settings were then. */
+  /** Deposit and cancellation terms, copied from the artist's settings at the time. */
   depositCents: integer().notNull().default(0),
   depositDueHours: integer(),
   releaseUnpaid: boolean().notNull().default(false),
   cancellationHours: integer(),
 });
 
-/** Offered dates hold no time: the first to choose wins. Whether one is still free stands in the calendar. */
+/**
+ * Offered dates don't block the calendar: the first client to choose one gets it. The calendar tells whether
+ * a date is still free.
+ */
 export const offeredDates = pgTable('offered_dates', {
   id: id(),
   proposalId: uuid().notNull(),
@@ -133,13 +136,13 @@ export const offeredDates = pgTable('offered_dates', {
   endsAt: instant().notNull(),
   status: oneOf(['OFFERED', 'CHOSEN', 'WITHDRAWN']).notNull().default('OFFERED'),
   fromGap: boolean().notNull().default(false),
-  /** The request's state before a date offered from a gap. */
+  /** The request's state before a date from a gap in the calendar was offered. */
   previousState: oneOf(SubmissionState.enum),
 });
 
 export const threadItems = pgTable('thread_items', {
   id: id(),
-  /** The order of the thread, also for equal times. */
+  /** Order of the thread, also for items with the same time. */
   seq: bigint({ mode: 'number' }).generatedAlwaysAsIdentity(),
   submissionId: uuid().notNull(),
   kind: oneOf(ThreadItemKind.enum).notNull(),
@@ -151,7 +154,7 @@ export const threadItems = pgTable('thread_items', {
   createdAt: stamp(),
 });
 
-/** An item of a conversation, as it is read back from JSON. */
+/** A thread item, as parsed from JSON. */
 export type StoredItem = Pick<
   typeof threadItems.$inferSelect,
   'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
@@ -164,17 +167,17 @@ export interface KeptSession {
   readonly title: string | null;
 }
 
-/** What an artist told a client, once the request itself is gone. */
+/** What an artist told a client, kept after the request has been deleted. */
 export const keptReplies = pgTable('kept_replies', {
-  /** That of the request. */
+  /** Same id as the submission. */
   id: uuid().primaryKey(),
   projectId: uuid().notNull(),
   artistSlug: text().notNull(),
   reply: jsonb().$type<Reply>().notNull(),
-  /** When the client sat there. */
+  /** The client's sessions with the artist. */
   sessions: jsonb().$type<KeptSession[]>().notNull().default([]),
   messages: jsonb().$type<StoredItem[]>().notNull(),
-  /** All pictures of the messages. */
+  /** All images in the messages. */
   attachments: texts(),
   keptAt: stamp(),
 });
@@ -188,9 +191,9 @@ export const studioRequests = pgTable('studio_requests', {
   receivedAt: stamp(),
   assignedAt: instant(),
   archivedAt: instant(),
-  /** Since when nobody has it, while that is so. */
+  /** When the request last became unassigned. Meaningless while somebody has it. */
   unassignedSince: stamp(),
-  /** When the desk was told that nobody takes it. */
+  /** When the desk was reminded that nobody has taken the request. */
   remindedAt: instant(),
   archiveReason: text(),
   assigneeId: uuid(),

@@ -29,14 +29,14 @@ export const studios = pgTable('studios', {
   notificationsOff: someOf(StudioNotificationKind.enum),
   createdBy: uuid(),
   createdAt: stamp(),
-  /** A closed studio is gone for everybody. */
+  /** A closed studio no longer exists for anybody. */
   closedAt: instant(),
 });
 
 export const studioMembers = pgTable('studio_members', {
   id: id(),
   studioId: uuid().notNull(),
-  /** Null while invited. */
+  /** Null until the invitation is accepted. */
   userId: uuid(),
   email: text().notNull(),
   name: text().notNull(),
@@ -91,12 +91,15 @@ export const studioGuests = pgTable('studio_guests', {
   stationId: uuid(),
   works: someOf(WorkKind.enum),
   slotsTotal: integer(),
-  /** False once the guest was taken out of the team: the studio keeps the days, but doesn't count on them. */
+  /**
+   * False once the guest has been removed from the team. The studio keeps the dates but doesn't expect the
+   * guest.
+   */
   expected: boolean().notNull().default(true),
   createdAt: stamp(),
 });
 
-/** What somebody in the team has yet to accept: a stay with these days, or another role. */
+/** Changes that a member has yet to accept: a stay with these dates, or another role. */
 export const studioAsks = pgTable('studio_asks', {
   id: id(),
   memberId: uuid().notNull(),
