@@ -6,7 +6,7 @@ import { AppRoot } from './app/core/app-root.ts';
 import { provideInnerApi } from './app/core/inner-api.ts';
 import { SERVER_ROUTES } from './server-routes.ts';
 
-/** Where the server that draws a page reaches the API from the inside. */
+/** Origin at which the rendering server reaches the API. */
 function innerOrigin(): string {
   const request = inject(REQUEST_CONTEXT, { optional: true }) as { apiOrigin: string } | null;
   return request?.apiOrigin ?? 'http://127.0.0.1:3000';

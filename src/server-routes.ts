@@ -5,7 +5,7 @@ import { ROUTES } from './app/core/routes.ts';
 import { LoadingRow } from './app/ui/loading-row.ts';
 import { Tr } from './app/ui/tr.ts';
 
-/** Keeps the place of a page that the browser draws, within the frame that both draw alike. */
+/** Placeholder for a page that only the browser renders. The frame around the page is rendered on the server too. */
 @Component({
   selector: 'vl-page-on-its-way',
   imports: [LoadingRow, Tr],
@@ -14,7 +14,7 @@ import { Tr } from './app/ui/tr.ts';
 })
 class PageOnItsWay {}
 
-/** Their pages need to know who is signed in, which only the browser can find out. */
+/** Pages that depend on the signed-in user, whom only the browser knows. */
 const SIGNED_IN_PATHS = [
   'app',
   'artista',
@@ -25,10 +25,13 @@ const SIGNED_IN_PATHS = [
   'admin/preregistrazioni',
 ];
 
-/** What most people see first, and the same for all who come for the first time. */
+/** The first page that most people see. The server renders it, because it is the same for all new visitors. */
 const FIRST_PAGE = 'progetti/brief';
 
-/** Without the native shell's own start page: the site's pages would announce its scripts in place of theirs. */
+/**
+ * Leaves out the start page of the native app. Otherwise, the public pages would preload its scripts instead of their
+ * own.
+ */
 export const SERVER_ROUTES: Routes = ROUTES.filter(
   ({ canMatch }) => !canMatch?.includes(nativeHomeMatch),
 ).map((route) => (SIGNED_IN_PATHS.includes(route.path ?? '') ? onItsWay(route) : route));

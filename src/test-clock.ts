@@ -1,6 +1,6 @@
 /**
- * Tests of rules and pages live on a day in May 2026, and time goes on from there: what a page says of a date depends on
- * how far away it is.
+ * Starts the clock of the tests on 8 May 2026. Time passes normally from there. Many texts depend on how far away a
+ * date is.
  */
 const RealDate = Date;
 const shift = RealDate.parse('2026-05-08T10:00:00Z') - RealDate.now();

@@ -1,11 +1,11 @@
 import './test-clock.ts';
 
-// jsdom knows the element, but not how it opens.
+// jsdom has the `dialog` element, but not its methods.
 HTMLDialogElement.prototype.showModal ??= function (this: HTMLDialogElement) {
   this.open = true;
 };
 HTMLDialogElement.prototype.close ??= function (this: HTMLDialogElement) {
   this.open = false;
 };
-// Nothing scrolls in a test.
+// jsdom has no layout, so there is nothing to scroll.
 Element.prototype.scrollIntoView ??= () => undefined;

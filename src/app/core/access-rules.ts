@@ -4,7 +4,7 @@ import { pathOf } from './route-meta.ts';
 import { projectKeys } from './session/project-keys.ts';
 import { STORAGE_KEYS, type StorageService } from './storage.ts';
 
-/** The permission behind each gate; every member passes the hub's. */
+/** The permission behind each gate. `hub` is open to every member. */
 const GATE_PERMISSIONS: Readonly<Record<Exclude<StudioGate, 'hub'>, keyof StudioPermissions>> = {
   requests: 'requests',
   calendar: 'calendar',
@@ -23,14 +23,17 @@ export function gateAllows(permissions: StudioPermissions | null | undefined, ga
   return gate === 'hub' || permissions[GATE_PERMISSIONS[gate]] === true;
 }
 
-/** Whether a visitor without an account has a project on this device, sent or begun. */
+/**
+ * Whether this device has a project, sent or in progress. If so, visitors can open the list of projects
+ * without an account.
+ */
 export function deviceHasProjects(storage: StorageService): boolean {
   if (projectKeys(storage).length) return true;
   const draft = storage.getJson<{ readonly empty?: boolean }>(STORAGE_KEYS.projectLocal);
   return draft !== null && draft.empty !== true;
 }
 
-/** Addresses that only a signed-in user can open. */
+/** Whether only signed-in users can open the URL. */
 export function isProtectedPath(url: string): boolean {
   return /^\/(accedi\/conferma-email|app\/(appuntamenti|avvisi|account)|artista|studio)(\/|$)/.test(
     pathOf(url),

@@ -34,7 +34,7 @@ import { startUp } from './start-up.ts';
 import { onNavigationError, pageErrorHandler } from './navigation/unreachable-page.ts';
 
 interface StartOptions {
-  /** Holds the first view back until the first navigation has passed its guards. */
+  /** Delays the first render until the first navigation has passed its guards. */
   readonly blockingNavigation: boolean;
   readonly routes?: Routes;
 }
@@ -66,7 +66,7 @@ export function appProviders({
   ];
 }
 
-/** For pages that the server has drawn: the browser takes them over as they stand. */
+/** Providers for hydrating server-rendered pages. */
 export function hydratingProviders(routes?: Routes): (Provider | EnvironmentProviders)[] {
   return [appProviders({ blockingNavigation: false, routes }), provideClientHydration(withEventReplay())];
 }

@@ -26,7 +26,7 @@ export class AppRoot {
     effect(() => this.titlePrivatePage());
   }
 
-  /** Public pages write their own head. */
+  /** Sets title and `noindex` for private pages. Public pages set their own metadata with `SeoService`. */
   private titlePrivatePage(): void {
     const { shell, screen, title, staff } = this.route.meta();
     if ((shell === 'pub' && !staff) || !screen) return;

@@ -31,7 +31,7 @@ function start(...providers: unknown[]): void {
   server = TestBed.inject(HttpTestingController);
 }
 
-/** Asks and remembers what comes back: the answer, or the status and code of the failure. */
+/** Sends a GET request and records its outcome: the response, or the status and code of the error. */
 function ask(url: string): { outcome?: unknown } {
   const asked: { outcome?: unknown } = {};
   TestBed.inject(HttpClient)
@@ -45,15 +45,15 @@ function ask(url: string): { outcome?: unknown } {
 
 const refuse = (url: string, code = 'SIGN_IN_REQUIRED') => server.expectOne(url).flush({ code }, EXPIRED);
 
-/** Lets the steps between a refusal and its renewal happen. */
+/** Waits until the interceptor has reacted to a response. */
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 afterEach(() => server.verify());
 
-describe('in a browser', () => {
+describe('an API request in a browser', () => {
   beforeEach(() => start());
 
-  it('renews an expired session once for all who wait, and sends each request once more', async () => {
+  it('is retried after an expired session, with one refresh for all concurrent requests', async () => {
     const urls = ['/api/me/account', '/api/auth/locale', '/api/studio/today'];
     const asked = urls.map(ask);
     urls.forEach((url) => refuse(url));
@@ -64,7 +64,7 @@ describe('in a browser', () => {
     expect(asked.map(({ outcome }) => outcome)).toEqual(urls.map((url) => ({ from: url })));
   });
 
-  it('gives each its own refusal when the session is over, and then asks no more', async () => {
+  it('fails with its own error if the session has ended, and doesn’t refresh it again', async () => {
     const asked = [ask('/api/me/account'), ask('/api/me/sessions')];
     refuse('/api/me/account', 'FIRST');
     refuse('/api/me/sessions', 'SECOND');
@@ -83,7 +83,7 @@ describe('in a browser', () => {
     expect(later.outcome).toEqual([401, 'SIGN_IN_REQUIRED']);
   });
 
-  it('asks nobody to sign in when the renewal was neither granted nor refused', async () => {
+  it('fails with 503 instead of 401 if the refresh is neither accepted nor rejected', async () => {
     const signedIn = TestBed.inject(AuthService).login('a@example.org', 'segretissima');
     server.expectOne('/api/auth/login').flush({ user });
     await signedIn;
@@ -95,7 +95,7 @@ describe('in a browser', () => {
     expect(asked.outcome).toEqual([503, undefined]);
   });
 
-  it('never renews twice for one request', async () => {
+  it('refreshes the session at most once', async () => {
     const asked = ask('/api/me/account');
     refuse('/api/me/account');
     await settle();
@@ -109,7 +109,7 @@ describe('in a browser', () => {
   it.each([
     { how: 'without an answer', failure: { status: 0, statusText: '' } },
     { how: 'since the session had expired', failure: EXPIRED },
-  ])('sends nothing again as whoever has signed in meanwhile: failed $how', async ({ failure }) => {
+  ])('isn’t retried as another user who has signed in since: failed $how', async ({ failure }) => {
     const auth = TestBed.inject(AuthService);
     const signIn = async (id: string) => {
       const signedIn = auth.login('a@example.org', 'segretissima');
@@ -136,20 +136,20 @@ describe('in a browser', () => {
     ['the session probe', '/api/auth/session', 'X'],
     ['a link to a new password', '/api/auth/password/reset/t0', 'X'],
     ['somebody else’s server', 'https://elsewhere.example/api/me', 'X'],
-  ])('passes on the refusal of %s', async (_, url, code) => {
+  ])('passes on a 401 without refreshing the session: %s', async (_, url, code) => {
     const asked = ask(url);
     refuse(url, code);
     await settle();
     expect(asked.outcome).toEqual([401, code]);
   });
 
-  it('leaves credentials alone, so that rendered answers are taken over', () => {
+  it('doesn’t set withCredentials, so that server-rendered responses are reused', () => {
     ask('/api/artists/anna');
     expect(server.expectOne('/api/artists/anna').request.withCredentials).toBe(false);
   });
 });
 
-describe('in the native shell', () => {
+describe('an API request in the native app', () => {
   const api = `${Environment.apiOrigin}/api`;
 
   beforeEach(async () => {
@@ -159,7 +159,7 @@ describe('in the native shell', () => {
 
   afterEach(() => vi.unstubAllGlobals());
 
-  it('carries the token that a renewal has just brought', async () => {
+  it('is retried with the new access token after a refresh', async () => {
     const storage = TestBed.inject(StorageService);
     storage.set(STORAGE_KEYS.access, 'old');
     storage.set(STORAGE_KEYS.refresh, 'r1');
@@ -179,7 +179,7 @@ describe('in the native shell', () => {
     expect(asked.outcome).toBe('done');
   });
 
-  it('neither invents a token nor renews without one', async () => {
+  it('has no Authorization header and isn’t retried if there is no token', async () => {
     const asked = ask(`${api}/wanted`);
     const request = server.expectOne(`${api}/wanted`);
     expect(request.request.headers.has('Authorization')).toBe(false);
@@ -188,7 +188,7 @@ describe('in the native shell', () => {
     expect(asked.outcome).toEqual([401, 'X']);
   });
 
-  it('shows the token to nobody else', () => {
+  it('carries the access token only if it goes to the API', () => {
     TestBed.inject(StorageService).set(STORAGE_KEYS.access, 'secret');
     ask(`${Environment.apiOrigin}/img/a.webp`);
     const { request } = server.expectOne(`${Environment.apiOrigin}/img/a.webp`);
@@ -196,7 +196,7 @@ describe('in the native shell', () => {
   });
 });
 
-it('renews nothing while the server renders a page', async () => {
+it('doesn’t refresh the session during server-side rendering', async () => {
   start({ provide: PLATFORM_ID, useValue: 'server' });
   const asked = ask('/api/artists/anna');
   refuse('/api/artists/anna', 'X');

@@ -5,17 +5,17 @@ import { httpStatus, isWrongPasswordError } from './http.ts';
 import { API_BASE, isApiUrl, PlatformService } from './platform.ts';
 import { AuthService } from './session/auth.ts';
 
-/** Here a refusal speaks of the sign-in itself, and renewing the session would not help. */
+/** Endpoints whose 401 is about the sign-in itself, so refreshing the session wouldn't help. */
 export const AUTH_PATH_PATTERN =
   /\/auth\/(login|register|refresh|logout|logout-all|me|session|google|password)([/?]|$)/;
 
 /**
- * Sends the session along with every request to the API. One that is refused because the session has expired
- * is sent once more after a renewal, which all that fail meanwhile share. Once the device is another person's, nothing is
- * sent again, and nobody hears what became of it.
+ * Adds the session to every API request. If the session has expired, it is refreshed and the request is
+ * retried once. Concurrent requests share one refresh. After a sign-out, or once another user has signed in,
+ * requests aren't retried and fail with `SENDER_LEFT`.
  *
- * In a browser the API lies on the page's own origin, so the cookies go by themselves. Asking for them here
- * would keep the browser from taking over the answers with which the server rendered the page.
+ * In a browser the API has the same origin, so cookies are sent automatically. Setting `withCredentials` here
+ * would keep Angular from reusing the responses that were loaded during server-side rendering.
  */
 export const authInterceptor: HttpInterceptorFn = (request, next) => {
   if (inject(PlatformService).isServer || !isApiUrl(request.url, inject(API_BASE))) return next(request);
@@ -28,7 +28,8 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
   const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
     const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
     if (!expired || !auth.mayRefresh()) return throwError(() => error);
-    // A session that may still be renewed has only had no answer. The request itself was refused: nothing was done.
+    // If the session can still be refreshed, the server hasn't rejected it. Report 503 instead of 401: the
+    // request wasn't processed, but the user needn't sign in again.
     const failure = () => (auth.mayRefresh() ? new HttpErrorResponse({ status: 503 }) : error);
     return defer(() => auth.refresh()).pipe(
       whileSamePerson,

@@ -1,4 +1,7 @@
-/** The id that a message gets on the device and keeps when it is sent again, so that it arrives only once. */
+/**
+ * Creates the id of a message or of a write request. A retry uses the same id, so that the server handles it
+ * only once.
+ */
 export function makeClientMessageId(): string {
   const random = globalThis.crypto?.randomUUID?.().replaceAll('-', '');
   const id = random ?? Math.random().toString(36).slice(2) + Date.now().toString(36);

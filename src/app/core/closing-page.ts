@@ -2,13 +2,16 @@ import type { HttpInterceptorFn } from '@angular/common/http';
 import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { PlatformService } from './platform.ts';
 
-/** The last moment in which a page can send something: it is being closed, or left for another site. */
+/**
+ * Sends unsaved changes when the page is closed or left for another site. Register with `add` whatever still
+ * waits to be sent.
+ */
 @Injectable({ providedIn: 'root' })
 export class ClosingPage {
   private readonly unsent = new Set<() => void>();
   private isSending = false;
 
-  /** What is sent now outlives the page, and nobody may hear what becomes of it. */
+  /** True while the page is closing: requests need `keepalive`, and their responses may never arrive. */
   get isNow(): boolean {
     return this.isSending;
   }
@@ -17,13 +20,16 @@ export class ClosingPage {
     const document = inject(DOCUMENT);
     const isPhone = inject(PlatformService).isTouchPrimary();
     document.defaultView?.addEventListener('pagehide', () => this.sendAll());
-    // A phone stops a page that isn't in front, and may throw it out without another word.
+    // Phones suspend pages in the background, and may discard them without any further event.
     document.addEventListener('visibilitychange', () => {
       if (isPhone && document.visibilityState === 'hidden') this.sendAll();
     });
   }
 
-  /** `send` runs then, unless it is called off by what this answers. It has no time to wait for anything. */
+  /**
+   * Runs `send` when the page closes. Returns a function that cancels this. `send` must start its requests
+   * synchronously.
+   */
   add(send: () => void): () => void {
     this.unsent.add(send);
     return () => void this.unsent.delete(send);

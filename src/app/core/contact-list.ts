@@ -3,7 +3,7 @@ import type { ContactLink } from '../domain/contact-links.ts';
 import { ListGroup, ListRow } from '../ui/list-row.ts';
 import { OutsideLink } from './native/outside-link.ts';
 
-/** How somebody with a public page can be reached. */
+/** Contact details of an artist or studio, as links. */
 @Component({
   selector: 'vl-contact-list',
   imports: [ListGroup, ListRow, OutsideLink],

@@ -1,4 +1,4 @@
-/** Puts a text on the clipboard; false when the browser doesn't let a page do that. */
+/** Copies text to the clipboard. Resolves to false if the browser doesn't allow it. */
 export async function copyText(document: Document, text: string): Promise<boolean> {
   try {
     await document.defaultView?.navigator.clipboard.writeText(text);
@@ -8,13 +8,13 @@ export async function copyText(document: Document, text: string): Promise<boolea
   }
 }
 
-/** The old way, for pages that aren't on a secure address. */
+/** Fallback for pages without HTTPS, where the Clipboard API isn't available. */
 function legacyCopy(document: Document, text: string): boolean {
   const field = document.createElement('textarea');
   field.value = text;
   field.readOnly = true;
   field.style.cssText = 'position: fixed; opacity: 0';
-  // In the dialog: what lies outside of it can't be selected.
+  // Append it to the open dialog, because text outside of it can't be selected.
   (document.querySelector('dialog') ?? document.body).append(field);
   try {
     field.select();

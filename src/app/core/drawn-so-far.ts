@@ -2,15 +2,15 @@ import { type Signal, afterRenderEffect, computed, inject, signal } from '@angul
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ScrollService } from './navigation/scroll.ts';
 
-/** Fills whole rows of two and of three cards. */
+/** Number of cards added at a time. A multiple of 2 and 3, to fill rows of either length. */
 const STEP = 12;
-/** So near to the end of what is drawn, in pixels, more of it follows. */
+/** Distance from the end of the rendered cards, in pixels, at which more are added. */
 const NEAR_END = 1600;
 
 /**
- * The part of a long list that is drawn: it grows ahead of whoever scrolls down, since hundreds of cards at once keep
- * a phone busy for seconds. For cards that may be of any height; rows go into `vl-rows-in-reach`. Called while the
- * page is being created.
+ * Returns the part of a long list to render, which grows while the user scrolls down. Rendering hundreds of
+ * cards at once would freeze a phone for seconds. Use it for cards of varying height, and `vl-rows-in-reach`
+ * for rows. Needs an injection context.
  */
 export function drawnSoFar<T>(list: () => readonly T[]): Signal<readonly T[]> {
   const scroll = inject(ScrollService);
@@ -22,8 +22,8 @@ export function drawnSoFar<T>(list: () => readonly T[]): Signal<readonly T[]> {
     if (below < NEAR_END) count.update((drawn) => drawn + more(drawn));
   };
   scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(() => grow(() => STEP));
-  // Last, so that `keepListPlace` has gone as far as it gets with what is drawn. Twice as much each time: Angular
-  // renders only ten times in a row.
+  // Runs in the last render phase, after `keepListPlace` has scrolled as far as it can. Doubles the number of
+  // cards, because Angular stops after ten renders in a row.
   afterRenderEffect({ read: () => grow((drawn) => drawn) });
   return computed(() => list().slice(0, count()));
 }

@@ -12,7 +12,10 @@ interface Visit {
   readonly providers?: unknown[];
 }
 
-/** A page on the server that is given, as this user or nobody sees it, and what they can do there. */
+/**
+ * Opens a page in a test, with this fake server, for `user` or for a visitor. Returns helpers for reading and
+ * using it.
+ */
 export async function openPage<T>(
   page: Type<T>,
   server: FakeServer,
@@ -49,7 +52,7 @@ export async function openPage<T>(
       press(name);
       await fixture.whenStable();
     },
-    /** The same without waiting for what is still being sent. */
+    /** Like `tap`, but doesn't wait for pending requests. */
     async press(name: string): Promise<void> {
       press(name);
       await new Promise((drawn) => setTimeout(drawn));
@@ -61,12 +64,12 @@ export async function openPage<T>(
       field.dispatchEvent(new Event('input', { bubbles: true }));
       await fixture.whenStable();
     },
-    /** As the Enter key does. */
+    /** Submits the form, as the Enter key does. */
     async submit(): Promise<void> {
       element.querySelector('form')?.dispatchEvent(new Event('submit', { cancelable: true }));
       await fixture.whenStable();
     },
-    /** The address changes, and the page stays. */
+    /** Changes an input while the page stays open, as a new URL does. */
     async turn(name: string, value?: string): Promise<void> {
       fixture.componentRef.setInput(name, value);
       await new Promise((drawn) => setTimeout(drawn));

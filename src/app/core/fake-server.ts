@@ -9,14 +9,15 @@ import { from, switchMap, throwError } from 'rxjs';
 import { isApiErrorBody } from './http.ts';
 
 /**
- * A number is a refusal with that status (0: no answer), an `ApiError` one with a body. A function makes the answer
- * from what was sent along. Anything else is the body of an answer.
+ * A response of the fake server. A number is an error with this status (0: no response), and an `ApiError` an
+ * error with a body. A function receives the request's body and returns the response. Anything else is the
+ * body of a successful response.
  */
 type Answer = unknown;
 
 /**
- * An API that gives the answers it was told to, in order, the last one again and again. `calls` lists what was
- * asked, `queries` and `bodies` what was sent along.
+ * Fake API for tests. Returns the responses set with `on`, in order, and repeats the last one. `calls`,
+ * `queries` and `bodies` record the requests.
  */
 export class FakeServer {
   readonly calls: string[] = [];
@@ -40,7 +41,10 @@ export class FakeServer {
     },
   ];
 
-  /** `call` is the verb and the path below the API's base; an answer may be a promise, to be settled later. */
+  /**
+   * `call` is the method and the path below "/api", such as "GET /studios/mine". A response may also be a
+   * promise.
+   */
   on(call: string, ...answers: Answer[]): this {
     this.answers.set(call, answers);
     return this;

@@ -9,8 +9,8 @@ import { STORAGE_KEYS } from './storage.ts';
 class BlankPage {}
 
 /**
- * The app's own routes with blank pages behind them, visited by this user or by nobody. Every list of studios
- * is one answer of the server, in order.
+ * Test providers with the app's routes and guards, but blank pages. `user` is signed in, or nobody if it is
+ * null. Each of `studioLists` is one response to `GET /studios/mine`, in order.
  */
 export function fakeVisit(user: Partial<User> | null, ...studioLists: object[][]) {
   if (user) localStorage.setItem(STORAGE_KEYS.greeted, '1');

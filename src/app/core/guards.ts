@@ -21,9 +21,10 @@ import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './storage.ts';
 
 /**
- * In the state of an entry of the history: the account that opened a sent project or a mail's alerts there, or else whose
- * page it was (`AuthService.person`): a guest may have signed in since. Their link is open to whoever has it, but the way
- * back after a sign-out leads nobody else into them.
+ * Key in the history state of pages that were opened by a secret link: a sent project, or the alerts of an
+ * email address. Its value is the id of the account that opened the page or, for visitors,
+ * `AuthService.person`. The link works for everybody who has it, but after a sign-out the back button must
+ * not lead the next user to the page.
  */
 const OPENER_KEY = 'vlOpener';
 
@@ -35,19 +36,19 @@ export const nativeHomeGuard: CanActivateFn = async () => {
   return (await auth.restore()) ? router.parseUrl(await auth.landingUrl()) : true;
 };
 
-/** Whoever is signed in has no business on the sign-in page. */
+/** Redirects signed-in users away from the sign-in page. */
 export const loginPageGuard: CanActivateFn = async (route) => {
   const router = inject(Router);
   const auth = inject(AuthService);
   if (inject(PlatformService).isServer) return true;
   const user = await auth.restore();
   if (!user) return true;
-  // Who has an account already becomes an artist in it.
+  // Signed-in users who want to register as an artist create the artist page in their account.
   const newArtist = route.queryParams['registrati'] === 'artista' && !user.artistSlug;
   return router.parseUrl(await auth.landingUrl({ ritorno: returnParamOf(route.queryParams), newArtist }));
 };
 
-/** For a page outside the areas that needs an account all the same. */
+/** Requires an account for pages outside the client, artist and studio areas. */
 export const accountGuard: CanActivateFn = async (_route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
@@ -55,7 +56,7 @@ export const accountGuard: CanActivateFn = async (_route, state) => {
   return (await auth.findAccount()) !== null || loginRedirect(router, state);
 };
 
-/** Where a sign-in that happened elsewhere comes back to: it only sends on. */
+/** For the route to which a Google sign-in returns. Loads the session and redirects to the user's start page. */
 export const signInDispatchGuard: CanActivateFn = async (route) => {
   const router = inject(Router);
   const auth = inject(AuthService);
@@ -66,8 +67,8 @@ export const signInDispatchGuard: CanActivateFn = async (route) => {
 };
 
 /**
- * Keeps artists out of the client area but for the links in their mails, and asks for an account only where a page
- * needs one.
+ * Redirects artists out of the client area, except from pages that their emails link to. Requires an account
+ * only for pages that need one.
  */
 export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
@@ -76,11 +77,12 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const extras = router.currentNavigation()?.extras;
   const opener: unknown = extras?.state?.[OPENER_KEY];
   const isAccount = typeof opener === 'string';
-  // A device that Google signed in remembers nothing of it after the sign-out: the server knows.
+  // After signing out of a Google session, nothing on the device shows that there was one. `findAccount` asks
+  // the server.
   const visitor = await (isAccount ? auth.findAccount() : auth.restore());
-  // Without an answer nobody knows whether the session is over.
+  // If the session can still be refreshed, the server hasn't responded, and the user may still be signed in.
   const hasLeft = visitor ? visitor.id !== opener : !auth.mayRefresh();
-  // The list opens it to whoever holds the device.
+  // Anyone who uses the device can open the projects in its list.
   const isListed = projectKeys(storage).includes(route.paramMap.get('token') ?? '');
   if (isAccount ? hasLeft : Number(opener) < auth.person() && !isListed) {
     return loginRedirect(router, { url: hasAlertLink(route) ? '/app/avvisi' : '/app/progetti' });
@@ -99,8 +101,9 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
 };
 
 /**
- * Going back from the confirmation leads to the projects, not to the brief that has just been sent. They take the
- * place of its first question, so that the way back from there leaves all of it behind.
+ * Makes the back button on the confirmation page open the projects instead of the brief that has just been
+ * sent. The projects replace the first step of the brief in the history, so that going back once more skips
+ * the brief.
  */
 export const sentPageGuard: CanDeactivateFn<unknown> = (_page, _route, _state, next) => {
   const router = inject(Router);
@@ -115,7 +118,7 @@ export const sentPageGuard: CanDeactivateFn<unknown> = (_page, _route, _state, n
   return false;
 };
 
-/** Wants an artist who has finished the first steps; those steps themselves are open to any signed-in user. */
+/** Requires an artist who has completed the onboarding. The onboarding itself is open to all signed-in users. */
 export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
@@ -127,14 +130,15 @@ export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
     return isArtist && user.artistOnboarded === true ? router.parseUrl('/artista') : true;
   }
   if (!isArtist) {
-    // A link to one request or one day is somebody's, and often opened where somebody else is signed in.
+    // Links to a single request or day come from emails, and are often opened while somebody else is signed
+    // in.
     const isMailed = route.paramMap.has('id') || route.queryParamMap.keys.length > 0;
     return isMailed ? wrongAccount(router, state) : router.parseUrl(await auth.landingUrl());
   }
   return user.artistOnboarded === false ? router.parseUrl('/artista/benvenuto') : true;
 };
 
-/** Wants a member of the studio in the address, with the permission that the page asks for. */
+/** Requires a member of the studio in the URL, with the permission for the page. */
 export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
@@ -143,7 +147,7 @@ export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
   const id = route.paramMap.get('id');
   if (id === null) return true;
   const isThisStudio = (studio: { id: string }) => studio.id === id;
-  // The list may be older than a studio that was created or joined a moment ago.
+  // Reload the list if the studio is missing: the user may have created or joined it a moment ago.
   const membership =
     (await auth.loadStudios()).find(isThisStudio) ?? (await auth.loadStudios(true)).find(isThisStudio);
   if (!membership) return router.parseUrl('/studio');
@@ -151,8 +155,8 @@ export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
 };
 
 /**
- * A page that only an account opens gives way to the sign-in when its session ends elsewhere. So does what an account has
- * opened by a link, unless its session has only run out.
+ * Redirects to the sign-in page when the session ends elsewhere and the page needs an account. A page that
+ * the user opened by a secret link closes too, unless the session has only expired.
  */
 export function leaveWithSession(): void {
   const router = inject(Router);
@@ -163,7 +167,7 @@ export function leaveWithSession(): void {
     const needsAccount = isProtectedPath(url) || isProjectsListPath(url);
     const opener = (location.getState() as Readonly<Record<string, unknown>> | null)?.[OPENER_KEY];
     const isLeft = hasLeft && typeof opener === 'string';
-    // The link isn't for whoever signs in next.
+    // Don't return to the secret link, because somebody else may sign in next.
     const back = isLeft ? { url: needsAccount ? pathOf(url) : '/app/progetti' } : router;
     if (needsAccount || isLeft) void router.navigateByUrl(loginRedirect(router, back), { replaceUrl: true });
   });
@@ -188,26 +192,26 @@ function opensWithoutAccount(
 }
 
 /**
- * Whoever has been a client before must be able to follow a project that was sent and what was agreed on, and to end an
- * alert, from the links in their mails.
+ * Whether artists can open this page of the client area. Those who used to be clients still need the pages
+ * that their emails link to: sent projects, appointments and alerts.
  */
 function opensToArtists(route: ActivatedRouteSnapshot): boolean {
   const { access, screen } = dataOf(route);
   return access === 'token' || screen === 'appuntamenti' || hasAlertLink(route);
 }
 
-/** Whether the address is one that the mail of an alert leads to. */
+/** Whether the URL is a link from an alert email. */
 function hasAlertLink(route: ActivatedRouteSnapshot): boolean {
   const query = route.queryParamMap;
   return dataOf(route).access === 'alertLink' && Boolean(query.get('email') && query.get('t'));
 }
 
-/** The sign-in page, which leads back to the refused address. */
+/** Redirects to the sign-in page, which returns to `url` afterwards. */
 function loginRedirect(router: Router, { url }: Pick<RouterStateSnapshot, 'url'>): UrlTree {
   return router.createUrlTree(['/accedi'], { queryParams: { [RETURN_PARAM]: url } });
 }
 
-/** Says who is signed in instead of leading away without a word. */
+/** Redirects to a page that explains that this account can't open `url`. */
 function wrongAccount(router: Router, { url }: RouterStateSnapshot): UrlTree {
   return router.createUrlTree(['/accedi/altro-account'], { queryParams: { [RETURN_PARAM]: url } });
 }

@@ -26,7 +26,7 @@ const action = (request: () => unknown[] | Promise<unknown>) => ({
 it.each([
   { device: 'a phone', isCoarse: true, sent: 1 },
   { device: 'a computer', isCoarse: false, sent: 0 },
-])('on $device, sends as soon as the page may be stopped: $sent', ({ isCoarse, sent }) => {
+])('sends a held-back action $sent times when the page is hidden on $device', ({ isCoarse, sent }) => {
   vi.stubGlobal('matchMedia', () => ({ matches: isCoarse }));
   TestBed.configureTestingModule({ providers: [{ provide: PLATFORM_ID, useValue: 'browser' }] });
   const held = TestBed.runInInjectionContext(() => new HeldBack());
@@ -40,7 +40,7 @@ it.each([
 it.each([
   { isLeft: false, told: undefined },
   { isLeft: true, told: 'Non sappiamo se siamo riusciti a eliminare Lupo: controlla prima di riprovare.' },
-])('says that it failed where the person is then (page left: $isLeft)', async ({ isLeft, told }) => {
+])('shows an error in the app frame if the user has left the page: $isLeft', async ({ isLeft, told }) => {
   const page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
   const held = runInInjectionContext(page, () => new HeldBack());
   const deletion = action(() => Promise.reject(new HttpErrorResponse({ status: 0 })));

@@ -18,19 +18,19 @@ const failure = (status: number, error?: unknown) => new HttpErrorResponse({ sta
 const refusal = (code: string, details = {}) =>
   failure(409, { code, statusCode: 409, message: 'No.', ...details });
 
-describe('what a request carries', () => {
-  it('sends no empty values and joins lists', () => {
+describe('building a request', () => {
+  it('leaves out empty query parameters and joins lists', () => {
     const query = { none: null, missing: undefined, text: '', list: [], zero: 0, no: false, two: ['a', 'b'] };
     expect(queryParams(query).toString()).toBe('zero=0&no=false&two=a,b');
     expect(queryParams().toString()).toBe('');
   });
 
-  it('keeps every value of a path within its segment', () => {
+  it('encodes the values in a path, so that each stays one segment', () => {
     expect(path`/artists/${'a/b?c#d'}/claims/${'è'}`).toBe('/artists/a%2Fb%3Fc%23d/claims/%C3%A8');
   });
 });
 
-describe('what a failure says', () => {
+describe('a failed request', () => {
   afterEach(() => setMessageSource(() => ITALIAN));
 
   const english = new Map([
@@ -56,7 +56,7 @@ describe('what a failure says', () => {
     ['a page of a proxy', failure(502, '<html>'), 'fallback', 'fallback'],
     ['no answer', failure(0, { message: 'Risorsa non trovata' }), 'fallback', 'fallback'],
     ['an error of our own', new Error('Risorsa non trovata'), 'fallback', 'fallback'],
-  ])('%s', (_, error, inItalian, inEnglish) => {
+  ])('shows the right message in Italian and in English: %s', (_, error, inItalian, inEnglish) => {
     expect(errorText(error, 'fallback')).toBe(inItalian);
     setMessageSource(() => ({ locale: 'en', messages: english }));
     expect(errorText(error, 'fallback')).toBe(inEnglish);
@@ -65,7 +65,7 @@ describe('what a failure says', () => {
   it.each([
     ['2026-12-24T17:42:00', 'Troppe immagini in poco tempo. Riprova dopo le 17:42.'],
     ['2026-12-25T09:05:00', 'Troppe immagini in poco tempo. Riprova domani dopo le 09:05.'],
-  ])('until when a limit holds: %s', (until, text) => {
+  ])('says when to retry after a rate limit: %s', (until, text) => {
     vi.useFakeTimers({ now: new Date('2026-12-24T16:50:00'), toFake: ['Date'] });
     const message = 'Troppe immagini in poco tempo.';
     const limit = { code: 'RATE_LIMITED', statusCode: 429, message, until: new Date(until).toISOString() };
@@ -73,7 +73,7 @@ describe('what a failure says', () => {
     vi.useRealTimers();
   });
 
-  it('tells the codes of the server from the errors of a framework', () => {
+  it('has an error code only if the response comes from the API', () => {
     expect(errorCode(refusal('SLOT_TAKEN'))).toBe('SLOT_TAKEN');
     expect(errorCode(failure(400, { error: 'Bad Request', statusCode: 400 }))).toBeNull();
     expect(errorCode(failure(400, { code: 'SLOT_TAKEN' }))).toBeNull();
@@ -83,7 +83,7 @@ describe('what a failure says', () => {
     expect(isWrongPasswordError(failure(401))).toBe(false);
   });
 
-  it('finds the details of a clash and of an incomplete brief', () => {
+  it('provides the details of a calendar conflict or an incomplete brief', () => {
     const ofArtist = refusal('BOOKING_CONFLICT', { conflict: null, slotIndex: 1 });
     const ofStudio = refusal('BOOKING_CONFLICT', { conflicts: [] });
     const ofBrief = refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
@@ -106,6 +106,6 @@ it.each([
   ['attachment; filename=a.json; size=3', 'a.json'],
   ['attachment', 'fallback'],
   [null, 'fallback'],
-])('names the file of %s', (header, name) => {
+])('reads the file name from the Content-Disposition header %s', (header, name) => {
   expect(fileNameFromDisposition(header, 'fallback')).toBe(name);
 });

@@ -18,20 +18,23 @@ export const WITH_CREDENTIALS = { withCredentials: true } as const;
 export const HAS_KEY = new HttpContextToken(() => true);
 
 /**
- * For what the server does anew each time it arrives, and nobody wants twice: an upload, a mail with a link, a new
- * password. Without an answer it isn't sent again by itself, as all else is that changes something.
+ * Option for requests that the server would repeat each time they arrive, such as uploads, emailed links and
+ * new passwords. They carry no idempotency key, and aren't retried automatically as other writes are.
  */
 export const WITHOUT_KEY = { context: new HttpContext().set(HAS_KEY, false) } as const;
 
 export const IS_DEED = new HttpContextToken(() => true);
 
-/** For what the app sends on its own while somebody only looks. It mostly changes nothing, and is asked again anyway. */
+/**
+ * Option for requests that the app sends by itself, without the user having changed anything. They don't
+ * count as writes, so cached data stays valid.
+ */
 export const BY_ITSELF = { context: new HttpContext().set(IS_DEED, false) } as const;
 
-/** Values by parameter name: a list travels as one parameter, joined by commas. */
+/** Query parameters by name. An array is sent as one parameter, joined by commas. */
 export type QueryRecord = Readonly<Record<string, unknown>>;
 
-/** The query of a request. Empty values are never sent. */
+/** Builds the query of a request, leaving out empty values. */
 export function queryParams(record: QueryRecord = {}): HttpParams {
   return Object.entries(record).reduce((params, [name, value]) => {
     const text = Array.isArray(value) ? value.join(',') : String(value ?? '');
@@ -41,44 +44,44 @@ export function queryParams(record: QueryRecord = {}): HttpParams {
 
 export const encodeSegment = encodeURIComponent;
 
-/** A path in which every value stays one segment, whatever it holds. */
+/** Template tag for API paths. Encodes the inserted values, so that each stays one segment. */
 export function path(texts: TemplateStringsArray, ...values: string[]): string {
   return String.raw({ raw: texts }, ...values.map(encodeSegment));
 }
 
-/** For what others wait for: without an answer by then, none will come. */
+/** Fails with status 0 if there is no response within `ms`. For requests that others have to wait for. */
 export function givenUpAfter<T>(ms: number): MonoTypeOperatorFunction<T> {
   return timeout({ first: ms, with: () => throwError(() => new HttpErrorResponse({ status: 0 })) });
 }
 
 // Failures
 
-/** A refused appointment, move or proposal of an artist, and what is in the way. */
+/** Error when an artist's appointment or proposal clashes with something in the calendar, named by `conflict`. */
 export type CalendarConflictError = Omit<ApiError, 'conflict'> & { conflict: CalendarConflict | null };
 export type StudioConflictsError = ApiError & { conflicts: BookingConflict[] };
 export type BriefIncompleteError = ApiError & { missing?: MissingItem[] };
 
-/** 0 when no answer arrived; null when the failure isn't that of a request. */
+/** Returns 0 if there was no response, and null if the error isn't an HTTP error. */
 export function httpStatus(error: unknown): number | null {
   return error instanceof HttpErrorResponse ? error.status : null;
 }
 
-/** There is no such record, or it belongs to somebody else: asking again won't help. */
+/** Whether the record doesn't exist, or the user has no access to it. A retry won't help. */
 export function isMissingError(error: unknown): boolean {
   return [403, 404].includes(httpStatus(error) ?? 0);
 }
 
-/** The connection broke, or a proxy waited in vain: nobody knows whether the request has arrived. */
+/** Whether there was no response. The server may or may not have processed the request. */
 export function isUnansweredError(error: unknown): boolean {
   return [0, 502, 504].includes(httpStatus(error) ?? -1);
 }
 
-/** What the page shows isn't what the server holds by now, or may not be. */
+/** Whether this error means that the data on the page is outdated, or may be. */
 export function isOutdatedError(error: unknown): boolean {
   return errorCode(error) === 'STATE_CHANGED' || isMissingError(error) || isUnansweredError(error);
 }
 
-/** The server's own refusal; the answer of a proxy or of a framework is none. */
+/** Returns the API's own error body. Null for errors from a proxy or a framework. */
 export function errorBody(error: unknown): ApiError | null {
   const body: unknown = error instanceof HttpErrorResponse ? error.error : null;
   return isApiErrorBody(body) ? body : null;
@@ -93,7 +96,7 @@ export function errorCode(error: unknown): ErrorCode | null {
   return errorBody(error)?.code ?? null;
 }
 
-/** A wrong current password is answered like an expired session, but the session is fine. */
+/** A wrong current password returns 401, as an expired session does, but the session is still valid. */
 export function isWrongPasswordError(error: unknown): boolean {
   const body: unknown = error instanceof HttpErrorResponse ? error.error : null;
   return (body as { code?: unknown } | null)?.code === 'WRONG_PASSWORD';
@@ -119,8 +122,8 @@ export function briefIncompleteError(error: unknown): BriefIncompleteError | nul
 const SOMETHING_FAILED = msg('Qualcosa non ha funzionato. Riprova.');
 
 /**
- * What the person reads about a failure: the server's sentence, else the caller's own. Outside Italian a
- * sentence without a translation gives way too, so that nobody reads half a message in another language.
+ * Returns the error message for the user: the server's, or else `fallback`. In languages other than Italian,
+ * `fallback` also replaces messages without a translation, so that the user doesn't read a mix of languages.
  */
 export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)): string {
   const messages = httpStatus(error) ? serverMessages((error as HttpErrorResponse).error) : [];
@@ -131,7 +134,7 @@ export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)
   return [...shown, ...(until ? [tryAgainText(new Date(until))] : [])].join(' ');
 }
 
-/** By the clock of the person who reads it. No limit lasts longer than a day. */
+/** Says when to retry, in the user's local time. No rate limit lasts longer than a day. */
 function tryAgainText(until: Date): string {
   const time = until.toTimeString().slice(0, 'hh:mm'.length);
   return until.toDateString() === new Date().toDateString()
@@ -140,8 +143,9 @@ function tryAgainText(until: Date): string {
 }
 
 /**
- * How a failure reads at any later moment, so that it follows the language. What isn't the failure of a request is a
- * fault of the page: it goes where faults are reported, and no connection gets the blame.
+ * Returns a function that words the error in the language shown when it is called. Errors that aren't HTTP
+ * errors are bugs: they are reported to `faults`, and get a general message, because `fallback` may blame the
+ * connection.
  */
 export function wordedFailure(
   error: unknown,
@@ -154,17 +158,20 @@ export function wordedFailure(
   return () => errorText(error);
 }
 
-/** True wherever it is read. What the page shows is read again, so there it can be seen. */
+/**
+ * For writes that got no response. Tells the user to check before retrying: the page reloads its data, which
+ * shows whether the write succeeded.
+ */
 export const MAYBE_DONE = msg('Non sappiamo se siamo riusciti a {task}: controlla prima di riprovare.');
 
 interface Undone {
-  /** What somebody was about to have done. */
+  /** What the user tried to do. Completes the sentence "Non siamo riusciti a …". */
   readonly task: string;
   readonly values?: MessageParams;
   readonly fallback: string;
 }
 
-/** The same for what changes something: without an answer nobody knows whether it was done. */
+/** Like `wordedFailure`, but for writes: without a response, the message says that the outcome is unknown. */
 export function wordedLoss(
   error: unknown,
   { task, values, fallback }: Undone,
@@ -181,7 +188,7 @@ function serverMessages(body: unknown): string[] {
 
 // Downloads
 
-/** The name that a Content-Disposition header gives to a file. */
+/** Returns the file name from a Content-Disposition header. */
 export function fileNameFromDisposition(header: string | null, fallback: string): string {
   const extended = header?.match(/filename\*=(?:UTF-8'')?([^;]+)/i)?.[1];
   const plain = header?.match(/filename="?([^";]+)/i)?.[1];

@@ -12,7 +12,7 @@ import { expect, it } from 'vitest';
 import { provideInnerApi } from './inner-api.ts';
 
 it.each(['/api/artists?page=2', 'http://chosen-by-a-stranger.example/api/artists?page=2'])(
-  'asks the server’s own API for %s',
+  'sends a request for %s to the internal API during server-side rendering',
   (url) => {
     const asked: string[] = [];
     const handle = ({ urlWithParams }: HttpRequest<unknown>) => (asked.push(urlWithParams), EMPTY);
@@ -34,7 +34,7 @@ it.each([
   [500, 503],
   [0, 503],
   [404, undefined],
-])('turns a call that ends with %i into a page with status %s', (status, answered) => {
+])('sets the page’s HTTP status after a failed API request: %i → %s', (status, answered) => {
   const page: ResponseInit = {};
   const handle = () => throwError(() => new HttpErrorResponse({ status }));
   TestBed.configureTestingModule({

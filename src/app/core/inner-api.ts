@@ -9,12 +9,12 @@ import { inject, Injectable, InjectionToken, type Provider } from '@angular/core
 import { type Observable, tap } from 'rxjs';
 import { PageResponse } from './navigation/page-response.ts';
 
-/** Where the page server reaches the API, such as "http://127.0.0.1:3000". */
+/** Internal origin of the API for server-side rendering, such as "http://127.0.0.1:3000". */
 const API_INNER_ORIGIN = new InjectionToken<string>('API_INNER_ORIGIN');
 
 /**
- * Sends every request of a page that is being rendered to one fixed address. Angular would complete "/api/…"
- * with the host that the visitor's request names, and so let a stranger choose whom this server talks to.
+ * Sends all requests of server-side rendering to one fixed origin. Angular would complete "/api/…" with the
+ * Host header of the visitor's request, and so let an attacker choose the server to call (SSRF).
  */
 @Injectable()
 class InnerApiBackend implements HttpBackend {
@@ -27,7 +27,7 @@ class InnerApiBackend implements HttpBackend {
     return this.backend.handle(request.clone({ url: this.origin + pathname + search })).pipe(
       tap({
         error: ({ status }: HttpErrorResponse) => {
-          // Drawn without what it is about, the page is no answer to keep.
+          // The page is rendered without its data: respond with 503, so that search engines don't index it.
           if (status === 0 || status >= 500) this.page.unavailable();
         },
       }),
@@ -35,7 +35,7 @@ class InnerApiBackend implements HttpBackend {
   }
 }
 
-/** For the providers of the page server, after those of the application. */
+/** Providers for server-side rendering. Add them after those of the app. */
 export function provideInnerApi(origin: () => string): Provider[] {
   return [
     { provide: API_INNER_ORIGIN, useFactory: origin },

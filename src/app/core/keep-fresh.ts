@@ -7,14 +7,15 @@ export const FRESH_MS = 5 * 60_000;
 const FIRST_PAUSE_MS = 3000;
 
 /**
- * For a page that people leave open for hours: asks again for what others change, every few minutes or as often as
- * given while it is in sight, and at once when somebody comes back to it later. Called while the page is being created.
+ * Polling for pages that stay open for hours. Calls `ask` every `everyMs` while the page is visible. If it
+ * was hidden for longer, calls it as soon as the page is visible again. Needs an injection context.
  */
 export function keepFresh(ask: () => void, everyMs = FRESH_MS): void {
   if (!inject(PlatformService).isBrowser) return;
   const document = inject(DOCUMENT);
   let askedAt = Date.now();
-  // Looked at more often than asked: a timer that comes a moment early would else wait for a whole round more.
+  // Checks more often than `everyMs`: if a tick came slightly early, the refresh would otherwise be delayed
+  // by a whole interval.
   merge(interval(everyMs / 10), fromEvent(document, 'visibilitychange'))
     .pipe(takeUntilDestroyed())
     .subscribe(() => {
@@ -25,9 +26,9 @@ export function keepFresh(ask: () => void, everyMs = FRESH_MS): void {
 }
 
 /**
- * Tells when to ask again for what nobody has answered, after so many `repeats` in vain: later each time, for the server
- * may be down, and not at one moment with all others whom it has left alone. Only for somebody who looks, and never
- * without a network: once it is back, all that is shown is read anew.
+ * Emits when to retry a request that got no response: exponential backoff with jitter, after `repeats`
+ * retries. Waits until the page is visible. Emits nothing while offline, because `Outdated` reloads
+ * everything once the device is back online.
  */
 export function timeToAskAgain(repeats: number): Observable<unknown> {
   const isSeen = () => (document.hidden ? fromEvent(document, 'visibilitychange').pipe(take(1)) : of(null));

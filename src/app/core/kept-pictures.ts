@@ -1,6 +1,6 @@
 /**
- * Pictures that wait to be sent, beside the page in which they were chosen, so that they outlive it. A browser may keep
- * none, or drop them: then the picture is gone.
+ * Stores the images of unsent messages on the device, so that they survive closing the page. Uses the
+ * browser's cache storage, which may be unavailable or cleared: the image is lost then.
  */
 export const keptPictures = {
   keep: (id: string, picture: Blob) => use((store) => store.put(addressOf(id), new Response(picture))),

@@ -17,7 +17,7 @@ afterEach(() => {
   document.cookie = 'vellora_session=; max-age=0';
 });
 
-/** A tab on the same device, in which a note to Noa is being written. */
+/** Opens a tab on the same device, with a field for a note to Noa. */
 async function openTab() {
   TestBed.resetTestingModule();
   TestBed.configureTestingModule({ providers: [server.providers] });
@@ -37,7 +37,7 @@ it.each([
   { then: 'the same person signs in again', end: 'elsewhere', next: ada, left: 'Ciao Noa' },
   { then: 'somebody else signs in', end: 'elsewhere', next: bea, left: '' },
   { then: 'the same person signs in again', end: 'here', next: ada, left: '' },
-])('of a session that ended $end, "$left" is left when $then', async ({ end, next, left }) => {
+])('keeps "$left" of the typed text if the session ended $end and $then', async ({ end, next, left }) => {
   server.on('POST /auth/refresh', 401).on('POST /auth/logout', null).on('POST /auth/login', { user: next });
   const { auth, note } = await openTab();
   note.set('Ciao Noa');
@@ -49,7 +49,7 @@ it.each([
   expect((await openTab()).note()).toBe(left);
 });
 
-it('begins as the page says, and again once it has been sent', async () => {
+it('starts with the page’s initial text, and returns to it after sending', async () => {
   const { field, words } = await openTab();
   const note = field('Due sedute');
   note.set('Una seduta');
@@ -59,7 +59,7 @@ it('begins as the page says, and again once it has been sent', async () => {
   expect((await openTab()).field('Due sedute')()).toBe('Due sedute');
 });
 
-it('is written and sent in any tab, once', async () => {
+it('syncs typed text between tabs, and clears it in all of them after sending', async () => {
   const tellTabs = () => window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.words }));
   const { note } = await openTab();
   note.set('Ciao');

@@ -12,7 +12,10 @@ import { AuthService } from './session/auth.ts';
 import { type Written, writtenHere } from './session/written.ts';
 import { STORAGE_KEYS, StorageService } from './storage.ts';
 
-/** What something was typed for: its kind and the record that it speaks of. No other record's readers may get it. */
+/**
+ * Identifies a text by its kind and its record, such as `note/noa`. It must name the record, or the text
+ * could be sent to the wrong person.
+ */
 export type WordsName = `${string}/${string}`;
 
 interface KeptEntry extends Written {
@@ -20,19 +23,19 @@ interface KeptEntry extends Written {
   readonly value: unknown;
 }
 
-/** Beyond these, the oldest make room. */
+/** Maximum number of stored texts. The oldest are deleted first. */
 const MOST = 50;
 
 /**
- * What people type for others waits on the device until it has been sent: whoever comes back to it finds it, also when
- * the page was closed or the session ended meanwhile.
+ * Stores text that the user is typing for other people, until it is sent. It survives closing the page and an
+ * expired session. Fields use it through `keptWords`.
  */
 @Injectable({ providedIn: 'root' })
 export class KeptWords {
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
   private readonly onDevice = signal(this.read());
-  /** As it was typed on this page, until another tab goes on with it. */
+  /** Text typed on this page. Another tab that changes a text removes it from here. */
   private readonly onPage = signal<ReadonlyMap<string, unknown>>(new Map());
 
   constructor() {
@@ -59,7 +62,10 @@ export class KeptWords {
     );
   }
 
-  /** They have been sent, under this name and all below it ("name/…"). What another tab has written there since stays. */
+  /**
+   * Deletes a text once it is sent, with all texts below its name ("name/…"). Keeps those that another tab
+   * has changed since.
+   */
   forget(name: WordsName): void {
     const isSent = (other: string) => other === name || other.startsWith(`${name}/`);
     const isHere = ({ name, value }: KeptEntry) =>
@@ -69,7 +75,7 @@ export class KeptWords {
     this.write(others);
   }
 
-  /** What was written or sent there is so here too, or it would be sent twice. */
+  /** Takes over what other tabs have typed or sent. Otherwise the same text could be sent twice. */
   private followOtherTabs(): void {
     const [before, now] = [this.onDevice(), this.read()];
     const valueIn = (entries: readonly KeptEntry[], name: string) =>
@@ -92,8 +98,8 @@ export class KeptWords {
 const isFor = (name: string) => (entry: KeptEntry) => entry.name === name;
 
 /**
- * Like `typed`, for what is meant for somebody else: it waits under its name in `KeptWords` until it is forgotten there.
- * Created while its page is being created.
+ * Signal for a form field whose text is meant for somebody else. Like `typed`, but `KeptWords` stores the
+ * text until `forget` is called with its name. Needs an injection context.
  */
 export function keptWords<T>(name: () => WordsName, first: () => T): WritableSignal<T> {
   const words = inject(KeptWords);

@@ -9,17 +9,20 @@ import { AuthService } from './session/auth.ts';
 interface Shown {
   readonly answer: unknown;
   readonly askedAt: number;
-  /** Whatever is written later may have changed it. */
+  /** The write counter when the request was sent. If it has changed since, the response may be outdated. */
   readonly written: number;
 }
 
-/** What pages have read, so that whoever goes back and forth between them finds it there while it is read anew. */
+/**
+ * Cache for pages that users switch between: a page that is opened again shows its last response while it
+ * reloads. Pass `of(…)` to a `Reading`.
+ */
 @Injectable({ providedIn: 'root' })
 export class LastShown {
   private readonly answers = new Map<string, Shown>();
 
   constructor() {
-    // Whoever pulls the page down wants to see what is there by now.
+    // Pull-to-refresh must not show cached data.
     merge(inject(AuthService).events, inject(RefreshCoordinator).begun).subscribe(() => this.forget());
   }
 
@@ -27,7 +30,7 @@ export class LastShown {
     this.answers.clear();
   }
 
-  /** Whoever gives the name knows what bears it. */
+  /** The type isn't checked, so each name must always stand for the same kind of response. */
   of<T>(name: string): Remembered<T> {
     return {
       last: () => {

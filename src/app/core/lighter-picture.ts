@@ -1,12 +1,15 @@
-/** One at a time: each fills the memory of an old phone. */
+/**
+ * The last image in the queue. They are resized one at a time, because each can fill the memory of an old
+ * phone.
+ */
 let last: Promise<unknown> = Promise.resolve();
 
-/** Drawing a camera's photo takes a slow phone some seconds. Whatever takes longer doesn't come any more. */
+/** Timeout for resizing an image. A slow phone takes some seconds for a photo. */
 const LONGEST_MS = 20_000;
 
 /**
- * The picture as large as the server keeps it: a camera's own takes a minute on a weak line. What can't be drawn here, or is
- * hardly lighter then, stays as it is.
+ * Scales an image down before its upload: an original photo takes a minute on a slow connection. Returns the
+ * original if resizing fails, or saves less than half of its size.
  */
 export function lighterPicture(file: Blob): Promise<Blob> {
   const drawn = last.then(() => draw(file)).catch(() => null);

@@ -21,36 +21,40 @@ import { ScrollService } from './navigation/scroll.ts';
 import { Outdated } from './outdated.ts';
 import { Sending } from './sending.ts';
 
-/** So many are read at once: whoever is busy has thousands after some years. */
+/** Batch size. After some years, a busy artist has thousands of records. */
 const PIECE = 100;
-/** As many as the server gives at once. */
+/** The most items that the server returns at once. */
 const ALL = 10_000;
-/** So near to the end of what is there, in pixels, the next piece is asked for. */
+/** Distance from the end of the list, in pixels, at which the next batch is loaded. */
 const NEAR_END = 1600;
 
 const FAILED = msg('Controlla la connessione e riprova.');
 
-/** How much has been read of each list: it is read anew that far, also for whoever comes back to it. */
+/** How many items of each list were loaded. A refresh, or going back to the page, loads as many again. */
 @Injectable({ providedIn: 'root' })
 class Lengths extends Map<string, number> {}
 
 interface LongList<Answer, Item> {
-  /** Another name is another list. Null: this one comes whole. */
+  /** Identifies the list: a new name starts a new list. Null if the list is loaded as a whole. */
   readonly name: () => string | null;
   readonly read: (piece: Piece) => Observable<Answer>;
   readonly itemsOf: (answer: Answer) => readonly Item[];
-  /** What the page holds of it, and the part of that which it draws. */
+  /** The loaded items. `drawn` returns those that are rendered, if the page doesn't render all of them. */
   readonly held: () => readonly Item[] | null;
   readonly drawn?: () => readonly Item[];
   readonly hold: (items: Item[]) => void;
 }
 
-/** A long list that the server gives in pieces: it goes on while somebody scrolls down. Created with its page. */
+/**
+ * Infinite scrolling: loads a list in batches while the user scrolls down. For lists that grow over the
+ * years. Create it in an injection context, such as a field of the page, and show `vl-next-piece` below the
+ * list.
+ */
 export class ListPieces<Answer, Item extends { readonly id: string }> {
   private readonly list: LongList<Answer, Item>;
   private readonly scroll = inject(ScrollService);
   private readonly lengths = inject(Lengths);
-  /** Whether the list of this name had more when it was last read. */
+  /** Whether the list with this name has been loaded to its end. */
   private readonly end = signal<{ readonly name: string | null; readonly isReached: boolean } | null>(null);
   private readonly reached = computed(() => {
     const end = this.end();
@@ -58,9 +62,9 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
   });
 
   readonly isWhole = computed(() => this.reached() === true);
-  /** The next piece. */
+  /** The request for the next batch. */
   readonly more = new Sending();
-  /** All that is left. */
+  /** The request for the whole list. */
   readonly rest = new Sending();
 
   constructor(list: LongList<Answer, Item>) {
@@ -73,7 +77,7 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
         this.rest.reset();
       });
     });
-    // After a failure it waits for whoever asks again: scrolling would do so without end.
+    // After a failure, wait until the user retries. Otherwise every scroll event would send another request.
     const goOn = () => !this.more.error() && this.isNearEnd() && this.goOn();
     this.scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(goOn);
     inject(Outdated)
@@ -81,7 +85,7 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
       .subscribe(() => {
         if (this.more.error()) this.goOn();
       });
-    // Last, so that `keepListPlace` has gone as far as it gets with what is there.
+    // Runs in the last render phase, after `keepListPlace` has scrolled as far as the loaded items allow.
     afterRenderEffect({
       read: () => {
         list.held();
@@ -91,7 +95,7 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
     });
   }
 
-  /** Reads it from the start, as far as it had been read. */
+  /** Loads the list from the start, with as many items as were loaded before. */
   first(): Observable<Answer> {
     const name = this.list.name();
     const piece = name === null ? {} : { take: this.lengths.get(name) ?? PIECE };
@@ -101,12 +105,13 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
   goOn(): void {
     const held = this.list.held();
     if (!held || this.reached() !== false || this.rest.busy()) return;
-    // The last one once more: if it doesn't come, others have left the list, and the next ones have moved up unread.
+    // Load the last item again. If it is missing from the response, items have left the list and the next
+    // ones have moved up, so some would be skipped.
     const skip = Math.max(held.length - 1, 0);
     this.ask(this.more, { skip, take: held.length - skip + PIECE });
   }
 
-  /** For what concerns all of them, also those that nobody has scrolled to. */
+  /** Loads the whole list before it calls `then`. For actions that concern all items, such as "select all". */
   whole(then: () => void): void {
     if (this.isWhole()) return then();
     this.more.reset();
@@ -123,7 +128,7 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
         const { skip = 0, take } = piece;
         const before = skip ? (this.list.held() ?? []) : [];
         const known = new Set(before.map(({ id }) => id));
-        // What has come meanwhile has pushed the others on.
+        // Skip items that are already loaded. New ones at the top may have pushed them into this batch.
         const added = this.list.itemsOf(answer).filter(({ id }) => !known.has(id));
         if (skip && added.length === this.list.itemsOf(answer).length) {
           this.ask(sending, { take: skip + take }, then);
@@ -149,7 +154,10 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
   }
 }
 
-/** Stands below a long list while it goes on, or can't. */
+/**
+ * Goes below a list with `ListPieces`. Shows that the next batch is loading, or offers a retry if it has
+ * failed.
+ */
 @Component({
   selector: 'vl-next-piece',
   imports: [Failure, LoadingRow, Tr],

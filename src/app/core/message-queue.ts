@@ -30,23 +30,26 @@ import {
   UnsentMessages,
 } from './unsent-messages.ts';
 
-/** A message that would never be taken. What was typed in it is back in the field, unless nobody can write there. */
+/** A message that can't be sent. Its text is back in the input field, unless the conversation is closed. */
 export interface RefusedMessage extends UnsentMessage {
-  /** Null: the conversation takes no more messages at all. */
+  /** Null if the conversation no longer accepts messages. */
   readonly reason: (() => string) | null;
 }
 
 /** A message that has left the queue. */
 export interface SentMessage {
   readonly message: UnsentMessage;
-  /** As it is stored; only the tab that has sent it knows. */
+  /** The message as the server has stored it. Absent if another tab sent it, or if the response was lost. */
   readonly item?: ThreadItem;
 }
 
 const ANSWER_MS = 30_000;
-/** "I'll be ten minutes late" is true for so long. */
+/**
+ * Older messages are handed back to their writer instead of being sent late: "I'll be ten minutes late" is no
+ * use an hour later.
+ */
 const TIMELY_MS = 60 * 60_000;
-/** The server's own answers after which another try would end the same way. */
+/** HTTP statuses after which a retry would fail in the same way. */
 const REFUSALS = [400, 403, 404, 409, 413];
 const NOT_SENT = msg('Non siamo riusciti a inviare il messaggio.');
 const GIVEN_BACK = msg('Un messaggio non è partito: il testo ti aspetta nella conversazione.');
@@ -58,8 +61,9 @@ const pageOf = (place: ConversationPlace): string =>
     : `/app/progetti/${place.token}/${place.artist}`;
 
 /**
- * Sends what people write in conversations: in order, whatever becomes of the page. What hasn't left within the hour goes
- * back to its writer, who decides anew.
+ * Sends the messages of all conversations, in order, even after the user has left the page. Messages are
+ * stored on the device until the server has them. Those that can't be sent within an hour go back into the
+ * input field.
  */
 @Injectable({ providedIn: 'root' })
 export class MessageQueue {
@@ -74,7 +78,7 @@ export class MessageQueue {
   private readonly unsent = new UnsentMessages();
   private readonly refusals = signal<readonly RefusedMessage[]>([]);
   private readonly departures = new Subject<SentMessage>();
-  /** The conversations in which something is being sent. */
+  /** Names of the conversations whose messages are being sent. */
   private readonly running = new Set<string>();
 
   readonly sent: Observable<SentMessage> = this.departures.asObservable();
@@ -95,7 +99,7 @@ export class MessageQueue {
     });
   }
 
-  /** The oldest first. */
+  /** Returns the unsent messages of a conversation, oldest first. */
   in(place: ConversationPlace): UnsentMessage[] {
     return this.unsent.in(place);
   }
@@ -118,12 +122,12 @@ export class MessageQueue {
     void this.sendAll(place);
   }
 
-  /** Goes on with what nobody is sending any more. What has failed waits for its writer. */
+  /** Sends messages that an earlier page has left in the queue. Failed ones wait until the user retries. */
   resume(): void {
     for (const { to } of this.unsent.all()) void this.sendAll(to);
   }
 
-  /** These are in the conversation, although no answer said so. */
+  /** Removes queued messages that turned out to have been delivered although their request got no response. */
   settle(ids: ReadonlySet<string>): void {
     const settled = this.unsent.all().filter(({ id }) => ids.has(id));
     if (!settled.length) return;
@@ -131,7 +135,7 @@ export class MessageQueue {
     for (const { to } of settled) void this.sendAll(to);
   }
 
-  /** The writer has read why they were refused. */
+  /** Removes the refused messages of a conversation, once the writer has seen the reason. */
   forgetRefused(place: ConversationPlace): void {
     this.refusedIn(place).forEach((refusal) => this.unsent.releasePicture(refusal));
     const isHere = isIn(place);
@@ -154,29 +158,33 @@ export class MessageQueue {
     });
   }
 
-  /** Nothing while the oldest waits for another try. */
+  /**
+   * Returns the next message to send. Null if there is none, or if the oldest has failed and waits for a
+   * retry.
+   */
   private next(place: ConversationPlace): UnsentMessage | null {
     const first = this.in(place).at(0);
     return first && !first.hasFailed ? first : null;
   }
 
-  /** Whether the next one may go. */
+  /** Sends one message. Resolves to true if the next one can be sent. */
   private async send(message: UnsentMessage): Promise<boolean> {
     try {
       const attachments = await this.uploaded(message);
-      // Another tab has taken it over meanwhile.
+      // Another tab has sent it in the meantime.
       if (!this.unsent.isWaiting(message)) return true;
       const item = await firstValueFrom(this.post({ ...message, attachments }).pipe(givenUpAfter(ANSWER_MS)));
       this.unsent.remove([message]);
       this.departures.next({ message, item: { ...item, clientMessageId: message.id } });
       return true;
     } catch (error) {
-      // A page that is being closed breaks off what it sends, and comes no further: the next one goes on with it.
+      // A closing page aborts its requests. After this pause its code no longer runs, so the message stays in
+      // the queue for the next page.
       await new Promise((resolve) => setTimeout(resolve));
-      // Found in the conversation: only the answer was lost.
+      // The message was delivered, and only the response was lost.
       if (!this.unsent.isWaiting(message) || (await this.hasArrived(message, error))) return true;
       const status = httpStatus(error) ?? 0;
-      // The session has ended: it goes on with the next one.
+      // The session has expired. The queue continues after the next sign-in.
       if (status === 401) return false;
       const isRefused = REFUSALS.includes(status) && (errorBody(error) !== null || status === 413);
       if (isRefused) this.refuse(message, error);
@@ -223,15 +231,16 @@ export class MessageQueue {
     return !this.unsent.isWaiting(message);
   }
 
-  /** They are in the conversation, although no answer said so. */
+  /** Removes messages that were delivered although their request got no response. */
   private noteArrived(messages: readonly UnsentMessage[]): void {
     this.unsent.remove(messages);
     for (const message of messages) this.departures.next({ message });
   }
 
   /**
-   * What was meant for another hour, or has lost its picture, isn't sent by itself. What has arrived stays there.
-   * Answers whether the others may go.
+   * Hands messages back to their writer if they are too old, or if their image is gone. Those that turn out
+   * to have been delivered are only removed from the queue. Resolves to true if the remaining ones can be
+   * sent.
    */
   private async giveBackLate(place: ConversationPlace): Promise<boolean> {
     const late: UnsentMessage[] = [];
@@ -251,13 +260,13 @@ export class MessageQueue {
     } catch (error) {
       const isGone = isMissingError(error);
       if (isGone) this.giveUp(late, null);
-      // Nobody knows yet whether they have arrived.
+      // It isn't known yet whether they were delivered.
       else if (httpStatus(error) !== 401 && !late[0].hasFailed) this.fail(late[0], error);
       return isGone;
     }
   }
 
-  /** What the conversation has held since then. */
+  /** Loads the ids of the messages in the conversation since the time `since`. */
   private async readSince(place: ConversationPlace, since: number) {
     const ids = new Set<string | undefined>();
     let page: Thread;
@@ -276,11 +285,14 @@ export class MessageQueue {
       : this.threads.clientThread(place.token, place.artist, query);
   }
 
-  /** Without a reason, nobody can write there any more: the words stay in sight instead of going back to the field. */
+  /**
+   * Removes messages from the queue and shows the reason. Their text goes back into the input field. Without
+   * a reason, the conversation is closed: the messages stay visible in it instead.
+   */
   private giveUp(messages: readonly UnsentMessage[], reason: (() => string) | null): void {
     const [{ to }] = messages;
     const refused = messages.map((message) => ({ ...message, text: reason ? '' : message.text, reason }));
-    // One says it for all.
+    // Show the reason only once.
     this.refusals.update((refusals) => [...refusals, ...(reason ? refused.slice(-1) : refused)]);
     this.unsent.takeOut(messages);
     if (reason) {
@@ -290,7 +302,7 @@ export class MessageQueue {
     if (this.isElsewhere(to)) this.missed.tell(reason ?? (() => translate(NOT_SENT)), pageOf(to));
   }
 
-  /** They come before what has been typed since. */
+  /** Puts the text back into the input field, before anything typed since. */
   private giveBack(messages: readonly UnsentMessage[]): void {
     const name = draftName(messages[0].to);
     const typed = messages.map((message) => message.typed).filter(Boolean);
@@ -304,8 +316,8 @@ export class MessageQueue {
 }
 
 /**
- * One tab at a time, so that what was written in several leaves in order. One that the browser has stopped doesn't hold
- * up the others for long.
+ * Runs `work` in one tab at a time, so that messages typed in several tabs are sent in order. Waits for the
+ * lock only for a limited time, because a tab that the browser has suspended may hold it.
  */
 async function alone(name: string, work: () => Promise<void>): Promise<void> {
   if (!navigator.locks) return work();

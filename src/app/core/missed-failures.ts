@@ -6,34 +6,37 @@ import { isNote } from './navigation/note-navigation.ts';
 import { pathOf } from './route-meta.ts';
 import { AuthService, SENDER_LEFT } from './session/auth.ts';
 
-/** What somebody was about to have done, in words that are true on every page. */
+/** What the user tried to do, in words that make sense on any page. */
 export interface Task {
-  /** Goes on after "Non siamo riusciti a …". */
+  /** Completes the sentence "Non siamo riusciti a …". */
   readonly task: string;
   readonly values?: MessageParams;
 }
 
 interface MissedFailure {
-  /** In the language that is shown now. */
+  /** Returns the message in the current language. */
   readonly text: () => string;
-  /** Where it can be tried again, if it can. */
+  /** URL of the page on which the user can retry. Null if there is none. */
   readonly page: string | null;
   readonly toldAt: number;
-  /** Nobody else reads it. */
+  /** `AuthService.person` of the user to whom the message is shown. */
   readonly person: number;
 }
 
-/** So long somebody needs to read one, also on the way to another page. */
+/** Time that a user needs to read a message. Until then it stays, even on the next page. */
 const READ_MS = 4_000;
 
-/** What came to nothing once its page, or the sheet that would have said so, was gone: the frame says it. */
+/**
+ * Shows errors in the app frame if the page or sheet that would have shown them is gone. `Sending`, `Wishes`,
+ * `HeldBack` and `Uploads` report to it automatically.
+ */
 @Injectable({ providedIn: 'root' })
 export class MissedFailures {
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
   private readonly failures = signal<readonly MissedFailure[]>([]);
 
-  /** One at a time, the oldest first. */
+  /** The oldest message for the current user, or null. */
   readonly shown = computed(
     () => this.failures().find(({ person }) => person === this.auth.person()) ?? null,
   );
@@ -46,25 +49,31 @@ export class MissedFailures {
     });
   }
 
-  /** Where the person is now. */
+  /** The current URL. */
   here(): string {
     return this.router.url;
   }
 
-  /** Nobody reads any more what a page says that is gone, or that a tap has just led away from. */
+  /**
+   * Whether the user has left the page with this `life`, or is leaving it, and would miss an error that it
+   * shows.
+   */
   isLeft(life: DestroyRef): boolean {
     const next = this.router.currentNavigation()?.extractedUrl;
     return life.destroyed || (!!next && pathOf(this.router.serializeUrl(next)) !== pathOf(this.here()));
   }
 
-  /** Answers what takes it back once it is no longer so. */
+  /** Shows a message. Returns a function that removes it once it no longer applies. */
   tell(text: () => string, page: string | null = this.here()): () => void {
     const failure = { text, page, toldAt: Date.now(), person: untracked(this.auth.person) };
     this.failures.update((failures) => [...failures, failure]);
     return () => this.forget(failure);
   }
 
-  /** Names what came to nothing, with the server's reason. Where no answer came, nobody knows whether it did. */
+  /**
+   * Reports that a task has failed, with the server's reason. If there was no response, says that the outcome
+   * is unknown.
+   */
   tellOf({ task, values }: Task, error: unknown, page = this.here()): void {
     if (error === SENDER_LEFT) return;
     const isRefused = httpStatus(error) !== null && !isUnansweredError(error);
@@ -77,7 +86,7 @@ export class MissedFailures {
     return page !== null && page !== this.router.url;
   }
 
-  /** Leads to where it can be tried again. */
+  /** Removes the message, and opens the page on which the user can retry. */
   close(failure: MissedFailure): void {
     this.forget(failure);
     if (failure.page && this.isElsewhere(failure)) void this.router.navigateByUrl(failure.page);

@@ -3,7 +3,7 @@ export interface Secret {
   readonly hash: string;
 }
 
-/** A text that nobody can guess, and the hash by which the server knows it again. */
+/** Creates a random secret, and the hash with which the server can verify it later. */
 export async function newSecret(): Promise<Secret> {
   const secret = hex(crypto.getRandomValues(new Uint8Array(32)));
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret));

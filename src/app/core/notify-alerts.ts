@@ -9,23 +9,23 @@ import { Sending } from './sending.ts';
 import { AuthService } from './session/auth.ts';
 
 export interface NotifyTarget {
-  /** The artist's, or the slug of the artist's page. */
+  /** Id or slug of the artist. With `design`, the id of the design. */
   readonly id: string;
   readonly name: string;
-  /** Of a design that isn't free: `id` is its own then. */
+  /** Title of the flash design, if the alert is for a design that isn't available now. */
   readonly design?: string;
 }
 
 export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la connessione e riprova.');
 
-/** An alert older than this was there before the tap. */
+/** An alert created longer ago than this already existed before the tap. */
 const ALERT_EXISTED_MS = 60_000;
 
 interface NotifyUndo {
   readonly label: string;
   readonly alertId: string;
   readonly artistId: string;
-  /** Taking it back only pauses it. */
+  /** The alert existed before this tap, so undo pauses it instead of deleting it. */
   readonly existed: boolean;
 }
 
@@ -35,7 +35,10 @@ interface NotifyError {
   readonly retry: () => void;
 }
 
-/** The alerts on artists' books and designs that the client sets on one page. Provided by that page. */
+/**
+ * Sets alerts for when an artist opens the books or a design becomes available, with undo and errors. Each
+ * page provides its own instance.
+ */
 @Injectable()
 export class NotifyAlerts {
   private readonly api = inject(DiscoverApi);
@@ -43,11 +46,11 @@ export class NotifyAlerts {
   private readonly push = inject(PushService);
   private readonly faults = inject(ErrorHandler);
 
-  /** The artists and designs that got one here. */
+  /** Ids of the artists and designs for which an alert was set on this page. */
   readonly alerted = signal<ReadonlySet<string>>(new Set());
-  /** Sets the alert on the artist or design of this id. */
+  /** The request in progress, by the id of its artist or design. */
   readonly setting = new Sending<string>();
-  /** The artist for whom a visitor without an account is asked for an address. */
+  /** The alert for which a visitor without an account is being asked for an email address. */
   readonly asking = signal<NotifyTarget | null>(null);
   readonly error = signal<NotifyError | null>(null);
   readonly undoable = new ShortOffer<NotifyUndo>();

@@ -22,14 +22,14 @@ beforeEach(() => {
 
 const api = () => TestBed.inject(HttpClient);
 const next = () => TestBed.inject(HttpTestingController).expectOne(() => true);
-/** The server's answer to the next call is lost. Tells the call's key. */
+/** Fails the next request as if its response were lost, and returns its idempotency key. */
 const lose = () => {
   const call = next();
   call.error(new ProgressEvent('error'));
   return call.request.headers.get('Idempotency-Key');
 };
 
-it('sends a write once more under its key when nobody answers, but nothing that was refused', () => {
+it('retries a write once with the same idempotency key if there is no response, but not if it was rejected', () => {
   const failed = vi.fn();
   api().put('/api/a', {}).subscribe({ error: failed });
   const key = lose();
@@ -45,7 +45,7 @@ it('sends a write once more under its key when nobody answers, but nothing that 
   expect(failed).toHaveBeenCalledTimes(2);
 });
 
-it('asks once more when nobody answers, but no server that has enough to do', () => {
+it('retries a read once if there is no response, but not after a 502 from an overloaded server', () => {
   const [answered, failed] = [vi.fn(), vi.fn()];
   api().get('/api/a').subscribe(answered);
   lose();
@@ -56,13 +56,13 @@ it('asks once more when nobody answers, but no server that has enough to do', ()
   expect(failed).toHaveBeenCalledOnce();
 });
 
-it('keeps the key of what is sent again without an answer, also from a new sheet, until something else is', () => {
+it('reuses the idempotency key when the user repeats a write without a response, until another write is sent', () => {
   const send = (request: Observable<unknown>) =>
     TestBed.runInInjectionContext(() => new Sending()).send(request, { task: null, fallback: '' });
   const add = (text: string) => api().post('/api/a', { text });
   const loseBoth = () => [lose(), lose()][1];
 
-  // Also behind something else that has to be done first.
+  // This also works if another request comes first.
   send(
     api()
       .get('/api/b')
@@ -76,7 +76,7 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   send(add('a'));
   expect(loseBoth()).toBe(key);
 
-  // It may have undone the other one, also when its own answer is lost.
+  // The DELETE may have undone the POST. A write whose response is lost counts too.
   void firstValueFrom(api().delete('/api/a/1'));
   next().flush(null);
   send(add('a'));
@@ -88,7 +88,7 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   const last = loseBoth();
   expect(last).not.toBe(another);
 
-  // Or on another device.
+  // After some minutes, the POST may have been undone on another device.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
   send(add('a'));
   expect(lose()).not.toBe(last);
@@ -96,7 +96,7 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   vi.useRealTimers();
 });
 
-it('puts a photo under the same key when it is tried again, whatever becomes of the others', () => {
+it('reuses the idempotency key when an upload is retried, even if others succeed in between', () => {
   const put = (url: string) => api().post('/api/photos', { url });
   const uploads = TestBed.runInInjectionContext(
     () => new Uploads({ kind: 'portfolio', put, done: () => undefined }),

@@ -15,22 +15,25 @@ import { HAS_KEY, IS_DEED, httpStatus, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
 interface Writer {
-  /** What was last sent without an answer, and its key. */
+  /** The last write that got no response, with its idempotency key. */
   readonly unanswered: Map<string, string>;
 }
 
 /**
- * What somebody sends again without an answer keeps its key, for it may have arrived. Once anything else has been done, or
- * may have been, it would be meant anew.
+ * Keys of what the user sends. Repeating a write that got no response reuses its key, because the first
+ * attempt may have succeeded. After any other write, the same request counts as a new one.
  */
 const person: Writer = { unanswered: new Map() };
 const writers = new Set([person]);
 
-/** Whoever fills in a form again does so at once. Later it may have been undone on another device. */
+/** How long a repeated write reuses the key. After that, the first one may have been undone on another device. */
 const AT_ONCE = 5 * 60_000;
 let lostAt = 0;
 
-/** For what is meant as before whatever else is done meanwhile. */
+/**
+ * Keeps the idempotency key across retries of one operation, even if the user sends other writes in between.
+ * Run each attempt through `during`.
+ */
 export class SameDeed {
   private readonly unanswered = new Map<string, string>();
 
@@ -43,17 +46,18 @@ export class SameDeed {
   }
 }
 
-/** Goes up with everything that is written, and again when that is through. */
+/** Incremented when a write starts, and again when it ends. Data loaded before the last change may be outdated. */
 export let written = 0;
 
 /**
- * Gives every write a key, under which the server does it once, however often it arrives. So it is sent once more when
- * nobody answers, as whatever only reads is: often only the answer was lost, and what is done would be told as a failure.
+ * Adds an idempotency key to every write, so that the server runs it only once, however often it arrives.
+ * Retries reads and writes once if there is no response: often only the response was lost, and the user would
+ * read that the action failed.
  */
 export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const isWrite = !['GET', 'HEAD'].includes(request.method) && isApiUrl(request.url, inject(API_BASE));
   if (!isWrite || !request.context.get(IS_DEED)) {
-    // A proxy that answers in the server's place tells of one that has enough to do.
+    // Don't retry after a 502 or 504 from a proxy: the server may be overloaded.
     return onceMore(
       () => next(request),
       (error) => httpStatus(error) === 0,
@@ -70,7 +74,7 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const once = request.clone({ setHeaders: { 'Idempotency-Key': key } });
   return onceMore(() => next(once), isUnansweredError).pipe(
     tap({
-      // Whoever waits for the answer alone leaves before the end.
+      // Not in `complete`: `firstValueFrom` unsubscribes before that.
       next: ({ type }) => {
         if (type === HttpEventType.Response) writers.forEach(({ unanswered }) => unanswered.clear());
       },
@@ -78,7 +82,8 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
         if (!isUnansweredError(error)) return;
         lostAt = Date.now();
         writers.forEach(({ unanswered }) => unanswered.clear());
-        // What says how something is to be is simply said again: it may have been changed elsewhere since.
+        // Only a repeated POST reuses its key. PUT, PATCH and DELETE must run again, because the record may
+        // have been changed elsewhere since.
         if (request.method === 'POST') writers.forEach(({ unanswered }) => unanswered.set(call, key));
       },
     }),

@@ -3,8 +3,9 @@ import { Subject } from 'rxjs';
 import { PlatformService } from './platform.ts';
 
 /**
- * Told when the server refuses something because the record has changed, when a phone opens a link or a notification, and
- * when the device is online again: whatever is shown is then read again, and whatever couldn't be.
+ * Emits when the data on screen may be outdated, so that every `Reading` reloads: after a write that got no
+ * response or was rejected because the record has changed, when a link or notification opens the native app,
+ * and when the device is back online.
  */
 @Injectable({ providedIn: 'root' })
 export class Outdated extends Subject<void> {

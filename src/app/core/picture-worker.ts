@@ -1,6 +1,9 @@
 import { LONGEST_SIDE } from '../domain/picture-sizes.ts';
 
-/** Draws a picture as large as the server keeps it, apart from the page, which would stand still meanwhile. */
+/**
+ * Scales an image down to the largest size that the server stores. Runs in a worker, so that the page doesn't
+ * freeze.
+ */
 async function draw(file: Blob): Promise<Blob | null> {
   const picture = await createImageBitmap(file);
   const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));
@@ -10,8 +13,8 @@ async function draw(file: Blob): Promise<Blob | null> {
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, width, height);
   picture.close();
-  // A JPEG has no gaps. Where memory is short, browsers draw nothing at all and say nothing.
-  // Where a whole picture is drawn smaller, Safari's engine leaves some pixels at 254.
+  // Look for transparent pixels, which a photo doesn't have: when memory is short, browsers draw nothing and
+  // report no error. The limit isn't 255, because WebKit leaves some pixels at 254 when it scales an image.
   const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer);
   const isWhole = pixels.every((pixel) => pixel >>> 24 > 250);
   return isWhole ? context.canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }) : null;

@@ -2,7 +2,7 @@ import { DOCUMENT, isPlatformBrowser } from '@angular/common';
 import { inject, Injectable, InjectionToken, PLATFORM_ID, signal } from '@angular/core';
 import type { Site } from '../../../contract/site.ts';
 
-/** Every page brings it along, and the build for the phones writes it in. Tests run without it. */
+/** Global variable that the server adds to every page, and the native build to the app. Not defined in tests. */
 declare const VELLORA_SITE: Site | undefined;
 
 const UNTOLD: Site = {
@@ -15,15 +15,18 @@ const UNTOLD: Site = {
   operator: { name: '', address: '', email: '' },
 };
 
-/** What never changes while the application runs. */
+/** Site configuration. Constant while the app runs. */
 export const Environment: Site = typeof VELLORA_SITE === 'object' ? VELLORA_SITE : UNTOLD;
 
-/** Links that come from outside are followed only when they begin with it. */
+/** Origin of the website. Links that open the native app must point to it. */
 export const WEB_ORIGIN = Environment.webOrigin;
 
 export type PlatformKind = 'web' | 'android' | 'ios';
 
-/** The native shell puts its bridge into the page; asking for it here keeps its library out of the browser. */
+/**
+ * Global that the native shell adds to the page. Reading it here keeps Capacitor's library out of the web
+ * bundle.
+ */
 interface NativeBridge {
   getPlatform?(): string;
 }
@@ -33,7 +36,7 @@ function runningPlatform(): PlatformKind {
   return name === 'android' || name === 'ios' ? name : 'web';
 }
 
-/** What every request to the API begins with: the page's own origin, or the API's in the native shell. */
+/** Base URL of the API: relative in a browser, absolute in the native app. */
 export const API_BASE = new InjectionToken<string>('API_BASE', {
   factory: () => (runningPlatform() === 'web' ? '' : Environment.apiOrigin) + '/api',
 });
@@ -42,7 +45,7 @@ export function isApiUrl(url: string, base: string): boolean {
   return url === base || url.startsWith(`${base}/`) || url.startsWith(`${base}?`);
 }
 
-/** Where the application runs. It never changes during a run. */
+/** Tells whether the app runs on the server, in a browser or as a native app. Constant while it runs. */
 @Injectable({ providedIn: 'root' })
 export class PlatformService {
   readonly isBrowser = isPlatformBrowser(inject(PLATFORM_ID));
@@ -60,7 +63,7 @@ function hasCoarsePointer(): boolean {
   return inject(DOCUMENT).defaultView?.matchMedia?.('(pointer: coarse)').matches ?? false;
 }
 
-/** One light tap of the phone; silent everywhere else. */
+/** Triggers a light vibration on phones. Does nothing in a browser. */
 export function hapticTap(): void {
   if (runningPlatform() === 'web') return;
   import('@capacitor/haptics')

@@ -3,7 +3,10 @@ import { Tr } from '../ui/tr.ts';
 import { OutsideLink } from './native/outside-link.ts';
 import { WEB_ORIGIN } from './platform.ts';
 
-/** Stands where people without an account leave how to reach them. What they have typed stays open beside it. */
+/**
+ * Link to the privacy policy, for forms in which visitors enter their contact details. Opens separately, so
+ * that the form keeps its content.
+ */
 @Component({
   selector: 'vl-privacy-link',
   imports: [OutsideLink, Tr],

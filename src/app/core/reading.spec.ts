@@ -17,7 +17,7 @@ import { SENDER_LEFT } from './session/auth.ts';
 const refused = (status: number, code?: string) =>
   new HttpErrorResponse({ status, error: code ? { code, statusCode: status, message: code } : null });
 
-/** What was asked for, the newest last: each is answered when the test says so. */
+/** The requests sent so far, newest last. The test answers each one itself. */
 let asked: { id: string; answer: Subject<string> }[] = [];
 const faults = vi.fn();
 
@@ -52,7 +52,7 @@ function open() {
   return { page, text, ...page.componentInstance };
 }
 
-it('shows only what belongs to the address, whichever answer comes last', () => {
+it('ignores the response for the previous record after the URL has changed', () => {
   const { page, text } = open();
   asked[0].answer.next('Anna');
   expect(text()).toBe('ready Anna');
@@ -65,7 +65,7 @@ it('shows only what belongs to the address, whichever answer comes last', () => 
   expect(asked.map(({ id }) => id)).toEqual(['a', 'b']);
 });
 
-it('tries again by itself once the device is online', () => {
+it('retries automatically when the device is back online', () => {
   const { text } = open();
   asked[0].answer.error(refused(0));
   expect(text()).toContain('error');
@@ -75,7 +75,7 @@ it('tries again by itself once the device is online', () => {
   expect(text()).toBe('ready Anna');
 });
 
-it('keeps what is shown when a quiet refresh fails, and says why there is nothing otherwise', () => {
+it('keeps the value when a background refresh fails, and shows an error when loading fails', () => {
   const { record, outdated, text } = open();
   asked[0].answer.error(refused(404));
   expect(text()).toContain('missing');
@@ -99,7 +99,7 @@ it('keeps what is shown when a quiet refresh fails, and says why there is nothin
   expect(text()).toContain('Check your connection and try again.');
 });
 
-it('asks again for what nobody has answered, less and less often, while somebody looks', () => {
+it('retries a refresh without a response, with increasing delays, while the page is visible', () => {
   vi.useFakeTimers();
   const { record, text } = open();
   asked[0].answer.next('Anna');
@@ -122,14 +122,14 @@ it('asks again for what nobody has answered, less and less often, while somebody
   vi.useRealTimers();
 });
 
-it('reads for whoever is there now what somebody asked for who has signed out since', () => {
+it('loads again for the current user if the previous one signs out during the request', () => {
   const { text } = open();
   asked[0].answer.error(SENDER_LEFT);
   asked[1].answer.next('Anna');
   expect(text()).toBe('ready Anna');
 });
 
-it('gives no connection the blame for a fault of the page', () => {
+it('reports a bug in the page as such, and doesn’t blame the connection', () => {
   const { text } = open();
   const fault = new TypeError('undefined is not an object');
   asked[0].answer.error(fault);
@@ -137,7 +137,7 @@ it('gives no connection the blame for a fault of the page', () => {
   expect(faults).toHaveBeenCalledWith(fault);
 });
 
-it('sends one thing at a time and goes on after the page is left', () => {
+it('sends one request at a time, and completes it after the page is left', () => {
   const { page, sending } = open();
   const told: string[] = [];
   const [first, second] = [new Subject<string>(), new Subject<string>()];
@@ -160,7 +160,7 @@ it('sends one thing at a time and goes on after the page is left', () => {
   expect(told).toEqual(['first stored', 'second stored']);
 });
 
-it('reads what is shown again when something was refused because it had changed', () => {
+it('reloads the data on screen when a write is rejected because the record has changed', () => {
   const { sending } = open();
   asked[0].answer.next('Anna');
   sending.send(
@@ -174,7 +174,7 @@ it.each([
   [500, undefined, 'Non siamo riusciti a spostare Anna B.'],
   [409, 'Già presa.', 'Non siamo riusciti a spostare Anna B. Già presa.'],
   [0, undefined, 'Non sappiamo se siamo riusciti a spostare Anna B.: controlla prima di riprovare.'],
-])('names elsewhere what came to nothing, as far as anybody knows (%d %s)', (status, code, told) => {
+])('shows which task failed after the page is left (%d %s)', (status, code, told) => {
   const { page, sending } = open();
   const answer = new Subject<string>();
   const fallback = 'Riprova: quello che hai scritto resta qui.';
@@ -187,7 +187,7 @@ it.each([
 it.each([
   ['/b', 'Non siamo riusciti a spostare Anna B.'],
   ['/?vista=giorno', undefined],
-])('names in the frame what fails while %s is still on its way', async (url, told) => {
+])('shows an error in the app frame only while another page is opening: %s', async (url, told) => {
   const router = TestBed.inject(Router);
   const next = Promise.withResolvers<typeof RecordPage>();
   router.resetConfig([{ path: '**', loadComponent: () => next.promise }]);
@@ -202,7 +202,7 @@ it.each([
   expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
 });
 
-it('asks what has become of something that got no answer', () => {
+it('reloads the data on screen when a write gets no response', () => {
   const { sending } = open();
   asked[0].answer.next('Anna');
   sending.send(
@@ -212,7 +212,7 @@ it('asks what has become of something that got no answer', () => {
   expect(asked).toHaveLength(2);
 });
 
-it('keeps a change that an answer under way does not know of', () => {
+it('keeps a local change when an older response arrives, and loads again', () => {
   const { record, text } = open();
   asked[0].answer.next('Anna');
   record.refresh();
@@ -223,7 +223,7 @@ it('keeps a change that an answer under way does not know of', () => {
   expect([text(), asked.length]).toEqual(['ready Anna B.', 3]);
 });
 
-it('shows at once what was there on the last visit, until something is written', () => {
+it('shows the cached response of the last visit, unless something has been written since', () => {
   @Component({ template: '{{ record.state() }} {{ record.value() }}' })
   class NamedPage {
     readonly record = new Reading(
@@ -258,7 +258,7 @@ it('shows at once what was there on the last visit, until something is written',
   send(new HttpRequest('POST', '/api/claim', null, BY_ITSELF));
   expect(visit()()).toBe('ready Anna B.');
 
-  // An answer that was on its way when something was written is from before.
+  // The response was already in flight when the write was sent, so it may be outdated.
   send(new HttpRequest('POST', '/api/record', null));
   asked[2].answer.next('Anna B.');
   expect(visit()()).toBe('loading');

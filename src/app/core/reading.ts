@@ -6,18 +6,20 @@ import { timeToAskAgain } from './keep-fresh.ts';
 import { Outdated } from './outdated.ts';
 import { SENDER_LEFT } from './session/auth.ts';
 
-/** What was read on an earlier visit (`LastShown`). */
+/** The cached response of an earlier visit. See `LastShown`. */
 export interface Remembered<T> {
   last(): T | undefined;
-  /** Takes the answer to what is asked now. */
+  /** Call it when the request is sent. Returns a function that caches the response. */
   keeper(): (answer: T) => void;
 }
 
 type ReadingState = 'loading' | 'ready' | 'missing' | 'error';
 
 /**
- * What a page shows of the server. `request` is asked again whenever a signal that it reads has changed, and only
- * the newest answer counts; null asks for nothing. Created while its page is being created.
+ * Loads data for a page and holds its loading and error state. Pages use it for everything that they load,
+ * and `Sending` for what they send. `request` runs again whenever a signal that it reads changes, and only
+ * the latest response counts. Return null from it to load nothing. Create it in an injection context, such as
+ * a field of the page.
  */
 export class Reading<T> {
   private readonly request: () => ObservableInput<T> | null;
@@ -30,21 +32,21 @@ export class Reading<T> {
   private readonly life = inject(DestroyRef);
   private readonly remembered?: Remembered<T>;
   private running?: Subscription;
-  /** Since somebody last answered. */
+  /** Number of retries since the last response. */
   private repeats = 0;
 
-  /** Null until it is there. */
+  /** Null until loaded. */
   readonly value = this.held.asReadonly();
-  /** `missing`: there is no such record, or it isn't for this person. */
+  /** `missing` if the record doesn't exist or the user has no access to it. */
   readonly state = this.stage.asReadonly();
-  /** Also while what is shown is being renewed. */
+  /** True during every request, including a refresh in the background. */
   readonly busy = this.asking.asReadonly();
-  /** Why it isn't there, in the language that is shown now. */
+  /** The error message, in the current language. */
   readonly error = computed(() => this.failure()?.() ?? null);
 
   /**
-   * `fallback` is what the person reads when reading fails and the server gives no reason. What is remembered stands there
-   * at once for whoever comes back.
+   * `fallback` is the error message if the server gives none. `remembered` is a cached response to show while
+   * loading.
    */
   constructor(request: () => ObservableInput<T> | null, fallback: string, remembered?: Remembered<T>) {
     this.request = request;
@@ -65,20 +67,20 @@ export class Reading<T> {
     });
   }
 
-  /** Asks again, and says so. */
+  /** Loads again and shows the loading state. */
   load(): void {
     this.ask(untracked(this.request));
   }
 
   /**
-   * Asks again while what is shown stays, also when that fails: only what is gone goes. When nobody answers, it asks until
-   * somebody does.
+   * Reloads in the background. The current value stays visible even if this fails, unless the record is gone.
+   * If there is no response, retries until there is one.
    */
   refresh(): void {
     this.ask(untracked(this.request), this.stage() === 'ready');
   }
 
-  /** Takes a newer record than any that was asked for: the answer to what the page has just sent. */
+  /** Sets the value that a write has returned. Cancels a request in progress, whose response may be older. */
   set(value: T): void {
     this.running?.unsubscribe();
     this.repeats = 0;
@@ -91,12 +93,12 @@ export class Reading<T> {
     const value = this.held();
     if (value === null) return;
     this.held.set(change(value));
-    // An answer that is on its way may not know of the change.
+    // A response in flight may not include the change.
     if (untracked(this.asking)) this.refresh();
   }
 
   private ask(source: ObservableInput<T> | null, quiet = false): void {
-    // What was sent before the page was left may ask for it still.
+    // A write that ends after the page was left may still call this.
     if (this.life.destroyed) return;
     this.running?.unsubscribe();
     if (!quiet) this.stage.set('loading');
@@ -110,13 +112,13 @@ export class Reading<T> {
         this.set(value);
       },
       error: (error: unknown) => {
-        // Somebody has signed out, maybe in another tab: whoever is there now may read it, too.
+        // The user has signed out, maybe in another tab. Load again for whoever uses the page now.
         if (error === SENDER_LEFT) return this.ask(untracked(this.request), quiet);
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);
         const isGone = isMissingError(error);
         if (quiet && !isGone) {
-          // What is shown may be from before the person's own change.
+          // Retry: the value on screen may not include the user's own last change.
           if (isUnansweredError(error))
             this.running = timeToAskAgain(this.repeats++).subscribe(() => this.refresh());
           return;

@@ -1,21 +1,23 @@
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 
-/** Shorter than this, a refresh looks like a flicker. */
+/** Minimum duration of a refresh. A shorter one looks like a flicker. */
 export const REFRESH_MIN_MS = 450;
-/** Longer than this, nobody waits for one. */
 export const REFRESH_CAP_MS = 10_000;
 
-/** Runs one refresh of the page at a time; what refreshing means, the frame says. */
+/** Runs one refresh of the page at a time, as for pull-to-refresh. The app frame sets what it does. */
 @Injectable({ providedIn: 'root' })
 export class RefreshCoordinator {
   private fallback: (() => Promise<void>) | null = null;
   private running: Promise<void> | null = null;
 
-  /** For whoever keeps answers that the page would else take for new. */
+  /** Emits when a refresh starts, so that caches can be cleared first. */
   readonly begun = new Subject<void>();
 
-  /** The answer takes the function back, unless another one has replaced it. */
+  /**
+   * Sets the function that refreshes the page. Returns a function that removes it, unless it has been
+   * replaced.
+   */
   setFallback(refresh: () => Promise<void>): () => void {
     this.fallback = refresh;
     return () => {
@@ -23,7 +25,7 @@ export class RefreshCoordinator {
     };
   }
 
-  /** Starts a refresh or joins the one that is going on. Never fails. */
+  /** Starts a refresh, or joins the one in progress. Never rejects. */
   run(): Promise<void> {
     return (this.running ??= this.refresh().finally(() => (this.running = null)));
   }
@@ -36,7 +38,7 @@ export class RefreshCoordinator {
   }
 }
 
-/** Waits until the work has ended, well or badly, or its time is up. */
+/** Resolves when the work has succeeded or failed, or after `ms`. */
 export function settledWithin(ms: number, work: () => Promise<unknown>): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, ms);

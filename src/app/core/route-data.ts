@@ -1,10 +1,16 @@
-/** What frames a page: the public site, or the client, artist or studio area. */
+/**
+ * The area to which a page belongs: the public site, or the client, artist or studio area. Decides the bars
+ * around it.
+ */
 export type Shell = 'pub' | 'cli' | 'art' | 'std';
 
-/** What a page of the client area asks of its visitor. */
+/**
+ * What a visitor needs to open a page of the client area: nothing (`anon`), a project's token in the URL, a
+ * project on this device, an account, or a link from an alert email.
+ */
 export type ClientAccess = 'anon' | 'token' | 'projects' | 'account' | 'alertLink';
 
-/** The permission that a studio page asks of the member who opens it. */
+/** The permission that a member needs to open a studio page. */
 export type StudioGate =
   | 'requests'
   | 'calendar'
@@ -17,13 +23,13 @@ export type StudioGate =
   | 'profile'
   | 'settings';
 
-/** What the frame, the guards and back navigation know of a route. */
+/** Route data for the app frame, the guards and back navigation. */
 export interface RouteData {
   readonly screen: string;
   /** Italian source text. */
   readonly title: string;
   readonly shell: Shell;
-  /** The label of the tab that is marked while the page is shown. */
+  /** Label of the tab that is highlighted on this page. */
   readonly tab?: string;
   readonly header?: boolean;
   readonly tabs?: boolean;
@@ -31,13 +37,16 @@ export interface RouteData {
   /** A public page without the site's header and footer. */
   readonly bare?: boolean;
   readonly narrow?: boolean;
-  /** Where the back button leads when nothing better is known; ":name" stands for a route parameter. */
+  /**
+   * Where the back button leads, unless the URL names the page from which this one was opened. ":name" stands
+   * for a route parameter.
+   */
   readonly back?: string;
-  /** The screens that strangers go on to from here: their pages are fetched ahead. */
+  /** Screens that visitors usually open next. They are preloaded. */
   readonly leadsTo?: readonly string[];
-  /** The page stays when a parameter of its address changes. */
+  /** Keeps the component when a route parameter changes, instead of creating a new one. */
   readonly staysOpen?: boolean;
-  /** A page in the public frame that isn't for the public: no search engine lists it. */
+  /** A page for Vellora's staff in the public frame. Search engines must not index it. */
   readonly staff?: boolean;
   readonly access?: ClientAccess;
   readonly gate?: StudioGate;

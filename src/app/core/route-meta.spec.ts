@@ -17,7 +17,7 @@ it.each([
   ['/app/cerca', null, false, true],
   ['/artista/richieste', ARTIST, true, true],
   ['/studio/nuovo', ARTIST, true, false],
-])('knows which bars %s has', async (url, user, hasHeader, hasTabs) => {
+])('shows the header and the tabs where they belong: %s', async (url, user, hasHeader, hasTabs) => {
   TestBed.configureTestingModule({ providers: [fakeVisit(user, [])] });
   const route = TestBed.inject(RouteMetaService);
   expect([route.hasHeader(), route.hasTabs()]).toEqual([false, false]);
@@ -25,14 +25,14 @@ it.each([
   expect([route.hasHeader(), route.hasTabs()]).toEqual([hasHeader, hasTabs]);
 });
 
-it('begins with what the server knew of the page', () => {
+it('starts with the route data of the server-rendered page', () => {
   const meta = { ...EMPTY_ROUTE_META, screen: 'artista', url: '/artisti/anna' };
   TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
   TestBed.inject(TransferState).set(ROUTE_META_TRANSFER_KEY, meta);
   expect(TestBed.inject(RouteMetaService).meta()).toEqual(meta);
 });
 
-it('titles a page in the shown language, or as the page says until it is left', async () => {
+it('shows the route’s translated title, or the page’s own until the next navigation', async () => {
   TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
   const header = TestBed.inject(HeaderTitleService);
   const router = TestBed.inject(Router);

@@ -3,11 +3,11 @@ import { type ActivatedRouteSnapshot, NavigationEnd, Router } from '@angular/rou
 import { PlatformService } from './platform.ts';
 import type { RouteData } from './route-data.ts';
 
-/** The route on screen: its data, its parameters and its address. */
+/** The current route: its data, parameters and URL. */
 export interface RouteMeta extends RouteData {
   readonly params: Readonly<Record<string, string>>;
   readonly url: string;
-  /** The address without query and fragment. */
+  /** The URL without query and fragment. */
   readonly path: string;
 }
 
@@ -26,7 +26,7 @@ export const ROUTE_META_TRANSFER_KEY = makeStateKey<RouteMeta>('vl.route-meta');
 const NO_HEADER_SCREENS = new Set(['home', 'artisti', 'accedi', 'cerca', 'a-oggi', 's-oggi', 'inviato']);
 const NO_TAB_SCREENS = new Set(['a-benvenuto', 's-scelta', 's-nuovo']);
 
-/** The one place that says which screen is shown; the frame and everything around the page follow it. */
+/** The current route and which bars it shows. The app frame and back navigation depend on it. */
 @Injectable({ providedIn: 'root' })
 export class RouteMetaService {
   private readonly router = inject(Router);
@@ -49,7 +49,7 @@ export class RouteMetaService {
     });
   }
 
-  /** A page that the server has drawn brings its own record, so that the first paint has the same frame. */
+  /** Starts with the route data of the server-rendered page, so that hydration shows the same frame. */
   private startingMeta(): RouteMeta {
     return this.router.navigated ? this.read() : this.transfer.get(ROUTE_META_TRANSFER_KEY, EMPTY_ROUTE_META);
   }
@@ -61,7 +61,7 @@ export class RouteMetaService {
   }
 }
 
-/** The data and parameters of every level of the route; a deeper level wins. */
+/** Merges the data and parameters of all levels of the route. Deeper levels win. */
 function readRouteMeta(root: ActivatedRouteSnapshot, routerUrl: string): RouteMeta {
   const data: Partial<Record<keyof RouteData, unknown>> = {};
   const params: Record<string, string> = {};
@@ -81,7 +81,7 @@ function readRouteMeta(root: ActivatedRouteSnapshot, routerUrl: string): RouteMe
   };
 }
 
-/** The address up to its query or fragment. */
+/** Returns the URL without query and fragment. */
 export function pathOf(url: string): string {
   return url.split(/[?#]/, 1)[0] || '/';
 }

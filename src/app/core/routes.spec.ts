@@ -14,7 +14,7 @@ const NEW_ARTIST: Partial<User> = { ...ARTIST, artistOnboarded: false };
 const STUDIO = { id: 's1', name: 'Nero', role: 'OWNER' };
 const OWN_CHAIR = { ...STUDIO, role: 'ARTIST' };
 
-/** Opens an address and tells what is shown in the end. */
+/** Opens a URL and returns the route that is shown in the end. */
 async function open(url: string, user: Partial<User> | null, ...studioLists: object[][]) {
   TestBed.configureTestingModule({ providers: [fakeVisit(user, ...studioLists)] });
   const route = TestBed.inject(RouteMetaService);
@@ -48,7 +48,7 @@ describe('the route table', () => {
     ['/artista/oggi/richieste/r1', ARTIST, '/artista/richieste/r1'],
     ['/studio/calendario?giorno=2026-03-01', ARTIST, '/artista/calendario?giorno=2026-03-01'],
     ['/accedi/artista', null, '/accedi'],
-  ])('leads on from %s', async (url, user, target) => {
+  ])('redirects %s', async (url, user, target) => {
     expect((await open(url, user)).url).toBe(target);
   });
 
@@ -58,11 +58,11 @@ describe('the route table', () => {
     '/accedi/conferma-email',
     '/accedi/altro-account',
     '/link-scaduto',
-  ])('has the title of %s above the page’s few lines', async (url) => {
+  ])('shows the title of %s in the narrow layout', async (url) => {
     expect(await open(url, CLIENT)).toMatchObject({ url, narrow: true });
   });
 
-  it('gives a page the parameters and the rules of its row', async () => {
+  it('provides the parameters, permission and back link of a route', async () => {
     expect(await open('/studio/s1/team/m1?x=1#y', CLIENT, [STUDIO])).toMatchObject({
       params: { id: 's1', memberId: 'm1' },
       gate: 'team',
@@ -72,7 +72,7 @@ describe('the route table', () => {
   });
 });
 
-describe('who may enter', () => {
+describe('access to a page', () => {
   const signIn = (refused: string) => `/accedi?ritorno=${encodeURIComponent(refused)}`;
   const otherAccount = (refused: string) => `/accedi/altro-account?ritorno=${encodeURIComponent(refused)}`;
 
@@ -113,7 +113,7 @@ describe('who may enter', () => {
     ['an artist, an alert link', ARTIST, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
     ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
     ['a new artist, past the first steps', NEW_ARTIST, '/artista/calendario', '/artista/benvenuto'],
-  ])('leads %s', async (_, user, url, target) => {
+  ])('is granted or redirected: %s', async (_, user, url, target) => {
     expect((await open(url, user)).url).toBe(target);
   });
 
@@ -123,7 +123,7 @@ describe('who may enter', () => {
     ['the consents by role alone', STUDIO, '/studio/s1/consensi', '/studio/s1'],
     ['the team as its owner', STUDIO, '/studio/s1/team', '/studio/s1/team'],
     ['the artist area as a studio’s member', STUDIO, '/artista', '/studio'],
-  ])('leads a member to %s', async (_, studio, url, target) => {
+  ])('is granted or redirected for a studio member: %s', async (_, studio, url, target) => {
     expect((await open(url, CLIENT, [studio])).url).toBe(target);
   });
 
@@ -132,7 +132,7 @@ describe('who may enter', () => {
     ['a project that an account has sent', CLIENT, '/app/progetti/inviato?progetto=t2', '/app/progetti'],
     ['a project that somebody has opened before signing in', null, '/app/progetti/t2', '/app/progetti'],
     ['alerts that an account has opened', CLIENT, '/app/avvisi?email=a&t=b', '/app/avvisi'],
-  ])('leads nobody back into %s, once they have left', async (_what, user, link, list) => {
+  ])('is denied to the back button after a sign-out: %s', async (_what, user, link, list) => {
     await open('/app/progetti/t1', user);
     const router = TestBed.inject(Router);
     router.initialNavigation();
@@ -145,7 +145,7 @@ describe('who may enter', () => {
     expect(router.url).toBe(link);
   });
 
-  it('leads a guest back into a project that the list shows on this device, whoever was signed in since', async () => {
+  it('is granted to the back button after a sign-out for a project in the device’s list', async () => {
     localStorage.setItem('vellora.project.tokens', '["t2"]');
     await open('/app/progetti/t1', null);
     const router = TestBed.inject(Router);
@@ -172,7 +172,7 @@ describe('who may enter', () => {
     ['/app/progetti/t2', 'has to sign in again', expire, '/app/progetti/t2'],
     ['/app/progetti/t2', 'has done so on another tab', signInElsewhere(CLIENT.id), '/app/progetti/t2'],
     ['/app/progetti/t2', 'is followed there by another', signInElsewhere('u9'), signIn('/app/progetti')],
-  ])('leaves %s open or not when whoever has opened it %s', async (link, _how, end, target) => {
+  ])('is kept or ends for %s when the user who opened it %s', async (link, _how, end, target) => {
     await open('/app/progetti/t1', CLIENT);
     const auth = TestBed.inject(AuthService);
     const router = TestBed.inject(Router);
@@ -185,7 +185,7 @@ describe('who may enter', () => {
     expect(router.url).toBe(target);
   });
 
-  it('lets in the member of a studio that was created a moment ago', async () => {
+  it('is granted to the members of a studio that was created a moment ago', async () => {
     expect((await open('/studio/s1/team', CLIENT, [], [STUDIO])).url).toBe('/studio/s1/team');
   });
 
@@ -193,7 +193,7 @@ describe('who may enter', () => {
     ['a sent project', 'vellora.project.tokens', '["t1"]', '/app/progetti'],
     ['a begun draft', 'vellora.project.local', '{"answers":{}}', '/app/progetti'],
     ['an empty draft', 'vellora.project.local', '{"empty":true}', signIn('/app/progetti')],
-  ])('knows a guest by %s', async (_, key, value, target) => {
+  ])('is granted to the project list only if the device has projects: %s', async (_, key, value, target) => {
     localStorage.setItem(key, value);
     expect((await open('/app/progetti', null)).url).toBe(target);
   });

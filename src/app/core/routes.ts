@@ -19,7 +19,7 @@ import {
   studioRouteData,
 } from './route-data.ts';
 
-/** Where an old address leads. What it names and what it asks for go along, as a day of the calendar does. */
+/** Redirects an old URL, and keeps its route parameters and query, such as the day of a calendar. */
 const movedTo =
   (path: string): RedirectFunction =>
   ({ params, queryParams }) =>
@@ -321,7 +321,8 @@ const ARTIST_ROUTES: Routes = [
     data: artistRouteData('a-lista-attesa', 'Lista d’attesa', 'Profilo', { back: '/artista/profilo' }),
   },
   {
-    // The list of groups and each group are one page, which stays when another group is opened.
+    // One route for the list of settings groups and for each group, so that the page stays open when the user
+    // switches between groups.
     matcher: (segments) => {
       const [first, gruppo, ...more] = segments;
       if (first?.path !== 'impostazioni' || more.length) return null;
@@ -340,7 +341,7 @@ const ARTIST_ROUTES: Routes = [
   { path: 'agenda', pathMatch: 'full', redirectTo: movedTo('/artista/calendario') },
 ];
 
-/** The fixed paths come first: none of them is a studio's id. */
+/** Fixed paths come first, because `:id` would match them too. */
 const STUDIO_ROUTES: Routes = [
   {
     path: '',

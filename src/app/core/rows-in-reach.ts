@@ -12,12 +12,13 @@ import {
 } from '@angular/core';
 import { ScrollService } from './navigation/scroll.ts';
 
-/** How far outside of what is seen rows are drawn already. */
+/** Distance from the visible area within which rows are rendered. */
 const REACH = '1200px';
 
 /**
- * A few rows of a long list. They exist only while they are near what is seen, and their room is kept free in
- * between: with hundreds of them every change of the list would be slow on a phone.
+ * Virtual scrolling for long lists of rows, because hundreds of rendered rows make every change slow on a
+ * phone. Split the list with `groupsInReach` and put each group into one of these. It renders its rows only
+ * while they are near the visible area, and otherwise keeps their space free.
  */
 @Component({
   selector: 'vl-rows-in-reach',
@@ -32,9 +33,9 @@ const REACH = '1200px';
 })
 export class RowsInReach {
   readonly count = input.required<number>();
-  /** About as high as one of them, until they have been seen. */
+  /** Estimated height of a row in pixels, until the rows have been rendered. */
   readonly rowHeight = input(88);
-  /** Drawn from the start, without waiting to be found in reach. */
+  /** Renders the rows at once. Set it on the first group. */
   readonly first = input(false);
 
   protected readonly rows = contentChild.required(TemplateRef);
@@ -54,7 +55,7 @@ export class RowsInReach {
         (entries) => {
           const isNear = entries.at(-1)?.isIntersecting ?? true;
           if (!isNear && this.inReach()) this.height.set(host.offsetHeight);
-          // Whoever stands on one of them stays there, however far the page is scrolled.
+          // Keep the rows while one of them has the focus, however far the page is scrolled.
           this.inReach.set(isNear || host.matches(':focus-within'));
         },
         { root: host.closest('dialog') ?? scroll.container(), rootMargin: `${REACH} 0px` },
@@ -65,7 +66,7 @@ export class RowsInReach {
   }
 }
 
-/** A long list in pieces that are drawn together, about a screenful each. */
+/** Splits a long list into groups for `vl-rows-in-reach`, each about one screen high. */
 export function groupsInReach<T>(rows: readonly T[], size = 10): T[][] {
   const count = Math.ceil(rows.length / size);
   return Array.from({ length: count }, (_, index) => rows.slice(index * size, (index + 1) * size));

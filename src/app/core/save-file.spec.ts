@@ -24,7 +24,7 @@ afterEach(() => {
   click.mockClear();
 });
 
-it('hands a file to the share sheet of a phone, and tells when that was closed', async () => {
+it('opens a phone’s share sheet for a file, and returns null if the user closes it', async () => {
   const { share, files } = start(true);
   expect(await files.save(file)).toBe('dati.json');
   expect(share.mock.calls[0][0]).toMatchObject({ title: 'dati.json', files: [{ name: 'dati.json' }] });
@@ -33,7 +33,7 @@ it('hands a file to the share sheet of a phone, and tells when that was closed',
   expect(click).not.toHaveBeenCalled();
 });
 
-it('lets a browser download it', async () => {
+it('downloads the file in a browser', async () => {
   const { share, files } = start(false);
   await files.save(file);
   expect(share).not.toHaveBeenCalled();

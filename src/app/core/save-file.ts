@@ -5,19 +5,20 @@ import type { ServerFile } from './api/api-client.ts';
 import { NATIVE_PLUGINS } from './native/plugins.ts';
 import { PlatformService } from './platform.ts';
 
-/** How long a browser may take to read what it saves. */
+/** Delay before a download's object URL is revoked, so that the browser can read it first. */
 const READ_MS = 2000;
 
-/** Hands the server's files over to the device. */
+/** Saves files from the server on the device: as a download, or through the share sheet on phones. */
 @Injectable({ providedIn: 'root' })
 export class FileSaver {
   private readonly document = inject(DOCUMENT);
   private readonly isNative = inject(PlatformService).isNative;
   private readonly plugins = inject(NATIVE_PLUGINS);
 
-  /** Answers the name under which the person has it, or null when they closed the phone's share sheet. */
+  /** Resolves to the name of the saved file, or to null if the user closed the share sheet. */
   async save(file: ServerFile): Promise<string | null> {
-    // The web view of a phone saves no files, though most can share them. Where not, the phone's browser saves them.
+    // The native app's web view can't download files, but usually it can share them. If not, open the file in
+    // the phone's browser.
     if (this.isNative() && !shareable(new Blob(), file.name)) return this.openInBrowser(file);
     const { blob, name } = await firstValueFrom(file.content());
     const shared = this.isNative() && shareable(blob, name);

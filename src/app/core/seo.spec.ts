@@ -12,7 +12,7 @@ const scripts = () => [...document.head.querySelectorAll('script[type="applicati
 
 afterEach(() => document.head.replaceChildren());
 
-it('describes the page, and the next one in its place', () => {
+it('sets the meta tags of a page, and replaces them on the next page', () => {
   const seo = TestBed.inject(SeoService);
   seo.apply({ ...page, type: 'profile', image: 'https://pictures.example/anna.jpg', noIndex: true });
   expect(content('robots')).toEqual(['noindex, nofollow']);
@@ -29,7 +29,7 @@ it('describes the page, and the next one in its place', () => {
   expect(canonical.map((link) => link.getAttribute('href'))).toEqual([`${WEB_ORIGIN}/artisti`]);
 });
 
-it('replaces its own documents and leaves those of the host page', () => {
+it('replaces its own structured data, but not that of index.html', () => {
   document.head.innerHTML = '<script type="application/ld+json">{"own":true}</script>';
   const seo = TestBed.inject(SeoService);
   seo.apply({ ...page, jsonLd: [faqJsonLd([]), breadcrumbJsonLd([])] });
@@ -38,7 +38,7 @@ it('replaces its own documents and leaves those of the host page', () => {
   expect(scripts().map((script) => script.textContent)).toEqual(['{"own":true}']);
 });
 
-it('keeps a name from ending the script that holds it', () => {
+it('escapes names in structured data, so that they can’t close the script element', () => {
   const name = '</script><script>alert(1)</script><!--';
   TestBed.inject(SeoService).apply({ ...page, jsonLd: breadcrumbJsonLd([{ name, path: '/' }]) });
   const text = scripts()[0].textContent;

@@ -9,7 +9,7 @@ export interface SeoMeta {
   readonly description: string;
   /** The page's path on the public site. */
   readonly path: string;
-  /** Absolute address of the picture that a shared link shows. */
+  /** Absolute URL of the preview image for shared links. */
   readonly image?: string;
   readonly type?: string;
   readonly noIndex?: boolean;
@@ -20,7 +20,10 @@ export const DEFAULT_SEO_IMAGE = `${WEB_ORIGIN}/brand/vellora-logo.jpg`;
 
 export const SCHEMA = 'https://schema.org';
 
-/** What search engines and shared links read of a public page. The last page that applies its own wins. */
+/**
+ * Sets the title, meta tags, canonical URL and structured data of public pages. Each call replaces what the
+ * previous page has set.
+ */
 @Injectable({ providedIn: 'root' })
 export class SeoService {
   private readonly title = inject(Title);
@@ -63,7 +66,10 @@ export class SeoService {
     this.setJsonLd(jsonLd);
   }
 
-  /** Goes through the head by hand: on the server, a search by selector for each tag costs as much as a small page. */
+  /**
+   * Iterates over the head's children: on the server, one selector query per tag takes as long as rendering a
+   * small page.
+   */
   private setTags(key: 'name' | 'property', contents: Readonly<Record<string, string>>): void {
     const known = new Map(Array.from(this.head.children, (tag) => [tag.getAttribute(key), tag]));
     for (const [name, content] of Object.entries(contents)) {
@@ -78,11 +84,11 @@ export class SeoService {
     link.setAttribute('href', url);
   }
 
-  /** Replaces the documents of the page before; those of the host page stay. */
+  /** Replaces the structured data of the previous page. Scripts in index.html stay. */
   setJsonLd(jsonLd: SeoMeta['jsonLd'] = []): void {
     for (const tag of Array.from(this.head.children)) if (tag.hasAttribute('data-seo')) tag.remove();
     for (const item of [jsonLd].flat()) {
-      // Names that people choose must not be able to end the script.
+      // Escape "<", so that a name chosen by a user can't close the script element.
       const text = JSON.stringify(item).replaceAll('<', '\\u003c');
       this.append('script', { type: 'application/ld+json', 'data-seo': '' }).textContent = text;
     }

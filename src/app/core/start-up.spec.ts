@@ -16,7 +16,7 @@ afterEach(() => {
   history.replaceState(null, '', '/');
 });
 
-it('asks for the language and the session side by side, and shows the first page after both', async () => {
+it('loads translations and session in parallel, and renders the first page after both', async () => {
   const session = Promise.withResolvers<unknown>();
   const language = Promise.withResolvers<Response>();
   const fetchFile = vi.fn(() => language.promise.then((answer) => answer.clone()));
@@ -46,5 +46,5 @@ it('asks for the language and the session side by side, and shows the first page
   expect(document.title).toBe('My account · Vellora');
   expect(document.querySelector('meta[name="robots"]')?.getAttribute('content')).toBe('noindex, nofollow');
   application.destroy();
-  // The page comes with all others of its area.
+  // The timeout is long because the page's bundle contains all pages of its area.
 }, 20_000);

@@ -10,9 +10,9 @@ import { AuthService } from './session/auth.ts';
 import { STORAGE_KEYS, StorageService } from './storage.ts';
 import { ignoreStrayTaps } from './navigation/stray-taps.ts';
 
-/** Prepares storage, the native shell and the language. The first navigation runs beside it. */
+/** App initialiser: prepares storage, the native app and the language. The first navigation runs in parallel. */
 export async function startUp(): Promise<void> {
-  // Created before anything is waited for, so that each of them sees the first navigation.
+  // Create these before the first `await`, so that none of them misses events of the first navigation.
   inject(RouteMetaService);
   inject(BackNavigationService);
   inject(SheetRegistry);
@@ -29,7 +29,7 @@ export async function startUp(): Promise<void> {
   await locale.init();
 }
 
-/** What was still on its way when the last page was closed. */
+/** Sends messages that were still queued when the app was last closed. */
 async function sendLeftMessages(injector: Injector): Promise<void> {
   if (!injector.get(StorageService).getJson<unknown[]>(STORAGE_KEYS.messages)?.length) return;
   await injector.get(ApplicationRef).whenStable();
@@ -38,7 +38,10 @@ async function sendLeftMessages(injector: Injector): Promise<void> {
   injector.get(MessageQueue).resume();
 }
 
-/** What starts the phone's own services; in a browser none of their code is loaded. */
+/**
+ * Returns a function that starts the native services. In a browser it does nothing, and their code isn't
+ * loaded.
+ */
 function nativeStarters(): () => Promise<void> {
   if (!inject(PlatformService).isNative()) return () => Promise.resolve();
   const injector = inject(Injector);

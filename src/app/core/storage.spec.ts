@@ -12,7 +12,7 @@ function start(providers: unknown[] = []): StorageService {
   return TestBed.inject(StorageService);
 }
 
-/** Everything that a page's script could read. */
+/** All values in `localStorage`. */
 const readable = () =>
   Array.from({ length: localStorage.length }, (_, index) =>
     localStorage.getItem(localStorage.key(index) ?? ''),
@@ -23,8 +23,8 @@ afterEach(() => {
   localStorage.clear();
 });
 
-describe('on a phone', () => {
-  it('every key outlives a restart', async () => {
+describe('storage on a phone', () => {
+  it('keeps the value of every key after a restart of the app', async () => {
     const phone = fakePhone('android');
     const keys = Object.values(STORAGE_KEYS);
     const storage = start(phone.providers);
@@ -43,7 +43,7 @@ describe('on a phone', () => {
     ]);
   });
 
-  it('reads once, and a key that cannot be read is merely missing', async () => {
+  it('is read only once, and returns null for a key that can’t be read', async () => {
     fakePhone('ios');
     const get = vi.fn(async (key: string) => {
       if (key === STORAGE_KEYS.locale) throw new Error('locked');
@@ -59,7 +59,7 @@ describe('on a phone', () => {
     expect(storage.get(STORAGE_KEYS.locale)).toBe('de');
   });
 
-  it('keeps the tokens out of the readable preferences', async () => {
+  it('doesn’t write session tokens to the unencrypted preferences', async () => {
     const { deviceStore } = await import('./native/device-store.ts');
     await deviceStore.set(STORAGE_KEYS.access, 'access-1');
     await deviceStore.set(STORAGE_KEYS.refresh, 'refresh-1');
@@ -71,8 +71,8 @@ describe('on a phone', () => {
   });
 });
 
-describe('in a browser', () => {
-  it('keeps JSON, and leaves alone what is none', () => {
+describe('storage in a browser', () => {
+  it('saves JSON, and returns null for invalid JSON without deleting it', () => {
     const storage = start();
     storage.setJson(words, ['a']);
     storage.set(messages, '{');
@@ -82,7 +82,7 @@ describe('in a browser', () => {
     expect(storage.get(messages)).toBe('{');
   });
 
-  it('goes on without storage when it is blocked', () => {
+  it('doesn’t throw when it is blocked', () => {
     const blocked = () => {
       throw new DOMException('denied', 'SecurityError');
     };
@@ -99,7 +99,7 @@ describe('in a browser', () => {
   });
 });
 
-it('stores nothing while a page is rendered on the server', () => {
+it('neither reads nor writes storage during server-side rendering', () => {
   localStorage.setItem(words, 'value');
   const storage = start([{ provide: PLATFORM_ID, useValue: 'server' }]);
   storage.set(messages, 'value');

@@ -2,7 +2,7 @@ import { inject, Injectable, InjectionToken } from '@angular/core';
 import { once } from '../domain/once.ts';
 import { PlatformService } from './platform.ts';
 
-/** All that is kept on a device: a phone reads it once, when the app starts. */
+/** Keys of everything that is stored on the device. The native app loads exactly these when it starts. */
 export const STORAGE_KEYS = {
   access: 'vellora.access',
   refresh: 'vellora.refresh',
@@ -32,21 +32,25 @@ export const STORAGE_KEYS = {
 } as const;
 type StorageKey = (typeof STORAGE_KEYS)[keyof typeof STORAGE_KEYS];
 
-/** The phone's own storage: slower than a page can wait for, so it is read once at start-up. */
+/**
+ * Asynchronous storage of the native app. `StorageService` loads it once at start-up, so that pages don't
+ * have to wait for it.
+ */
 export interface DeviceStore {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
   remove(key: string): Promise<void>;
 }
 
-/** Loads the phone's storage; called only inside the native shell. */
+/** Loads the native storage. Only called in the native app. */
 export const DEVICE_STORE = new InjectionToken<() => Promise<DeviceStore>>('DEVICE_STORE', {
   factory: () => () => import('./native/device-store.ts').then((module) => module.deviceStore),
 });
 
 /**
- * Texts that stay on the device. Reads are synchronous everywhere: in the native shell they come from a
- * mirror that `init` fills. Nothing here ever fails: blocked storage reads as empty and loses what is written.
+ * Key-value storage on the device: `localStorage` in a browser, the phone's own storage in the native app.
+ * Reads are synchronous: in the native app they use a copy in memory, which `init` fills. Never throws: if
+ * storage is blocked, reads return null and writes are lost.
  */
 @Injectable({ providedIn: 'root' })
 export class StorageService {
@@ -55,7 +59,7 @@ export class StorageService {
   private readonly mirror = new Map<string, string>();
   private preload?: Promise<void>;
 
-  /** Must have settled before the first read. */
+  /** Must have resolved before the first read. */
   init(): Promise<void> {
     if (!this.platform.isNative()) return Promise.resolve();
     return (this.preload ??= this.fillMirror());
@@ -89,7 +93,7 @@ export class StorageService {
     }
   }
 
-  /** Null also for a text that is no JSON. The caller vouches for the shape of what it stored itself. */
+  /** Returns null if the value is missing or isn't valid JSON. Doesn't check the value's type. */
   getJson<T>(key: StorageKey): T | null {
     const text = this.get(key);
     if (text === null) return null;
@@ -126,7 +130,7 @@ export class StorageService {
     try {
       change();
     } catch {
-      // Full or blocked: the value lives no longer than the page.
+      // Storage is full or blocked: the value is lost.
     }
   }
 }

@@ -14,7 +14,10 @@ export const NO_PERMISSIONS: StudioPermissions = {
   ownOnly: true,
 };
 
-/** Consent forms hold health data: no role alone opens them, only the server's own record does. */
+/**
+ * Default permissions of each role. None includes `consents`, because consent forms contain health data: only
+ * permissions that the server sends can allow it.
+ */
 const ROLE_PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   OWNER: {
     requests: true,
@@ -44,7 +47,7 @@ const ROLE_PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   GUEST: { ...NO_PERMISSIONS, calendar: true },
 };
 
-/** What a member may do when the server sent no record of its own; none for a role that isn't known. */
+/** Returns the permissions of a role, for when the server sends none. Undefined if the role is unknown. */
 export function permissionsForRole(role: string | null | undefined): StudioPermissions | undefined {
   return role && Object.hasOwn(ROLE_PERMISSIONS, role) ? ROLE_PERMISSIONS[role as StudioRole] : undefined;
 }

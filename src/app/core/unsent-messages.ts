@@ -6,24 +6,24 @@ import type { WordsName } from './kept-words.ts';
 import { type Written, writtenHere } from './session/written.ts';
 import { STORAGE_KEYS, StorageService } from './storage.ts';
 
-/** A conversation, as the side that writes in it names it. */
+/** Identifies a conversation: for the client by project token and artist, for the artist by request id. */
 export type ConversationPlace =
   { readonly token: string; readonly artist: string } | { readonly request: string };
 
-/** An own message until the server has stored it. */
+/** A message that the user has sent, but that the server hasn't stored yet. */
 export interface UnsentMessage extends Written {
-  /** The same for every try, so that the message arrives once. */
+  /** Stays the same on a retry, so that the server stores the message only once. */
   readonly id: string;
   readonly to: ConversationPlace;
   readonly writtenAt: number;
-  /** What somebody typed; empty when `text` only names the picture. */
+  /** What the user typed. Empty when `text` only names the image. */
   readonly typed: string;
   readonly text: string;
-  /** Addresses of uploaded pictures. */
+  /** URLs of uploaded images. */
   readonly attachments: readonly string[];
-  /** Its picture is still to be uploaded. */
+  /** The message has an image that still has to be uploaded. */
   readonly needsPicture?: boolean;
-  /** The last try came to nothing: this one, and those behind it, wait for the next. */
+  /** The last attempt failed. This message and the ones after it wait until the user retries. */
   readonly hasFailed?: boolean;
 }
 
@@ -32,20 +32,23 @@ export interface NewMessage
     Pick<UnsentMessage, 'to' | 'owner' | 'typed' | 'text'>,
     Partial<Pick<UnsentMessage, 'attachments'>> {
   readonly file?: File;
-  /** When the newest item was written that the writer has seen: no message is older than what it follows. */
+  /**
+   * Time of the newest message that the writer has seen. The new one is dated after it, even if the device's
+   * clock is slow.
+   */
   readonly after: number;
 }
 
 interface Picture {
   readonly file: Blob;
-  /** The address of the local file. */
+  /** Object URL of the local file. */
   readonly preview: string;
 }
 
 export const nameOf = (place: ConversationPlace): string =>
   'request' in place ? place.request : `${place.token}/${place.artist}`;
 
-/** Under which name `KeptWords` holds what is typed in a conversation. */
+/** Name under which `KeptWords` stores the text being typed in a conversation. */
 export const draftName = (place: ConversationPlace): WordsName => `message/${nameOf(place)}`;
 
 export const isIn = (place: ConversationPlace) => {
@@ -54,8 +57,8 @@ export const isIn = (place: ConversationPlace) => {
 };
 
 /**
- * The messages that the server doesn't have yet, with their pictures. They wait on the device, where all tabs share them.
- * Created by `MessageQueue` alone.
+ * Stores unsent messages and their images on the device, shared by all tabs. For `MessageQueue` only, through
+ * which pages send messages.
  */
 export class UnsentMessages {
   private readonly storage = inject(StorageService);
@@ -63,12 +66,12 @@ export class UnsentMessages {
   private readonly pictures = new Map<string, Picture>();
   private readonly messages = signal<readonly UnsentMessage[]>(this.onDevice() ?? []);
   private readonly gone = new Subject<UnsentMessage>();
-  /** Those that a full device had no room for, as they stand here. */
+  /** Ids of messages that exist only in this tab, because the device's storage was full. */
   private unkept: ReadonlySet<string> = new Set();
 
-  /** The oldest first. */
+  /** Sorted by `writtenAt`, oldest first. */
   readonly all = this.messages.asReadonly();
-  /** Another tab has sent them, or given them back. */
+  /** Emits messages that another tab has sent, or has put back into the input field. */
   readonly goneElsewhere: Observable<UnsentMessage> = this.gone.asObservable();
 
   constructor() {
@@ -85,17 +88,17 @@ export class UnsentMessages {
     return this.messages().some((message) => message.id === id);
   }
 
-  /** What goes with this page, since the device had no room for it. */
+  /** Returns the messages that would be lost with this tab, because the device's storage was full. */
   onlyHere(): UnsentMessage[] {
     return this.messages().filter(({ id }) => this.unkept.has(id));
   }
 
-  /** Whoever signed out has taken everything along. */
+  /** True if no messages are stored on the device any more, as after signing out. */
   areForgotten(): boolean {
     return this.onDevice() === null;
   }
 
-  // What becomes of them
+  // Changes
 
   add({ to, owner, typed, text, attachments = [], file, after }: NewMessage): void {
     const id = makeClientMessageId();
@@ -110,14 +113,14 @@ export class UnsentMessages {
     });
   }
 
-  /** The same message with these changes, if it still waits. */
+  /** Applies `changes` to the matching messages that are still unsent. */
   update(which: (message: UnsentMessage) => boolean, changes: Partial<UnsentMessage>): void {
     this.change((messages) =>
       messages.map((message) => (which(message) ? { ...message, ...changes } : message)),
     );
   }
 
-  /** Their pictures stay, until `releasePicture`. */
+  /** Removes the messages, but keeps their images until `releasePicture` is called. */
   takeOut(taken: readonly UnsentMessage[]): void {
     const ids = new Set(taken.map(({ id }) => id));
     this.change((messages) => messages.filter(({ id }) => !ids.has(id)));
@@ -128,7 +131,7 @@ export class UnsentMessages {
     messages.forEach((message) => this.releasePicture(message));
   }
 
-  /** With what other tabs have written or sent meanwhile. */
+  /** Reloads the messages, including those of other tabs, and drops all that don't match `isMeant`. */
   readAnew(isMeant: (message: UnsentMessage) => boolean = () => true): void {
     this.messages.set(this.reread().filter(isMeant));
   }
@@ -144,7 +147,7 @@ export class UnsentMessages {
     return picture ? [picture.preview] : attachments;
   }
 
-  /** Whether it has one, if it needs one. */
+  /** Loads the message's image from the device. Resolves to false if it needs one and the image is gone. */
   async findPicture({ id, needsPicture }: UnsentMessage): Promise<boolean> {
     if (!needsPicture || this.pictures.has(id)) return true;
     const kept = await keptPictures.get(id);
@@ -164,17 +167,17 @@ export class UnsentMessages {
     this.messages.update((messages) => [...messages]);
   }
 
-  // The device
+  // Storage on the device
 
   private change(next: (messages: readonly UnsentMessage[]) => UnsentMessage[]): void {
     const before = new Set(this.onDevice()?.map(({ id }) => id));
     const messages = next(this.reread());
     this.messages.set(messages);
-    // A full device still has room for what it held before.
+    // If the storage is full, keep at least the messages that were stored before.
     if (!this.keep(messages)) this.keep(messages.filter(({ id }) => before.has(id)));
   }
 
-  /** Whether the device had room for them all. */
+  /** Returns false if some messages didn't fit into the device's storage. */
   private keep(messages: readonly UnsentMessage[]): boolean {
     this.storage.setJson(STORAGE_KEYS.messages, messages);
     const kept = new Set(this.onDevice()?.map((message) => JSON.stringify(message)));
@@ -183,7 +186,10 @@ export class UnsentMessages {
     return unkept.length === 0;
   }
 
-  /** Blocked storage knows of nothing. */
+  /**
+   * Merges the stored messages with those that exist only in this tab. If storage is blocked, that is all of
+   * them.
+   */
   private reread(shared = this.onDevice()): UnsentMessage[] {
     const here = this.messages();
     const own = shared ? here.filter(({ id }) => this.unkept.has(id)) : here;

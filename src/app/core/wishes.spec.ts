@@ -5,7 +5,7 @@ import { expect, it } from 'vitest';
 import { STORAGE_KEYS } from './storage.ts';
 import { Wishes } from './wishes.ts';
 
-/** A switch that the server holds as on. Each flip that goes out is done at once, and answered by the test. */
+/** A switch that is on in the server's record. The test answers each request itself. */
 function openSwitch() {
   const wishes = TestBed.runInInjectionContext(() => new Wishes<boolean>());
   const server = { on: true };
@@ -37,7 +37,7 @@ function openSwitch() {
   return { flip, sent, server, wishes, shows: () => wishes.of('s') ?? page.on };
 }
 
-it('sends the newest wish after the answer to the one before, and none in between', () => {
+it('sends only the latest change once the request in progress has ended', () => {
   const { flip, sent, server, shows } = openSwitch();
   for (const on of [false, true, false, true]) flip(on);
   expect([sent.length, shows()]).toEqual([1, true]);
@@ -47,7 +47,7 @@ it('sends the newest wish after the answer to the one before, and none in betwee
   expect([sent.map(({ on }) => on), shows(), server.on]).toEqual([[false, true], true, true]);
 });
 
-it('complains of the newest alone, and then shows what the server took last', () => {
+it('shows an error only for the latest change, and returns to the last saved value', () => {
   const { flip, sent, wishes, shows } = openSwitch();
   flip(false);
   flip(true);
@@ -59,7 +59,7 @@ it('complains of the newest alone, and then shows what the server took last', ()
   expect([shows(), wishes.error()]).toEqual([true, 'Riprova.']);
 });
 
-it('sends the newest once more when the page is closed before it was granted', () => {
+it('sends the latest change when the page is closed before it was saved', () => {
   const { flip, sent } = openSwitch();
   const close = () => window.dispatchEvent(new Event('pagehide'));
   flip(false);
@@ -72,7 +72,7 @@ it('sends the newest once more when the page is closed before it was granted', (
   expect(sent).toHaveLength(3);
 });
 
-it('sends nothing more, and tells nothing, once its sender has signed out', () => {
+it('neither sends pending changes nor shows errors after the user has signed out', () => {
   const { flip, sent } = openSwitch();
   flip(false);
   flip(true);

@@ -1,10 +1,10 @@
 import { joinNames } from './short-texts.ts';
 
-/** An artist inside a card. */
+/** Artist details on the card of something else. */
 export interface ArtistLine {
   readonly name: string;
   readonly photoUrl: string | null;
-  /** Style names in one line. */
+  /** Style names, joined into one line. */
   readonly styles: string;
   readonly sub?: string;
 }

@@ -18,8 +18,8 @@ const ARTIST: DirectoryArtist = {
   next: { kind: 'FIRST_SLOT', startsAt: '2026-11-09T09:00:00Z', endsAt: null, city: null },
 };
 
-describe('the row of an artist', () => {
-  it('tells place, books and next date of one who runs the profile', () => {
+describe('an artist’s row in the directory', () => {
+  it('shows place, books and next availability for a claimed profile', () => {
     expect(artistRowFromDirectory(ARTIST)).toEqual({
       slug: 'selva-nera',
       name: 'Selva Nera',
@@ -34,7 +34,7 @@ describe('the row of an artist', () => {
     expect(artistRowFromDirectory({ ...ARTIST, city: null, studioName: null }).where).toBe('');
   });
 
-  it('promises nothing for one who does not', () => {
+  it('shows neither books nor availability for an unclaimed profile', () => {
     expect(artistRowFromDirectory({ ...ARTIST, claimed: false })).toMatchObject({
       where: 'Milano, zona Navigli',
       books: null,
@@ -49,6 +49,6 @@ it.each([
   [0, 'PIENO', true],
   [1, '1 SLOT', false],
   [null, '', false],
-])('a line-up with %j free slots says "%s"', (slotsFree, meta, full) => {
+])('an artist with %j free slots has "%s" in a line-up', (slotsFree, meta, full) => {
   expect(lineupRowFromSlots({ slug: 'a', displayName: 'A', slotsFree })).toMatchObject({ meta, full });
 });

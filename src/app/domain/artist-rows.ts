@@ -12,23 +12,23 @@ export interface ArtistRow {
   readonly slug: string;
   readonly name: string;
   readonly photoUrl: string | null;
-  /** Style names in one line. */
+  /** Style names, joined into one line. */
   readonly styles: string;
   readonly where: string;
-  /** Whether the artist runs the profile. */
+  /** False for a profile created by staff that the artist hasn't taken over yet. */
   readonly claimed: boolean;
   readonly books: BooksStatus | null;
   readonly next: string;
   readonly nextTone: 'lime' | 'violet' | 'grey' | 'dim';
 }
 
-/** Somebody of a team, or an artist among other search results. */
+/** A studio member, or an artist in search results. */
 export interface PersonRow {
   /** Unique within the list. */
   readonly key: string;
   readonly name: string;
   readonly photoUrl: string | null;
-  /** Italian style names in one line: they choose the stock picture. */
+  /** Italian style names in one line. They determine the stock image. */
   readonly styles: string;
   readonly sub: string;
   readonly claimed: boolean;
@@ -40,14 +40,14 @@ export interface LineupRow {
   readonly key: string;
   readonly name: string;
   readonly meta: string;
-  /** The artist has no room left. */
+  /** The artist has no free slots left. */
   readonly full?: boolean;
 }
 
 export interface BooksSummary {
   readonly status: BooksStatus | null;
   readonly note?: string;
-  /** The next availability, already written. */
+  /** The next availability, as display text. */
   readonly next: string;
 }
 

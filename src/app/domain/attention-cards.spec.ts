@@ -6,7 +6,7 @@ import { artistAttentionView, studioAttentionView } from './attention-cards.ts';
 
 const client = { firstName: 'Marta', lastInitial: 'R' };
 
-describe('an artist’s card', () => {
+describe('an artist’s attention card', () => {
   const textsOf = (kind: ArtistAttentionCard['kind'], data: ArtistAttentionCard['data']) => {
     const card = { id: '1', tone: 'amber', accent: false, primary: 'OPEN_REQUEST', alt: null } as const;
     const { tag, title, sub, cta } = artistAttentionView({ ...card, kind, data });
@@ -30,7 +30,7 @@ describe('an artist’s card', () => {
       ['NUOVA · 86% FIT', 'Dotwork', 'È tra i lavori che stai cercando.', 'Apri'],
     ],
     ['REQUEST_NEW', { client }, ['NUOVA', '', 'Marta R. · aspetta la tua risposta.', 'Apri']],
-    // The account is deleted, the request stays.
+    // The client has deleted their account.
     [
       'REQUEST_NEW',
       { client: { firstName: '', lastInitial: null } },
@@ -71,11 +71,11 @@ describe('an artist’s card', () => {
         'Apri',
       ],
     ],
-  ])('%s %j', (kind, data, texts) => {
+  ])('has the right texts for %s with %j', (kind, data, texts) => {
     expect(textsOf(kind, data)).toEqual(texts);
   });
 
-  it('counts the days only when there are some', () => {
+  it('says for how many days the books have been closed, except for 0', () => {
     expect([0, 1, 34].map((closedDays) => textsOf('BOOKS_CLOSED', { closedDays })[0])).toEqual([
       'BOOKS CHIUSI',
       'BOOKS CHIUSI DA 1 GIORNO',
@@ -84,7 +84,7 @@ describe('an artist’s card', () => {
   });
 });
 
-describe('a studio’s card', () => {
+describe('a studio’s attention card', () => {
   const viewOf = (kind: StudioAttentionCard['kind'], data: StudioAttentionCard['data']) =>
     studioAttentionView(
       { id: '1', tone: 'red', accent: false, target: 'AGENDA', kind, data },
@@ -142,11 +142,11 @@ describe('a studio’s card', () => {
       'Richiesta senza artista',
       'Coscia sx · nessuno l’ha ancora presa.',
     ],
-  ])('%s %j', (kind, data, title, sub) => {
+  ])('has the right title and text for %s with %j', (kind, data, title, sub) => {
     expect(viewOf(kind, data)).toMatchObject({ title, sub });
   });
 
-  it('counts in words where Italian does', () => {
+  it('spells out small numbers in Italian only', () => {
     const title = (count: number) => viewOf('UNASSIGNED', { count }).title;
     expect([1, 4, 12].map(title)).toEqual([
       'Una richiesta in coda',

@@ -1,4 +1,7 @@
-/** Words for the things that need an artist or a studio now. Which ones there are is the server's decision. */
+/**
+ * Texts of the cards that tell artists and studios what needs their attention. The server decides which cards there
+ * are.
+ */
 import type { ArtistAction, ArtistAttentionCard } from '../../../contract/requests.ts';
 import type { AttentionTone } from '../../../contract/shared.ts';
 import type { StudioAttentionCard } from '../../../contract/studios.ts';
@@ -248,7 +251,7 @@ function countText(count: number | undefined, one: string, many: string): string
 
 // The studio's cards
 
-/** `zone` and `today` are the studio's. */
+/** `zone` and `today` are the studio's time zone and date. */
 export function studioAttentionView(
   card: StudioAttentionCard,
   zone = DEFAULT_TIME_ZONE,
@@ -346,7 +349,7 @@ function namesLine(names: readonly string[], when: string): string {
   return `${[joinWithAnd(names), when].filter(Boolean).join(' ')}.`;
 }
 
-/** In words where Italian would write them. */
+/** Spells out small numbers in Italian. Other languages use digits. */
 export function italianCountWord(count: number): string {
   return (isItalianLocale() && ITALIAN_NUMBER_WORDS[count]) || String(count);
 }
@@ -356,7 +359,7 @@ export function relativeDayWord(days: number): string {
   return days === 1 ? translate('domani') : translate('fra {n} giorni', { n: days });
 }
 
-/** "domani dalle 10:00 alle 12:00"; today needs no day, what is a week away names its month. */
+/** "domani dalle 10:00 alle 12:00". Omits the day if it is today, and adds the month from a week ahead. */
 export function studioWhenText(
   startsAt: string | null | undefined,
   endsAt: string | null | undefined,

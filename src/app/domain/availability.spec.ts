@@ -14,11 +14,11 @@ describe('formatAvailabilityHint', () => {
     ['Books aperti dal 1 dic', { kind: 'BOOKS_OPENING', startsAt: '2025-12-01T10:00Z' }],
     ['Books aperti presto', { kind: 'BOOKS_OPENING' }],
     ['Books aperti a dicembre', { kind: 'BOOKS_OPENING_MONTH', startsAt: '2025-12-01T10:00Z' }],
-  ])('%j', (text, hint) => {
+  ])('returns %j for %j', (text, hint) => {
     expect(formatAvailabilityHint(hint)).toBe(text);
   });
 
-  it('has a longer wording', () => {
+  it('adds “disponibile” in the long form', () => {
     const hint = { kind: 'FIRST_SLOT', startsAt: '2025-11-09T10:00Z' } as const;
     expect(formatAvailabilityHint(hint, 'Europe/Rome', true)).toBe('Primo slot disponibile · 9 nov');
   });

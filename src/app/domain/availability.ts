@@ -7,13 +7,13 @@ import { formatInCity } from './in-city.ts';
 import { joinParts } from './short-texts.ts';
 import { translate } from './translate.ts';
 
-/** When an artist is next to be had. */
+/** When an artist is next available. */
 export interface AvailabilityHint {
   readonly kind: AnsweredHint['kind'];
   readonly startsAt?: Instant | null;
   readonly endsAt?: Instant | null;
   readonly city?: string | null;
-  /** Free places during a guest spot or a convention. */
+  /** Free slots during a guest spot or a convention. */
   readonly slotsFree?: number;
 }
 

@@ -29,7 +29,7 @@ describe('badges', () => {
     });
   });
 
-  it('show what a project waits for', () => {
+  it('show a project’s status, or how many actions it needs', () => {
     const label = (state: Parameters<typeof projectBadge>[0]) => projectBadge(state).label;
     expect(label({ draft: true, booked: true })).toBe('BOZZA');
     expect(label({ booked: true, actions: 2 })).toBe('PRENOTATO');
@@ -47,17 +47,17 @@ describe('badges', () => {
     expect(consentBadge('SENT').tone).toBe('lime-solid');
   });
 
-  it('show values that they do not know as they are', () => {
+  it('show unknown values unchanged', () => {
     expect(flashStatusBadge('LOST' as FlashStatus)).toEqual({ label: 'LOST', tone: 'neutral', size: 'std' });
     expect(roleBadge('COOK' as StudioRole)).toEqual({ label: 'COOK', tone: 'neutral', size: 'std' });
     expect([walkInBadge('SLOT').label, walkInBadge('HOURS').label]).toEqual(['DISDETTA', 'WALK-IN']);
   });
 
-  it('count free slots', () => {
+  it('show the number of free slots', () => {
     expect([null, 0, 1, 4].map(freeSlotsText)).toEqual(['', 'PIENO', '1 SLOT', '4 SLOT']);
   });
 });
 
-it('counts what is unread', () => {
+it('shows the number of unread items, and no badge for 0', () => {
   expect([undefined, -1, 0, 1, 2.7].map(unreadBadgeText)).toEqual([null, null, null, '1 NUOVO', '2 NUOVI']);
 });

@@ -14,23 +14,23 @@ export type BadgeTone =
 
 export type BadgeSize = 'std' | 'books' | 'card' | 'fit' | 'match' | 'saved' | 'live';
 
-/** A status as a small label in capitals, already translated. */
+/** A translated status, shown as a small label in capitals. */
 export interface Badge {
   readonly label: string;
   readonly tone: BadgeTone;
   readonly size: BadgeSize;
 }
 
-/** A station of a studio on the day shown. */
+/** State of a studio's station on the displayed day. */
 export type StationState = Station['state'];
 
-/** How well an artist fits a studio's request. */
+/** How well an artist fits a request sent to their studio. */
 export type FitGrade = AssignCandidate['fit'];
 
 export interface BooksBadgeOptions {
-  /** Whether the artist runs the profile. */
+  /** False for a profile created by staff that the artist hasn't taken over yet. */
   readonly claimed?: boolean | null;
-  /** What stands in place of the books on a profile that its artist doesn't run. */
+  /** Whether an unclaimed profile shows no badge, or one that says it is unclaimed. */
   readonly unclaimed?: 'hide' | 'label';
   readonly size?: BadgeSize;
 }
@@ -53,13 +53,13 @@ export function booksBadge(
 export interface ProjectState {
   readonly draft?: boolean;
   readonly booked?: boolean;
-  /** More were planned, but nobody knows whether another one follows. */
+  /** A session is over. More were planned, but it isn't known whether another one follows. */
   readonly sessionDone?: boolean;
-  /** Tattooed. */
+  /** The tattoo is finished. */
   readonly done?: boolean;
-  /** How many answers wait for the client. */
+  /** Number of replies that need a response from the client. */
   readonly actions?: number | null;
-  /** Nobody is left who could answer. */
+  /** No artist is left who could reply. */
   readonly over?: boolean;
 }
 
@@ -89,7 +89,7 @@ export function flashStatusBadge(status: FlashStatus, expired = false): Badge {
   }
 }
 
-/** A place that a cancellation set free, or open hours without appointment. */
+/** Badge of a walk-in offer: a slot freed by a cancellation, or open walk-in hours. */
 export function walkInBadge(kind: string): Badge {
   return kind === 'SLOT'
     ? badge(msg('DISDETTA'), 'amber')
@@ -124,7 +124,7 @@ export function fitBadge(grade: FitGrade): Badge {
   return badge(msg('NON ORA'), 'neutral', 'fit');
 }
 
-/** How many places are left, for a line-up. */
+/** Number of free slots of an artist in a line-up. */
 export function freeSlotsText(slots: number | null | undefined): string {
   if (slots == null) return '';
   if (slots <= 0) return translate('PIENO');
@@ -135,7 +135,7 @@ function badge(text: string, tone: BadgeTone, size: BadgeSize = 'std'): Badge {
   return { label: translate(text), tone, size };
 }
 
-/** "1 NUOVO", "3 NUOVI"; null for no badge. */
+/** "1 NUOVO", "3 NUOVI"; null if nothing is unread. */
 export function unreadBadgeText(unread: number | null | undefined): string | null {
   const count = Math.floor(unread ?? 0);
   if (!(count > 0)) return null;

@@ -13,7 +13,7 @@ import {
 } from './zone-sizes.ts';
 
 describe('the body map', () => {
-  it('holds every zone once, also those that two regions list', () => {
+  it('contains each zone once, even if two regions list it', () => {
     expect([BODY_REGIONS.length, BODY_ZONES.length]).toEqual([34, 131]);
     expect(new Set(BODY_ZONES.map(({ slug }) => slug)).size).toBe(131);
     expect(new Set(BODY_REGIONS.map(({ id }) => id)).size).toBe(34);
@@ -24,7 +24,7 @@ describe('the body map', () => {
     expect(BODY_REGIONS.find(({ id }) => id === 'l-mano-sx')?.zones[0]).toBe(wrist);
   });
 
-  it('pairs the two sides, both ways', () => {
+  it('pairs each left zone with the right one, and vice versa', () => {
     expect(isZonePair('polso-sx', 'polso-dx')).toBe(true);
     expect(isZonePair('braccio-sx-di-lato-intero', 'braccio-dx-di-lato-intero')).toBe(true);
     expect(isZonePair('sterno', 'sterno')).toBe(false);
@@ -32,7 +32,7 @@ describe('the body map', () => {
     expect(sided.filter(({ slug, pairSlug }) => !pairSlug || !isZonePair(pairSlug, slug))).toEqual([]);
   });
 
-  it('offers the whole regions of a view', () => {
+  it('lists the zones that cover a whole region', () => {
     const front = wholeRegionZones('FRONT').map(({ name }) => name);
     expect(front).toHaveLength(9);
     expect(front.slice(-2)).toEqual(['Gamba sx intera', 'Gamba dx intera']);
@@ -45,12 +45,12 @@ describe('the body map', () => {
     expect(wholeRegionZones('TOP')).toEqual([]);
   });
 
-  it('finds a zone by slug or by its stored name', () => {
+  it('finds a zone by its slug or its stored name', () => {
     expect(findZone('Braccio sx intero')).toBe(findZone('braccio-sx-intero'));
     expect(findZone('Braccio')).toBeUndefined();
   });
 
-  it('names every place without its side', () => {
+  it('has a name without the side for every zone', () => {
     const bases = BODY_ZONES.map(({ name }) => name.replace(/ (sx|dx)$/, ''));
     const unknown = bases.filter(
       (base) => !PLACE_NAMES.has(base) && !findZone(base) && !/ (sx|dx)\b/.test(base),
@@ -66,12 +66,12 @@ describe('sizes', () => {
     [10, 3, { Piccolo: 3, Medio: 6, Grande: 9 }],
     [45, 4, { Piccolo: 11, Medio: 25, Grande: 41 }],
     [75, 6, { Piccolo: 19, Medio: 41, Grande: 68 }],
-  ])('for a cap of %i cm begin at %i and offer %o', (cap, step, presets) => {
+  ])('on a zone of up to %i cm start at %i cm and have the presets %o', (cap, step, presets) => {
     expect(sizeStepCm(cap)).toBe(step);
     expect(Object.fromEntries(sizePresets(cap))).toEqual(presets);
   });
 
-  it('follow the smallest zone chosen', () => {
+  it('are limited by the smallest selected zone', () => {
     expect(selectionCapCm(['Braccio sx intero', 'polso-sx'])).toBe(8);
     expect([selectionCapCm([]), zoneCapCm('altrove')]).toEqual([45, 45]);
     expect([null, 9, 8, 2].map((size) => clampSizeCm(size, 8))).toEqual([4, 4, 8, 2]);
@@ -85,12 +85,12 @@ it.each([
   ['Spalle intere', { L: 44, W: 23, r: '999px' }],
   ['Schiena intera', { L: 60, W: 48, r: '20px' }],
   ['altrove', { L: 45, W: 23, r: '999px' }],
-])('%s is previewed as %o', (zone, shape) => {
+])('the size preview of %s has the shape %o', (zone, shape) => {
   expect(zonePreviewShape(zone)).toEqual(shape);
 });
 
-describe('figure zones', () => {
-  it('scale the region of a zone to the figure', () => {
+describe('the zones of the figure', () => {
+  it('get their position and size from their region', () => {
     expect(FIGURE_ZONES.find(({ slug }) => slug === 'spalle-intere')).toMatchObject({
       side: 'BACK',
       box: [73, 47, 114, 37, 4],
@@ -108,11 +108,11 @@ describe('figure zones', () => {
     ['costato-sx', 'torace'],
     ['costato-sx-intero', 'fianco'],
     ['glutei-interi', 'schiena'],
-  ])('%s belongs to %s', (slug, group) => {
+  ])('include %s in the group %s', (slug, group) => {
     expect(FIGURE_ZONES.find((zone) => zone.slug === slug)?.group).toBe(group);
   });
 
-  it('keep the Italian name in every language', () => {
+  it('keep their Italian name in every language', () => {
     expect([zoneLabelIn('coscia-sx', 'en'), zoneLabelIn('altrove', 'en')]).toEqual(['Coscia sx', 'altrove']);
   });
 });

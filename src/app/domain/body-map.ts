@@ -11,24 +11,24 @@ import { slugify } from './slug.ts';
 
 export interface BodyZone {
   readonly slug: string;
-  /** The Italian name, the form in which a zone is stored. */
+  /** Italian name, which is also the stored value. */
   readonly name: string;
   readonly wholeRegion: boolean;
-  /** The largest size advised on this zone. */
+  /** Largest recommended size for this zone. */
   readonly capCm: number;
-  /** The same zone on the other side of the body. */
+  /** Slug of the same zone on the other side of the body. */
   readonly pairSlug: string | null;
-  /** The first region that lists the zone. */
+  /** Id of the first region that lists the zone. */
   readonly regionId: string;
   readonly regionIds: readonly string[];
-  /** The view of the first region. */
+  /** View that contains the first region. */
   readonly viewId: BodyViewId;
   readonly position: number;
 }
 
 export interface BodyRegion {
   readonly id: string;
-  /** The same on both sides of the body. */
+  /** The id without its side, which the left and the right region share. */
   readonly protoId: string;
   readonly viewId: BodyViewId;
   readonly name: string;
@@ -56,7 +56,7 @@ const zonesBySlug = /* @__PURE__ */ once(() => new Map(BODY_ZONES.map((zone) => 
 const zonesByName = /* @__PURE__ */ once(() => new Map(BODY_ZONES.map((zone) => [zone.name, zone])));
 const regionsById = /* @__PURE__ */ once(() => new Map(BODY_REGIONS.map((region) => [region.id, region])));
 
-/** A zone that several regions list is one record, made where it is met first. */
+/** Builds the body map. A zone that several regions list is created once and shared by them. */
 export function buildBodyMap(): BodyView[] {
   const zones = new Map<string, BodyZone & { regionIds: string[] }>();
   const names = new Set(
@@ -105,7 +105,7 @@ export function buildBodyMap(): BodyView[] {
   }));
 }
 
-/** The name with its first "sx" turned into "dx" or the other way round; null for a zone without a side. */
+/** Swaps "sx" and "dx" in a zone name. Null for a zone without a side. */
 function otherSide(name: string): string | null {
   const twin = name.replace(/ (sx|dx)\b/, (_, side: string) => (side === 'sx' ? ' dx' : ' sx'));
   return twin === name ? null : twin;
@@ -135,7 +135,7 @@ export function isZonePair(slug: string, otherSlug: string): boolean {
   return zoneBySlug(slug)?.pairSlug === otherSlug;
 }
 
-/** The zones of a view that cover a whole region, for picking them quickly. */
+/** Zones of a view that cover a whole region, for quick selection. */
 export function wholeRegionZones(viewId: string): BodyZone[] {
   const regions = BODY_VIEWS.find((view) => view.id === viewId)?.regions ?? [];
   const whole = regions.flatMap(({ zones }) => zones).filter((zone) => zone.wholeRegion);

@@ -4,10 +4,10 @@ export type BodyViewId = 'FRONT' | 'BACK' | 'LEFT' | 'RIGHT';
 
 export type BodyViewKey = 'FRONTE' | 'RETRO' | 'LATO SX' | 'LATO DX';
 
-/** Left edge, top edge, width and height in percent of the figure. */
+/** Left, top, width and height in percent of the figure. */
 export type HitBox = readonly [x: number, y: number, width: number, height: number];
 
-/** A zone's name and the largest size advised on it, in centimetres; a third entry marks the whole region. */
+/** A zone's name, its largest recommended size in centimetres, and a mark if it covers the whole region. */
 export type ZoneTemplate = readonly [name: string, capCm: number, whole?: 'whole'];
 
 export interface RegionTemplate {
@@ -47,8 +47,8 @@ export const BODY_VIEW_DEFS: readonly BodyViewDef[] = [
 ];
 
 /**
- * "sx" and "dx" are always the client's own left and right. Seen from the front the client's left is on the
- * left of the picture, from behind on its right.
+ * "sx" and "dx" are always the client's own left and right. In the front view, the client's left is on the left of the
+ * figure, as in a mirror. In the back view, it is on the right.
  */
 export const REGION_TEMPLATES: Readonly<Record<BodyViewKey, readonly RegionTemplate[]>> = {
   FRONTE: [

@@ -1,4 +1,4 @@
-/** What is in the way of a time in a calendar, and how people are told. */
+/** Finds what a new calendar entry conflicts with, and describes the conflict. */
 import type { BookingConflict, CalendarConflict } from '../../../contract/shared.ts';
 import type { BookingDraft } from './booking-draft.ts';
 import { type CalendarSlot, isPastSlot, slotInstant } from './calendar-slots.ts';
@@ -9,29 +9,29 @@ import { formatHours } from './measures.ts';
 import { formatMinutes, formatTime } from './times.ts';
 import { msg, translate } from './translate.ts';
 
-/** A stretch that is taken, in minutes from midnight. */
+/** A busy time, in minutes from midnight. */
 export interface BusyInterval {
   readonly day: DateKey;
   readonly startMin: number;
   readonly endMin: number;
   readonly who?: string | null;
-  /** An appointment unless it says something else. */
+  /** Defaults to an appointment. */
   readonly kind?: CalendarConflict['kind'];
-  /** What must stay free before and after it. */
+  /** Break in minutes that must stay free before and after it. */
   readonly padMin?: number;
 }
 
 export interface BookingClash {
-  /** In Italian, like the body; without one it is an overlap. */
+  /** Italian source text, like `body`. Defaults to the title for an overlap. */
   readonly title?: string;
-  /** What exactly is in the way, in the language that is shown. */
+  /** Describes the conflicting entry in the current language. */
   readonly detail: string | null;
   readonly body?: string;
-  /** Where the server found it: elsewhere it is none. */
+  /** The slot that the server refused. The conflict doesn't apply to other slots. */
   readonly slot?: CalendarSlot;
 }
 
-/** What time it is in the calendar. */
+/** The current date and time in the calendar's time zone. */
 export interface CalendarNow {
   readonly today: DateKey;
   readonly nowMin: number;
@@ -46,7 +46,7 @@ const PAST_CLASH: BookingClash = {
   body: msg('Scegli un orario da adesso in avanti: quello che hai scritto resta qui.'),
 };
 
-/** The earliest real overlap; without any, the earliest pause that would be too short. */
+/** Returns the earliest overlap or, if there is none, the earliest entry without enough of a break. */
 export function overlapClash(
   { day, startMin, durationMin }: CalendarSlot,
   busy: readonly BusyInterval[],
@@ -67,7 +67,7 @@ export function overlapClash(
     : { title: TOO_CLOSE_TITLE, detail: pauseConflictText(who, from, to, padMin) };
 }
 
-/** Why the draft can't be booked: it is too late, the server has refused it, or something known is there. */
+/** Returns why the draft can't be booked: its time has passed, the server refused it, or it overlaps a known entry. */
 export function bookingClash(
   draft: BookingDraft,
   busy: readonly BusyInterval[],
@@ -79,7 +79,7 @@ export function bookingClash(
     const { slot: _there, ...clash } = refused;
     return clash;
   }
-  // Only appointments want a pause between them.
+  // Blocked time needs no break before or after it.
   return overlapClash(
     draft,
     draft.kind === 'bloccato' ? busy.map((interval) => ({ ...interval, padMin: 0 })) : busy,
@@ -90,7 +90,7 @@ export function isSameSlot(one: CalendarSlot, other: CalendarSlot): boolean {
   return one.day === other.day && one.startMin === other.startMin && one.durationMin === other.durationMin;
 }
 
-/** Only an appointment needs a name. */
+/** Only appointments need a client's name. */
 export function canBookDraft({ kind, name }: BookingDraft, clash: BookingClash | null): boolean {
   return !clash && (kind !== 'appuntamento' || name.trim() !== '');
 }
@@ -117,7 +117,7 @@ export function conflictText(
   }
 }
 
-/** The pause in minutes; 0 when nobody knows how long it is. */
+/** `pauseMin` is 0 if the length of the break is unknown. */
 export function pauseConflictText(who: string | null, from: string, to: string, pauseMin: number): string {
   if (pauseMin <= 0) {
     return who
@@ -147,7 +147,7 @@ export function durationText(minutes: number): string {
   return minutes < 60 ? translate('{n} minuti', { n: minutes }) : formatHours(minutes / 60);
 }
 
-/** How an artist's own calendar refused the slot. */
+/** Describes a conflict that the server found in an artist's own calendar. */
 export function artistConflictClash(
   { kind, who, startsAt, endsAt }: CalendarConflict,
   slot: CalendarSlot,
@@ -169,7 +169,7 @@ const placeOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSlot => 
   durationMin,
 });
 
-/** How a studio's calendar refused the slot: everything that speaks against it. */
+/** Describes all conflicts that the server found in a studio's calendar. */
 export function studioConflictClash(
   conflicts: readonly BookingConflict[],
   slot: CalendarSlot,

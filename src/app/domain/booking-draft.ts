@@ -1,4 +1,4 @@
-/** What somebody is about to write into a calendar by hand. */
+/** The draft of a calendar entry, and the requests that save it. */
 import type {
   ArtistBookingBody,
   BlockTimeBody,
@@ -10,16 +10,16 @@ import { type CalendarSlot, SNAP_MIN, nextHalfHour, slotInstant } from './calend
 import { DEFAULT_TIME_ZONE, type DateKey } from './day-keys.ts';
 import { msg } from './translate.ts';
 
-/** An appointment, a free place for somebody, or time kept for something else. */
+/** An appointment, an open slot, or blocked time. */
 export type BookingKind = 'appuntamento' | 'disponibile' | 'bloccato';
 export type BookingDraftState = 'confermato' | 'attesa';
 
 export interface BookingDraft extends CalendarSlot {
-  /** As it is typed: the client, the reason of a block, or a note for those who see a free place. */
+  /** As typed: the client's name, the reason for blocking the time, or a note shown with the open slot. */
   readonly name: string;
   readonly kind: BookingKind;
   readonly state: BookingDraftState;
-  /** The known client who was linked to the name. */
+  /** Key of the known client who is linked to the name. */
   readonly clientKey?: string | null;
 }
 
@@ -41,7 +41,7 @@ export const BOOKING_DRAFT_STATES: readonly Choice<BookingDraftState>[] = [
 export const DEFAULT_OPEN_MIN = 600;
 export const DEFAULT_CLOSE_MIN = 1200;
 export const DEFAULT_BOOKING_MIN = 180;
-/** 14:00: mornings fill up by themselves. */
+/** 14:00, as mornings usually get booked anyway. */
 const USUAL_START = 840;
 
 interface NewDraft {
@@ -70,7 +70,10 @@ export function newBookingDraft(
   };
 }
 
-/** An appointment in a free stretch: from its first half hour, as long as it lasts or `maxMin`. */
+/**
+ * Drafts an appointment in a free gap. It starts at the first half hour, and lasts until the end of the gap or for
+ * `maxMin`.
+ */
 export function draftForGap(
   day: DateKey,
   fromMin: number,
@@ -87,7 +90,7 @@ type ArtistBookingRequest =
   | { readonly kind: 'block'; readonly body: BlockTimeBody }
   | { readonly kind: 'slot'; readonly body: OpenSlotBody };
 
-/** What an artist's own calendar is sent. */
+/** Builds the request that saves the draft in an artist's own calendar. */
 export function artistBookingRequest(
   draft: BookingDraft,
   zone = DEFAULT_TIME_ZONE,
@@ -103,7 +106,7 @@ export function artistBookingRequest(
   return draft.kind === 'bloccato' ? { kind: 'block', body } : { kind: 'slot', body };
 }
 
-/** What a studio's calendar is sent for one of its people. */
+/** Builds the request body for an appointment with a studio member. */
 export function studioBookingBody(
   draft: BookingDraft,
   seat: Pick<StudioBookingBody, 'memberId' | 'stationId'>,
@@ -124,7 +127,7 @@ const timeOf = (draft: BookingDraft, zone: string) => ({
   durationMin: draft.durationMin,
 });
 
-/** A client who is known goes by the full name, however little of it was typed. */
+/** Uses the full name of a linked client, even if only part of it was typed. */
 const appointmentOf = ({ name, state }: BookingDraft, client: KnownClient | null) => ({
   clientName: client?.name.trim() || name.trim(),
   status: state === 'attesa' ? ('PENDING' as const) : ('CONFIRMED' as const),

@@ -1,4 +1,4 @@
-/** The choices of the form that writes into a calendar, and the first free time to begin with. */
+/** Options of the form for calendar entries, and the search for the first free time. */
 import { type BusyInterval, type CalendarNow, durationText, overlapClash } from './booking-clashes.ts';
 import {
   BOOKING_KINDS,
@@ -20,21 +20,21 @@ export interface OpeningHours {
   readonly closeMin: number;
 }
 
-/** Where nobody has said any. */
+/** Default when no opening hours are set. */
 export const USUAL_HOURS: OpeningHours = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
 
 export interface BookingFormSettings extends Partial<OpeningHours> {
-  /** Between two starts. */
+  /** Minutes between two start times. */
   readonly startStepMin?: number;
-  /** Between the last start and the closing. */
+  /** Minutes between the last start time and closing time. */
   readonly lastStartGapMin?: number;
   readonly durations?: readonly number[];
   readonly kinds?: readonly BookingKind[];
-  /** Counted from today. */
+  /** Number of days to list, starting today. */
   readonly days?: number;
-  /** Earlier starts of today can't be chosen. */
+  /** Current time in minutes. Earlier start times are disabled for today. */
   readonly nowMin?: number;
-  /** Any other day can be picked too, up to this one. */
+  /** Lets the user pick any other day too, up to `max`. */
   readonly pickDay?: { readonly max?: DateKey | null };
 }
 
@@ -46,7 +46,7 @@ interface Choice<T> {
 export interface DayPicker {
   readonly min: DateKey;
   readonly max: DateKey | null;
-  /** The picked day, when it is none of the listed ones. */
+  /** The selected day, if it isn't one of the listed ones. */
   readonly value: DateKey | null;
   readonly label: string;
 }
@@ -64,7 +64,7 @@ export const BOOKING_SAVE_ERROR = msg(
 );
 export const BOOKING_DURATIONS: readonly number[] = [60, 120, 180, 240, 300];
 
-/** An artist's own calendar offers every half hour. */
+/** Options for an artist's own calendar, which has a start time every half hour. */
 export const CALENDAR_FORM_OPTIONS = {
   startStepMin: SNAP_MIN,
   lastStartGapMin: SNAP_MIN,
@@ -134,18 +134,18 @@ function dayPicker(min: DateKey, max: DateKey | null, value: DateKey | null): Da
   return { min, max, value, label };
 }
 
-/** The day that a date field names, if it can be picked. */
+/** Returns the day entered in a date field, or null if it isn't allowed. */
 export function pickedDay(text: string, { min, max }: Pick<DayPicker, 'min' | 'max'>): DateKey | null {
   const day = text.trim();
   return isDateKey(day) && day >= min && (max === null || day <= max) ? day : null;
 }
 
 interface FreeStartSearch extends Omit<BookingFormSettings, 'nowMin'>, CalendarNow {
-  /** Null on a day without work. */
+  /** Returns null for a day off. */
   readonly hoursOf?: (day: DateKey) => OpeningHours | null;
 }
 
-/** The draft at the first free start from its own on. The very same draft when there is none. */
+/** Moves the draft to the first free start time from its own onwards. Returns the same object if there is none. */
 export function placeDraftAtFirstFree(
   draft: BookingDraft,
   busy: readonly BusyInterval[],

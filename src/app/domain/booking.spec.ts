@@ -35,13 +35,13 @@ const busy = (startMin: number, endMin: number, more: Partial<BusyInterval> = {}
   ...more,
 });
 
-describe('a new draft', () => {
+describe('a new booking draft', () => {
   it.each([
     [{}, 840, 180],
     [{ durationMin: 0 }, 840, 180],
     [{ openMin: 540, closeMin: 900 }, 780, 180],
     [{ openMin: 900, closeMin: 960, durationMin: 60 }, 900, 60],
-  ])('with %j begins at %i for %i minutes', (hours, startMin, durationMin) => {
+  ])('with %j starts at minute %i and lasts %i minutes', (hours, startMin, durationMin) => {
     expect(newBookingDraft(DAY, hours)).toMatchObject({ startMin, durationMin });
   });
 
@@ -50,15 +50,15 @@ describe('a new draft', () => {
     [980, 1140, 990, 150],
     [600, 1200, 600, 180],
     [600, 605, 600, 30],
-    // Midnight belongs to tomorrow.
+    // The next half hour would be midnight, which is tomorrow.
     [1411, 1440, 1410, 30],
-  ])('in a gap from %i to %i begins at %i for %i minutes', (from, to, startMin, durationMin) => {
+  ])('in a gap from minute %i to %i starts at %i and lasts %i minutes', (from, to, startMin, durationMin) => {
     expect(draftForGap(DAY, from, to)).toMatchObject({ startMin, durationMin });
   });
 });
 
-describe('the choices of the form', () => {
-  it('hold the draft’s own values, and block what is past', () => {
+describe('the options of the booking form', () => {
+  it('include the draft’s own values, and disable past start times', () => {
     const own = draft({ day: '2026-05-20', startMin: 610, durationMin: 45 });
     const { days, hours, durations } = bookingFormOptions(DAY, own);
     expect(days.map(({ label }) => label)).toEqual([
@@ -74,7 +74,7 @@ describe('the choices of the form', () => {
     expect(today.hours.at(-1)?.label).toBe('19:30');
   });
 
-  it('leave days further ahead to a picker', () => {
+  it('offer a date picker for later days', () => {
     const far = bookingFormOptions(DAY, draft({ day: '2026-05-20' }), { pickDay: { max: '2026-06-01' } });
     expect(far.days).toHaveLength(7);
     expect(far.picker).toMatchObject({ value: '2026-05-20', label: 'Mer 20 mag' });
@@ -87,12 +87,12 @@ describe('the choices of the form', () => {
     ['2026-05-03', null],
     ['2026-06-02', null],
     ['', null],
-  ])('take %j as %j', (text, day) => {
+  ])('convert the picked date %j to %j', (text, day) => {
     expect(pickedDay(text, { min: DAY, max: '2026-06-01' })).toBe(day);
   });
 });
 
-describe('a clash', () => {
+describe('a booking conflict', () => {
   it.each<[string, Partial<BookingDraft>, BusyInterval[], string | null]>([
     ['is none where times only touch', {}, [busy(600, 840), busy(1020, 1100)], null],
     ['names who is there', {}, [busy(960, 1080)], 'C’è già Leo dalle 16:00 alle 18:00.'],
@@ -113,7 +113,7 @@ describe('a clash', () => {
     expect(overlapClash(draft(change), intervals)?.detail ?? null).toBe(detail);
   });
 
-  it('is past, refused, or known, in this order', () => {
+  it('reports a past time first, then a refusal by the server, then a known overlap', () => {
     const refused = artistConflictClash(
       {
         kind: 'APPOINTMENT',
@@ -136,7 +136,7 @@ describe('a clash', () => {
     expect(canBookDraft(draft({ kind: 'bloccato' }), null)).toBe(true);
   });
 
-  it('of a studio says everything that speaks against the time', () => {
+  it('in a studio lists all reasons against the booking', () => {
     const conflict = (rule: BookingConflict['rule'], more: Partial<BookingConflict>): BookingConflict => ({
       ...{
         rule,
@@ -166,7 +166,7 @@ describe('a clash', () => {
   });
 });
 
-it('finds the first free start, and says when there is none', () => {
+it('moves a draft to the first free start time, and leaves it unchanged if there is none', () => {
   const search = { ...CALENDAR_FORM_OPTIONS, today: DAY, nowMin: 700, days: 3 };
   const early = draft({ startMin: 600 });
   expect(placeDraftAtFirstFree(early, [busy(720, 1200)], search)).toMatchObject({
@@ -189,7 +189,7 @@ describe('a known client', () => {
     projectCount: 2,
     lastAppointmentAt: '2026-05-03T08:00:00.000Z',
   };
-  it('is found by three letters, and linked for as long as they lead there', () => {
+  it('is found after three letters, and stays linked while the typed name matches', () => {
     expect(describeClientMatches('El', [client])).toEqual([]);
     expect(describeClientMatches('  ÈLE', [client], undefined, 'a')).toEqual([
       {
@@ -204,7 +204,7 @@ describe('a known client', () => {
     expect(findLinkedClient(draft({ name: 'Elsa', clientKey: 'a' }), [client])).toBeNull();
   });
 
-  it('is told from namesakes by the request, and each can be linked', () => {
+  it('is distinguished from other clients of the same name, who can all be linked', () => {
     const project = { title: 'Drago', zones: [], styles: [] };
     const other = { ...client, name: 'Elena Grimaldini', submissionId: 'c' };
     const namesake = { ...client, submissionId: 'b', project, projectCount: 1, lastAppointmentAt: null };
@@ -219,7 +219,7 @@ describe('a known client', () => {
     }
   });
 
-  it('gives the booking name and contacts', () => {
+  it('adds their full name and contact details to the booking', () => {
     const typed = draft({ name: 'ele', state: 'attesa' });
     const time = { startsAt: '2026-05-04T12:00:00.000Z', durationMin: 180 };
     const { email: clientEmail, phone: clientPhone, submissionId } = client;
@@ -238,7 +238,7 @@ describe('a known client', () => {
   });
 });
 
-it('sums up a time that is offered', () => {
+it('summarises a free slot that is about to be offered', () => {
   const offer = { client: 'Marta O.', zones: ['Coscia'], style: 'Fineline', durationMin: 180 };
   expect(smartFillSummary({ ...offer, startsAt: '2026-05-08T12:00:00.000Z' })).toEqual({
     who: 'Marta O.',

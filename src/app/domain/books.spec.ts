@@ -17,7 +17,7 @@ describe('booksSentence', () => {
     ['solo durante il guest spot', { status: 'CLOSED', guestOnly: true }],
     ['i books sono chiusi', { status: 'CLOSED', guestOnly: false }],
     ['', null],
-  ])('%j', (text, books) => {
+  ])('returns %j for %j', (text, books) => {
     expect(booksSentence(books)).toBe(text);
   });
 });

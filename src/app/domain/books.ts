@@ -5,13 +5,13 @@ import { msg, translate } from './translate.ts';
 
 export interface BooksState {
   readonly status: BooksStatus;
-  /** Books are open until then. */
+  /** Until when the books are open. */
   readonly until?: Instant | null;
   readonly agendaFullUntil?: Instant | null;
   readonly nextOpeningAt?: Instant | null;
   /** Only the month of the next opening is known. */
   readonly nextOpeningMonthOnly?: boolean | null;
-  /** The artist takes work only during a guest spot. */
+  /** The artist only takes work during a guest spot. */
   readonly guestOnly?: boolean | null;
 }
 
@@ -21,12 +21,12 @@ const BOOKS_WORDS: Readonly<Record<BooksStatus, string>> = {
   CLOSED: msg('CHIUSI'),
 };
 
-/** The Italian word, which callers translate. */
+/** Returns the Italian word. Callers translate it. */
 export function booksWord(status: BooksStatus | null | undefined): string {
   return status ? BOOKS_WORDS[status] : '';
 }
 
-/** A lower-case sentence on the books: "prenotazioni aperte fino a maggio". */
+/** Describes the books in lower case, for example "prenotazioni aperte fino a maggio". */
 export function booksSentence(books: BooksState | null | undefined, zone = DEFAULT_TIME_ZONE): string {
   switch (books?.status) {
     case 'OPEN':

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { briefEntryFromQuery, briefEntryQuery } from './brief-entry.ts';
 
-it('an address names one entry to the brief', () => {
+it('the most specific query parameter determines how a brief starts', () => {
   const entry = briefEntryFromQuery({ artista: 'anna', flash: ' ', wanted: ' w1 ', da: '/app' });
   expect(entry).toEqual({ mode: 'wanted', wantedId: 'w1' });
   expect(briefEntryFromQuery(briefEntryQuery(entry))).toEqual(entry);

@@ -1,4 +1,4 @@
-/** The query keys with which other pages open the brief. */
+/** Query parameters with which other pages open the brief. */
 export const BRIEF_QUERY_KEYS = {
   artist: 'artista',
   wanted: 'wanted',
@@ -7,13 +7,13 @@ export const BRIEF_QUERY_KEYS = {
   member: 'membro',
 } as const;
 
-/** How a client comes to the brief: freely, or for one artist, wanted post, flash design or studio. */
+/** How a client starts a brief: without a recipient, or for an artist, a wanted post, a flash design or a studio. */
 export type BriefEntry =
   | { readonly mode: 'discovery' }
   | { readonly mode: 'direct'; readonly artistSlug: string }
   | { readonly mode: 'wanted'; readonly wantedId: string }
   | { readonly mode: 'flash'; readonly flashId: string }
-  /** Without a member, the studio's desk chooses who answers. */
+  /** Without a member, the studio's desk assigns the request. */
   | { readonly mode: 'studio'; readonly studioSlug: string; readonly memberId?: string };
 
 export function briefEntryQuery(entry: BriefEntry): Record<string, string> {
@@ -34,7 +34,7 @@ export function briefEntryQuery(entry: BriefEntry): Record<string, string> {
   }
 }
 
-/** The most particular entry wins when an address names several. */
+/** If the URL has several of the parameters, the most specific one wins. */
 export function briefEntryFromQuery(query: Readonly<Record<string, unknown>>): BriefEntry {
   const read = (key: string) => {
     const value = query[key];

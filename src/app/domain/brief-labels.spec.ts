@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { preferredTimesText, timeWindowLabel, travelRadiusLabel, zoneListLabel } from './brief-labels.ts';
 
 describe('labels of a brief', () => {
-  it('know every window and radius, also those that are not offered', () => {
+  it('include time windows and radii that clients can’t choose', () => {
     expect([timeWindowLabel('FLEXIBLE'), timeWindowLabel('WITHIN_6_MONTHS'), timeWindowLabel(null)]).toEqual([
       'Nessuna fretta',
       'Entro 6 mesi',
@@ -12,7 +12,7 @@ describe('labels of a brief', () => {
     expect(zoneListLabel(['polso-sx', 'altrove'])).toBe('Polso sx + altrove');
   });
 
-  it('say nothing of a client who always has time', () => {
+  it('omit preferred days and times that exclude nothing', () => {
     expect(preferredTimesText([3, 1], 'ANY')).toBe('Mer, Lun');
     expect(preferredTimesText([1, 2, 3, 4, 5, 6, 7], 'AFTERNOON')).toBe('pomeriggio');
   });

@@ -23,7 +23,7 @@ export function moodSlugLabel(slug: string): string {
   return moodBySlug(slug)?.label[currentLocale()] ?? slug;
 }
 
-/** The label that `labelOf` finds for the item's slug; its Italian name in Italian and where there is none. */
+/** Returns the item's label from `labelOf`, or its Italian name if the language is Italian or has no label. */
 export function localizedCatalogName(
   item: { readonly slug: string; readonly name: string },
   labelOf: (slug: string) => string,
@@ -54,7 +54,7 @@ export function weekdayLabel(weekday: number): string {
   return option ? translate(option.label) : String(weekday);
 }
 
-/** When a client has time: "Mar, Gio · pomeriggio". All seven days say nothing. */
+/** "Mar, Gio · pomeriggio". Omits the weekdays if all seven are selected. */
 export function preferredTimesText(weekdays: readonly number[], timeOfDay?: string | null): string {
   const days = weekdays.length < 7 ? weekdays.map(weekdayLabel).join(', ') : '';
   const time =

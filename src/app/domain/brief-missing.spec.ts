@@ -8,6 +8,6 @@ it.each([
   ['DISCOVERY', { zoneSlugs: ['avambraccio-sx', 'avambraccio-dx'], radiusKm: 0 }, []],
   ['DIRECT', { zoneSlugs: ['avambraccio-sx', 'caviglia-dx'] }, ['SCOPE']],
   ['FLASH', { zoneSlugs: ['nuca'] }, ['TIMING']],
-] as const)('a brief for %s with %o lacks %o', (entryMode, given, missing) => {
+] as const)('a %s brief with %o still needs %o', (entryMode, given, missing) => {
   expect(missingItems({ ...NOTHING, entryMode, ...given })).toEqual(missing);
 });

@@ -2,14 +2,14 @@ import type { EntryMode } from '../../../contract/projects.ts';
 import type { MissingItem, TimeWindow } from '../../../contract/shared.ts';
 import { scopeSettled, type ZoneScope } from './brief-sizes.ts';
 
-/** A brief in progress, or its project. */
+/** Answers of a draft brief or of a stored project. */
 interface Answers extends ZoneScope {
   readonly entryMode: EntryMode;
   readonly radiusKm: number | null;
   readonly timeWindow: TimeWindow | null;
 }
 
-/** What a brief lacks before it can be sent, in the order in which the client is asked for it. */
+/** Returns what a brief still needs before it can be sent, in the order of the form. */
 export function missingItems(answers: Answers): MissingItem[] {
   const { entryMode, zoneSlugs, radiusKm, timeWindow } = answers;
   const items: [MissingItem, boolean][] = [

@@ -4,7 +4,7 @@ import { msg } from './translate.ts';
 export interface BudgetBand {
   readonly id: BudgetBandId;
   readonly label: string;
-  /** null where the band is open. */
+  /** `minCents` and `maxCents` are null if the band has no limit on that side. */
   readonly minCents: number | null;
   readonly maxCents: number | null;
 }
@@ -20,11 +20,11 @@ export const BUDGET_BANDS: readonly BudgetBand[] = [
 export interface Timing {
   readonly id: TimeWindow;
   readonly label: string;
-  /** How many days ahead the client looks. */
+  /** How many days ahead to look for free dates. */
   readonly days: number;
 }
 
-/** The windows that the brief offers. */
+/** Time windows that clients can choose. */
 export const TIMINGS: readonly Timing[] = [
   { id: 'ASAP', label: msg('Appena possibile'), days: 45 },
   { id: 'WITHIN_1_MONTH', label: msg('Entro 1 mese'), days: 31 },
@@ -32,7 +32,7 @@ export const TIMINGS: readonly Timing[] = [
   { id: 'FLEXIBLE', label: msg('Nessuna fretta'), days: 730 },
 ];
 
-/** A stored window may be one that is no longer offered. */
+/** Returns null for a stored window that clients can no longer choose. */
 export function offeredWindow(window: TimeWindow | null): TimeWindow | null {
   return TIMINGS.some(({ id }) => id === window) ? window : null;
 }
@@ -43,7 +43,7 @@ export interface TimingDetail {
   readonly days: number;
 }
 
-/** Every window that a brief can carry, also the one that is no longer offered. */
+/** All time windows that a brief can contain, including one that clients can no longer choose. */
 export const TIMING_DETAILS: Readonly<Record<TimeWindow, TimingDetail>> = {
   ASAP: { label: msg('Il prima possibile'), note: msg("anche liste d'attesa"), days: 45 },
   WITHIN_1_MONTH: { label: msg('Entro 1 mese'), note: msg('a breve'), days: 31 },
@@ -52,7 +52,7 @@ export const TIMING_DETAILS: Readonly<Record<TimeWindow, TimingDetail>> = {
   FLEXIBLE: { label: msg('Sono flessibile'), note: msg('nessun vincolo'), days: 730 },
 };
 
-/** In the words of the brief, or in longer ones for a window that it no longer offers. */
+/** Prefers the label used in the brief. Only a window that is no longer offered needs its entry in `TIMING_DETAILS`. */
 export function timingOf(window: TimeWindow): Timing | TimingDetail {
   return TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
 }
@@ -63,7 +63,7 @@ export interface RadiusOption {
   readonly km: 0 | 50 | 150 | 1200;
 }
 
-/** As far as that, distance doesn't matter. */
+/** From this radius on, distance doesn't matter. */
 export const ANYWHERE_KM = 1200;
 
 export const RADIUS_OPTIONS: readonly RadiusOption[] = [
@@ -74,7 +74,7 @@ export const RADIUS_OPTIONS: readonly RadiusOption[] = [
 ];
 
 export interface WeekdayOption {
-  /** 1 Monday to 7 Sunday */
+  /** 1 (Monday) to 7 (Sunday) */
   readonly day: number;
   readonly label: string;
 }

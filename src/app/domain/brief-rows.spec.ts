@@ -28,7 +28,7 @@ const rowsOf = (changes: Partial<Brief>) =>
 const zone = (slug: string, name: string) => ({ slug, name, regionId: '' });
 const reference = { id: 'r', url: '/r.webp', name: 'r', kind: 'REFERENCE' } as const;
 
-it('tells of an empty brief what nobody answered', () => {
+it('shows placeholders for the main questions of an empty brief', () => {
   expect(rowsOf({})).toEqual({
     ZONA: 'Non specificata',
     STILE: 'Non specificato',
@@ -37,7 +37,7 @@ it('tells of an empty brief what nobody answered', () => {
   });
 });
 
-it('tells everything that was answered', () => {
+it('shows all answers of a brief', () => {
   const brief: Partial<Brief> = {
     zones: [zone('avambraccio-sx', 'Avambraccio sx'), zone('caviglia-dx', 'Caviglia dx')],
     sizeScope: 'SEPARATE',
@@ -75,4 +75,4 @@ it('tells everything that was answered', () => {
 it.each<[Partial<Brief>, string]>([
   [{ budgetBand: 'UNKNOWN', budget: { minCents: 10_000, maxCents: 20_000 } }, 'Da valutare'],
   [{ budget: { minCents: null, maxCents: 30_000 } }, 'Fino a 300 €'],
-])('reads the budget of %o as "%s"', (brief, text) => expect(rowsOf(brief)['BUDGET']).toBe(text));
+])('shows the budget of %o as "%s"', (brief, text) => expect(rowsOf(brief)['BUDGET']).toBe(text));

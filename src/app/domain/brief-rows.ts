@@ -9,12 +9,12 @@ import { sizesText, storedSizes } from './brief-sizes.ts';
 import { picturesText, zonesText } from './project-texts.ts';
 
 interface BriefRow {
-  /** In capital letters. */
+  /** Label in capital letters. */
   readonly key: string;
   readonly value: string;
 }
 
-/** Where each part of a brief is read, from top to bottom. Null: beside another one, or not in these rows. */
+/** Label and value of each field, in display order. Null for fields that are shown with another one, or not at all. */
 const ROWS: Readonly<
   Record<keyof Brief, readonly [key: string, read: (brief: Brief) => string | null | undefined] | null>
 > = {
@@ -45,7 +45,7 @@ const ROWS: Readonly<
   ],
 };
 
-/** A sent brief in full, as the client, the artist and the studio read it. */
+/** All rows of a sent brief, as shown to the client, the artist and the studio. */
 export function briefRows(brief: Brief): BriefRow[] {
   return Object.values(ROWS).flatMap((row) => {
     const [key, read] = row ?? [];

@@ -1,23 +1,25 @@
-/** How large a tattoo is that covers one zone, several, or each of several. */
+/** Sizes of a tattoo on one zone, of one tattoo across several zones, and of separate tattoos. */
 import type { Brief, SizeScope } from '../../../contract/projects.ts';
 import { isZonePair } from './body-map.ts';
 import { clampSizeCm, selectionCapCm, type SizeRange, zoneCapCm } from './zone-sizes.ts';
 
-/** Where a tattoo goes, and whether several zones are one. */
+/** The selected zones, and whether they make one tattoo or separate ones. */
 export interface ZoneScope {
-  /** In the order picked. */
+  /** In the order of selection. */
   readonly zoneSlugs: readonly string[];
   readonly sizeScope: SizeScope | null;
 }
 
 export interface BriefSizes extends ZoneScope {
-  /** Of the whole piece, as the client chose it: it may not fit the zones. Null: nobody chose one. */
+  /**
+   * Size of the whole tattoo, as the client chose it. It may not fit the zones. Null if the client hasn't chosen one.
+   */
   readonly sizeCm: number | null;
-  /** A design has its size already: no zone changes it. */
+  /** True for a flash design, whose size doesn't depend on the zones. */
   readonly hasFixedSize: boolean;
-  /** Of the wanted post that it answers: a size that nobody chose lies within. */
+  /** Size range of the wanted post that the brief responds to. A default size stays within it. */
   readonly sizeRange: SizeRange | null;
-  /** Of each zone, when the zones are separate tattoos. */
+  /** Size on each zone, if the zones are separate tattoos. */
   readonly sizeByZone: Readonly<Record<string, number>>;
 }
 
@@ -32,7 +34,7 @@ export function storedSizes(brief: Brief): BriefSizes {
   };
 }
 
-/** The left arm and the right one are one tattoo unless the client says otherwise. */
+/** The same zone on both sides of the body counts as one tattoo, unless the client says otherwise. */
 export function effectiveScope({ sizeScope, zoneSlugs }: ZoneScope): SizeScope | null {
   if (sizeScope) return sizeScope;
   return zoneSlugs.length === 2 && isZonePair(zoneSlugs[0], zoneSlugs[1]) ? 'ONE' : null;
@@ -51,14 +53,14 @@ export function combinedSizeCm({ sizeCm, hasFixedSize, sizeRange, zoneSlugs }: B
   return clampSizeCm(sizeCm, selectionCapCm(zoneSlugs), sizeRange);
 }
 
-/** A size for each zone, where the client wants separate tattoos. */
+/** Returns the size on each zone, or null unless the client wants separate tattoos. */
 export function separateSizes(sizes: BriefSizes): Record<string, number> | null {
   const { zoneSlugs } = sizes;
   if (zoneSlugs.length < 2 || effectiveScope(sizes) !== 'SEPARATE') return null;
   return Object.fromEntries(zoneSlugs.map((slug) => [slug, zoneSizeCm(sizes, slug)]));
 }
 
-/** The size that stands for the project: of separate tattoos, that of the largest. */
+/** Returns a single size for the project. For separate tattoos, it is that of the largest. */
 export function projectSizeCm(sizes: BriefSizes): number | null {
   const separate = separateSizes(sizes);
   if (separate) return Math.max(...Object.values(separate));
@@ -66,8 +68,9 @@ export function projectSizeCm(sizes: BriefSizes): number | null {
 }
 
 /**
- * What the client chose of a stored size. One that nobody chose stays open, so that it goes with the zones: the
- * device may know which it is, else it is one that looks like it.
+ * Returns the stored size if the client chose it. Returns null if it is only a default, so that it keeps following the
+ * zones. `known` is this device's copy of the brief, which can tell the two apart. Without a matching copy, a size
+ * equal to the default counts as not chosen.
  */
 export function chosenSizeCm(stored: BriefSizes, known: BriefSizes | undefined): number | null {
   const { sizeCm, zoneSlugs, hasFixedSize } = stored;
@@ -84,7 +87,10 @@ export function zoneSizeCm(sizes: BriefSizes, slug: string): number {
   return ownCm === undefined ? clampSizeCm(sizes.sizeCm, capCm, sizes.sizeRange) : Math.min(ownCm, capCm);
 }
 
-/** One size, or one for each zone. None while it is open whether several zones are one tattoo. */
+/**
+ * Returns one size, or one for each separate tattoo. Empty until the client has said whether several zones are one
+ * tattoo.
+ */
 function sizeList(sizes: BriefSizes): number[] {
   const { zoneSlugs } = sizes;
   if (!zoneSlugs.length || !scopeSettled(sizes)) return [];

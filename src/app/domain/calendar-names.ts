@@ -31,7 +31,7 @@ export const MONTHS_LONG_IT = [
   'dicembre',
 ] as const;
 
-/** Monday first, like the two tables of weekdays. */
+/** Starts on Monday, like `WEEKDAYS_LONG_IT`. */
 export const WEEKDAYS_SHORT_IT = ['Lun', 'Mar', 'Mer', 'Gio', 'Ven', 'Sab', 'Dom'] as const;
 
 export const WEEKDAYS_LONG_IT = [
@@ -66,7 +66,7 @@ export function weekdayLongName(weekday: number): string {
   return upperFirst(platformDate(sampleOfWeekday(weekday), { weekday: 'long' }));
 }
 
-/** "Lun–Ven" for three or more days in a row, else the days one by one. */
+/** "Lun–Ven" for three or more consecutive days, otherwise a list of the days. */
 export function formatWeekdaySet(weekdays: readonly number[]): string {
   const days = [...new Set(weekdays)]
     .filter((day) => Number.isInteger(day) && day >= 1 && day <= 7)

@@ -1,6 +1,6 @@
 /**
- * What the server writes of those who could take a studio's request: in Italian, and the reasons to the artist. The desk
- * reads them about the artist and in its own language. Both take the sentences from here.
+ * Sentences about the artists who could take a studio's request. The server writes them in Italian and addresses the
+ * artist. The studio's desk shows them in its own language and in the third person, so a sentence can have two forms.
  */
 import { interpolate, msg, translate, type MessageParams } from './translate.ts';
 
@@ -49,7 +49,7 @@ export const CANDIDATE_REASONS = {
 
 const asWritten = <const Text extends string>(text: Text) => ({ written: text, read: text });
 
-/** When they have time. */
+/** When a candidate is available. */
 export const CANDIDATE_TIMES = {
   NO_PAGE: asWritten(msg('Nessun profilo Vellora')),
   ON_REQUEST: asWritten(msg('date su richiesta')),
@@ -62,14 +62,16 @@ export const CANDIDATE_TIMES = {
 export const writeSentence = ({ written }: Sentence, values: MessageParams = {}): string =>
   interpolate(written, values, 'it');
 
-/** The sentence that the server has written, in the shown language. `wordOf` says what stands in its places. */
+/**
+ * Translates a sentence from the server into the current language. `wordOf` translates the values of its placeholders.
+ */
 export function readSentence(
   sentences: Readonly<Record<string, Sentence>>,
   text: string,
   wordOf: (place: string, value: string) => string,
 ): string {
   for (const { written, read } of Object.values(sentences)) {
-    // None of them has signs that mean something else in a pattern.
+    // The sentences contain no regex special characters.
     const found = new RegExp(`^${written.replace(/\{(\w+)\}/g, '(?<$1>.+)')}$`).exec(text);
     if (!found) continue;
     const values = Object.entries(found.groups ?? {}).map(([place, value]) => [place, wordOf(place, value)]);

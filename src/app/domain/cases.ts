@@ -1,7 +1,13 @@
-/** Whether the value is one of these. Each has to be a value that it can have: one that is renamed isn't forgotten here. */
+/**
+ * Whether the value is one of `some`. The compiler rejects strings that `value` can't have, so none is left over after
+ * a rename.
+ */
 export function isOneOf<T extends string>(value: T | null | undefined, ...some: NoInfer<T>[]): boolean {
   return value != null && some.includes(value);
 }
 
-/** The last branch of a switch, for a case that only a newer server knows. One that is forgotten doesn't compile. */
+/**
+ * Default case of a switch over a union, for values that only a newer server knows. A forgotten case is a compile
+ * error.
+ */
 export const unknownCase = <T>(_case: never, instead: T): T => instead;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { changedFields, withChanges, withListChanges } from './changes.ts';
 
-it('sends of a form what was changed, and of a list also how it was before', () => {
+it('sends only the changed fields, with the previous value of changed lists', () => {
   const before = { bio: 'Linee', city: 'Roma', languages: ['Italiano'] };
   expect(changedFields(before, { ...before, languages: ['Italiano', 'English'] })).toEqual({
     languages: ['Italiano', 'English'],
@@ -20,11 +20,11 @@ it.each([
   ],
   ['a removal beside a newer addition', ['Nomi', 'Viso'], ['Nomi'], [], ['Viso']],
   ['what was done there too', ['Nomi', 'Mani'], ['Nomi'], ['Nomi', 'Mani'], ['Nomi', 'Mani']],
-])('makes %s', (_case, now, before, after, expected) => {
+])('merges lists: %s', (_case, now, before, after, expected) => {
   expect(withListChanges(now, before, after)).toEqual(expected);
 });
 
-it('leaves alone the fields of a newer record that were not changed', () => {
+it('keeps newer values of fields that the user hasn’t changed', () => {
   const before = { bio: 'vecchia', city: 'Roma', languages: ['Italiano'] };
   const now = { bio: 'nuova', city: 'Roma', languages: ['Italiano', 'English'] };
   const after = { ...before, city: 'Milano', languages: ['Italiano', 'Deutsch'] };

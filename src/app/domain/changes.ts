@@ -1,11 +1,11 @@
 /**
- * Two devices change the same record, each knowing it as it was when the page was opened. A page sends what its
- * person changed, and the same is changed in the record as it is by now: nothing newer is undone.
+ * Merges edits of the same record from two devices. A page sends only the fields that its user changed. They are
+ * applied to the record's current state, so newer changes aren't undone.
  */
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
-/** What a page sends: the fields that were changed, with the earlier lists of those that are lists. */
+/** Returns the changed fields. `from` has the previous values of changed lists, so that the lists can be merged. */
 export function changedFields<T extends object>(before: T, after: T): Changed<T> {
   const changed = Object.keys(after).filter((key) => !isSame(before[key as keyof T], after[key as keyof T]));
   const lists = changed.filter((key) => Array.isArray(before[key as keyof T]));
@@ -19,13 +19,13 @@ export function changedFields<T extends object>(before: T, after: T): Changed<T>
 
 type Changed<T> = Partial<T> & { readonly from?: Readonly<Record<string, string[]>> };
 
-/** Appended at the end when it is to be there. */
+/** Puts the member at the end of the list, or removes it. */
 export function withMember<T>(list: readonly T[], member: T, isIn: boolean): T[] {
   const others = list.filter((each) => each !== member);
   return isIn ? [...others, member] : others;
 }
 
-/** The list as it is now, with what was added to and taken out of an older copy of it. */
+/** Applies the additions and removals made in an older copy of the list to its current state. */
 export function withListChanges<T extends string>(
   now: readonly T[],
   before: readonly string[],
@@ -37,7 +37,7 @@ export function withListChanges<T extends string>(
   ];
 }
 
-/** The record as it is now, with the fields that were changed in an older copy of it. */
+/** Applies the fields changed in an older copy of the record to its current state. */
 export function withChanges<T extends object>(now: T, before: T, after: T): T {
   const merged = Object.entries(after).map(([key, value]: [string, unknown]) => {
     const [current, shown] = [now, before].map((record) => record[key as keyof T] as unknown);

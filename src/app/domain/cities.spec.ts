@@ -12,11 +12,11 @@ describe('cities', () => {
     ['l aquila', "L'Aquila"],
     ['Sesto', 'Sesto San Giovanni'],
     ['Monza e Brianza', 'Monza'],
-  ])('%j is %s', (typed, name) => {
+  ])('recognise %j as %s', (typed, name) => {
     expect(cityByName(typed)?.name).toBe(name);
   });
 
-  it('are found by slug or name, and nothing else is', () => {
+  it('are only found by their slug or name', () => {
     expect(findCity('reggio-calabria')).toBe(findCity('Reggio Calabria'));
     expect(citySlug(' Città di Castello')).toBe('citta-di-castello');
     expect([findCity(''), findCity('Atlantide'), cityByName('constructor'), cityCoords('Atlantide')]).toEqual(
@@ -25,12 +25,12 @@ describe('cities', () => {
     expect(cityCoords('Lugano')).toEqual({ lat: 46.0037, lng: 8.9511 });
   });
 
-  it('are missed once what is typed can become none of them', () => {
+  it('cause a warning once the typed text can’t become a listed name', () => {
     const typed = ['', 'Bo', 'Reggio', 'Milan', 'Sarzana', 'La Spezia (SP)'];
     expect(typed.filter(cityHint)).toEqual(['Sarzana', 'La Spezia (SP)']);
   });
 
-  it('each have a key and a slug of their own, and every alias leads to one', () => {
+  it('have unique keys and slugs, and every alias belongs to one of them', () => {
     expect(CITIES).toHaveLength(132);
     const keys = new Set(CITIES.map(({ name }) => cityKey(name)));
     expect(keys.size).toBe(132);

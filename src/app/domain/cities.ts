@@ -2,7 +2,7 @@ import { once } from './once.ts';
 import { dashed, foldAccents } from './slug.ts';
 
 export interface City {
-  /** The Italian name, the form in which a city is stored and shown. */
+  /** Italian name, used for storage and display. */
   readonly name: string;
   readonly slug: string;
   readonly lat: number;
@@ -150,7 +150,7 @@ const ROWS: readonly CityRow[] = [
   ['Auckland', -36.8485, 174.7633, 'NZ'],
 ];
 
-/** Names in other languages and of provinces: key of the name → key of the city. */
+/** Foreign names and province names. Maps the name's `cityKey` to that of the city. */
 export const CITY_ALIASES: Readonly<Record<string, string>> = {
   milan: 'milano',
   rome: 'roma',
@@ -190,12 +190,12 @@ export function citySlug(name: string): string {
   return dashed(foldAccents(name.trim()));
 }
 
-/** What is left of a name however it is typed: "L'Aquila" and "l aquila" are one. */
+/** Normalises a name for comparison: "L'Aquila" and "l aquila" have the same key. */
 export function cityKey(name: string): string {
   return foldAccents(name).replace(/[^a-z]/g, '');
 }
 
-/** What else a city is called, as keys. */
+/** Returns the keys of the city's other names. */
 export function otherCityNames(name: string): string[] {
   const key = cityKey(name);
   return Object.keys(CITY_ALIASES).filter((alias) => CITY_ALIASES[alias] === key);
@@ -208,7 +208,7 @@ export function cityByName(name: string | null | undefined): City | null {
   return citiesByKey().get(key) ?? citiesByKey().get(alias) ?? null;
 }
 
-/** The city of a slug or of a name. */
+/** Finds a city by its slug or name. */
 export function findCity(slugOrName: string | null | undefined): City | null {
   if (!slugOrName) return null;
   return citiesBySlug().get(slugOrName) ?? cityByName(slugOrName);

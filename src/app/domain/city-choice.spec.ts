@@ -6,6 +6,6 @@ it.each([
   [4.4, 'qui'],
   [4.5, '5 km'],
   [201.2, '201 km'],
-])('a city %j km away is "%s"', (km, label) => {
+])('shows a distance of %j km as "%s"', (km, label) => {
   expect(cityDistanceLabel(km)).toBe(label);
 });

@@ -1,7 +1,10 @@
 import { CITIES, cityKey, findCity } from './cities.ts';
 import { translate } from './translate.ts';
 
-/** Clients nearby find nobody in a city that isn't listed. Silent while the name may still become a listed one. */
+/**
+ * Warns about a city that isn't listed, because searches by distance can't find it. Returns an empty string while the
+ * typed text may still become a listed name.
+ */
 export function cityHint(typed: string): string {
   const key = cityKey(typed);
   const isKnown = findCity(typed) || CITIES.some(({ name }) => cityKey(name).startsWith(key));

@@ -1,4 +1,4 @@
 import { msg } from './translate.ts';
 
-/** What the server notes of a claim when the page has gone to somebody else. The app shows it in its own language. */
+/** Note that the server stores with a claim when someone else was given the profile. The app translates it. */
 export const GIVEN_TO_ANOTHER = msg('Profilo assegnato a un altro richiedente');

@@ -1,11 +1,11 @@
-/** What a consent form asks, for the desk, the client and the printed sheet alike. */
+/** Questions of the consent form. The studio's desk, the client's page and the printed form all use them. */
 import type { Consent, ConsentQuestionKey } from '../../../contract/consents.ts';
 import { upperFirst } from './platform-formats.ts';
 import { joinParts } from './short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
 import { msg } from './translate.ts';
 
-/** In the order in which a form asks them. */
+/** In the order of the form. */
 export const CONSENT_QUESTION_KEYS: readonly ConsentQuestionKey[] = [
   'READ_RISKS',
   'NO_ANTICOAGULANTS',
@@ -13,7 +13,7 @@ export const CONSENT_QUESTION_KEYS: readonly ConsentQuestionKey[] = [
   'PHOTO_CONSENT',
 ];
 
-/** As the client says it. */
+/** The questions, worded as statements by the client. */
 export const CONSENT_CLIENT_TEXTS: Readonly<Record<ConsentQuestionKey, string>> = {
   READ_RISKS: msg('Ho letto le informazioni su rischi e guarigione.'),
   NO_ANTICOAGULANTS: msg('Non prendo farmaci che alterano la coagulazione.'),
@@ -28,7 +28,7 @@ export const CONSENT_DOUBT_NOTE = msg('Se un punto non vale per te, dillo in stu
 
 type Work = Pick<Consent, 'zones' | 'style' | 'title'>;
 
-/** Where the work goes and its style, as they are written inside a sentence. */
+/** Returns the zones and the style, worded for use within a sentence. */
 export function consentWorkParts({ zones, style }: Pick<Work, 'zones' | 'style'>): {
   readonly zones: readonly string[];
   readonly style: string;
@@ -40,7 +40,7 @@ export function consentWorkParts({ zones, style }: Pick<Work, 'zones' | 'style'>
   };
 }
 
-/** "Avambraccio sx, polso sx · fineline", or the title of a work of which no more is known. */
+/** "Avambraccio sx, polso sx · fineline", or the title if neither zone nor style is known. */
 export function consentWork(work: Work): string {
   const { zones, style } = consentWorkParts(work);
   return joinParts(upperFirst(zones.join(', ')), style) || (work.title?.trim() ?? '');

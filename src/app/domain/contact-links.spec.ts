@@ -13,7 +13,7 @@ it.each([
   ['a/b?c', '@a/b?c', 'https://www.instagram.com/a%2Fb%3Fc/'],
   ['@ ', '', ''],
   [null, '', ''],
-])('%j is the Instagram page of %j', (typed, handle, address) => {
+])('the typed Instagram name %j is shown as %j and links to %j', (typed, handle, address) => {
   expect([instagramHandle(typed), instagramProfileUrl(typed)]).toEqual([handle, address]);
 });
 
@@ -23,7 +23,9 @@ it.each([
   ['333+12345', 'tel:33312345'],
   ['02/55', ''],
   ['interno', ''],
-])('%j is dialled as %j', (typed, link) => expect(phoneHref(typed, SHORTEST_PHONE)).toBe(link));
+])('the phone number %j has the link %j', (typed, link) =>
+  expect(phoneHref(typed, SHORTEST_PHONE)).toBe(link),
+);
 
 describe('a website', () => {
   it.each([
@@ -32,7 +34,7 @@ describe('a website', () => {
     ['studio.it:8080', 'https://studio.it:8080/', 'studio.it:8080'],
     ['HTTP://Studio.it', 'http://studio.it/', 'studio.it'],
     ['caffè.it', 'https://xn--caff-8oa.it/', 'xn--caff-8oa.it'],
-  ])('%j leads to %s and reads %s', (typed, address, shown) => {
+  ])('typed as %j links to %s and is shown as %s', (typed, address, shown) => {
     expect([safeExternalUrl(typed), displayUrl(address)]).toEqual([address, shown]);
   });
 
@@ -45,5 +47,5 @@ describe('a website', () => {
     'studio.it:abc',
     '',
     null,
-  ])('%j leads nowhere', (typed) => expect(safeExternalUrl(typed)).toBe(''));
+  ])('typed as %j gets no link', (typed) => expect(safeExternalUrl(typed)).toBe(''));
 });

@@ -1,17 +1,17 @@
-/** Contacts as people typed them, made into links that lead nowhere but there. */
+/** Turns contact details typed by users into safe links. */
 import { parseUrl } from './web-link.ts';
 
-/** One way to reach somebody, as a row shows it. */
+/** One contact of an artist or a studio, as shown in a row. */
 export interface ContactLink {
   readonly kind: 'instagram' | 'website' | 'email' | 'phone';
   readonly label: string;
   readonly value: string;
   readonly href: string;
-  /** Leaves Vellora for another site. */
+  /** The link opens another website. */
   readonly external: boolean;
 }
 
-/** "@nome", however many at signs were typed; empty without a name. */
+/** "@nome" with a single at sign, or an empty string if there is no name. */
 export function instagramHandle(typed: string | null | undefined): string {
   const name = instagramName(typed);
   return name && `@${name}`;
@@ -26,10 +26,10 @@ function instagramName(typed: string | null | undefined): string {
   return (typed ?? '').trim().replace(/^@+/, '');
 }
 
-/** With fewer digits a phone that nobody has checked is none. */
+/** Fewest digits that a phone number needs for a link, if it wasn't validated when it was entered. */
 export const SHORTEST_PHONE = 5;
 
-/** What a tap dials: the digits, and a plus that stands before all of them. Empty when there are too few. */
+/** Returns a `tel:` link with only the digits and a leading plus. Empty if there are too few digits. */
 export function phoneHref(typed: string, fewestDigits = 1): string {
   const dialled = typed.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '');
   return dialled.replace('+', '').length >= fewestDigits ? `tel:${dialled}` : '';
@@ -38,7 +38,7 @@ export function phoneHref(typed: string, fewestDigits = 1): string {
 /** "studio.it", "studio.it:8080/chi-siamo" */
 const BARE_HOST = /^[\p{L}\p{N}-]+(\.[\p{L}\p{N}-]+)+(:\d+)?([/?#].*)?$/u;
 
-/** The full address of a website, or nothing when no browser would find one there. */
+/** Returns the full URL of a website, or an empty string if the text can't be one. */
 export function safeExternalUrl(typed: string | null | undefined): string {
   const text = (typed ?? '').trim();
   if (/\s/.test(text)) return '';
@@ -47,7 +47,7 @@ export function safeExternalUrl(typed: string | null | undefined): string {
   return url?.hostname.includes('.') ? url.href : '';
 }
 
-/** An address as people read it: "studio.it/chi-siamo" */
+/** Shortens a URL for display: "studio.it/chi-siamo" */
 export function displayUrl(address: string): string {
   const url = parseUrl(address);
   return url ? url.host.replace(/^www\./i, '') + url.pathname.replace(/\/+$/, '') : address;

@@ -7,9 +7,9 @@ import { isItalianLocale } from './translate.ts';
 export interface DateRangeOptions {
   /** Month names in capitals. */
   readonly upper?: boolean;
-  /** Blanks round the dash also within one month. */
+  /** Puts spaces around the dash even within one month. */
   readonly spaced?: boolean;
-  /** Adds the year of the last day also when it is near, but not the year of `now`. */
+  /** Adds the year of the last day whenever it isn't the year of `now`, even for dates close by. */
   readonly yearIfNotCurrent?: boolean;
   readonly now?: Instant;
 }

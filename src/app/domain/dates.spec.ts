@@ -23,7 +23,7 @@ import { inCatalogue } from './translate.ts';
 /** In Rome it is already Friday 3 May. */
 const LATE = '2024-05-02T22:30:00Z';
 
-describe('one day', () => {
+describe('a date', () => {
   beforeAll(() => vi.useFakeTimers({ now: Date.parse(LATE), toFake: ['Date'] }));
   afterAll(() => vi.useRealTimers());
 
@@ -36,17 +36,17 @@ describe('one day', () => {
     [formatWeekdayDay, 'venerdì 3', 'Freitag, 3.'],
     [formatMonthYear, 'Maggio 2024', 'Mai 2024'],
     [formatDateTime, '3 mag · 00:30', '3. Mai · 00:30'],
-  ])('%o', (format, italian, german) => {
+  ])('is formatted in Italian and German by %o', (format, italian, german) => {
     expect(format(LATE)).toBe(italian);
     expect(inLanguage('de', () => format(LATE))).toBe(german);
   });
 
-  it('is the day of the zone asked for', () => {
+  it('is formatted in the given time zone', () => {
     expect(formatDayMonth(LATE, 'UTC', true)).toBe('2 MAG');
     expect(inLanguage('en', () => formatWeekdayDate(LATE, 'UTC'))).toBe('Thursday 2 May');
   });
 
-  it('has its year once it is more than eleven months away', () => {
+  it('includes the year if it is more than eleven months away', () => {
     const [before, after] = ['2023-05-20T12:00Z', '2025-04-20T12:00Z'];
     expect([before, after].map((day) => formatDayMonth(day))).toEqual(['20 mag 2023', '20 apr 2025']);
     expect(formatWeekdayDate(before)).toBe('Sabato 20 maggio 2023');
@@ -55,13 +55,13 @@ describe('one day', () => {
     expect(formatDateRange('2023-04-28T12:00Z', '2023-05-02T12:00Z')).toBe('28 apr – 2 mag 2023');
   });
 
-  it('begins with a small letter inside a French sentence', () => {
+  it('starts with a lower-case letter within a French sentence', () => {
     const written = (insideSentence: boolean) =>
       inLanguage('fr', () => formatShortWeekdayDate(LATE, undefined, insideSentence));
     expect([written(false), written(true)]).toEqual(['Ven. 3 mai', 'ven. 3 mai']);
   });
 
-  it('elides the preposition before 8 and 11 only', () => {
+  it('elides the Italian preposition only before 8 and 11', () => {
     expect([1, 8, 11, 18].map((day) => formatPrepositionDay('dal', day))).toEqual([
       'dal 1',
       'dall’8',
@@ -75,7 +75,7 @@ describe('one day', () => {
   });
 });
 
-describe('a range of days', () => {
+describe('a date range', () => {
   const range = (locale: LocaleCode, start: string, end: string | null, options?: DateRangeOptions) =>
     inLanguage(locale, () =>
       formatDateRange(`${start}T12:00Z`, end && `${end}T12:00Z`, 'UTC', {
@@ -90,14 +90,14 @@ describe('a range of days', () => {
     ['es', '7 nov', '7–10 nov', '28 oct – 2 nov'],
     ['fr', '7 nov.', '7–10 nov.', '28 oct. – 2 nov.'],
     ['de', '7. Nov.', '7.–10. Nov.', '28. Okt. – 2. Nov.'],
-  ])('in %s', (locale, day, within, across) => {
+  ])('is formatted in the language %s', (locale, day, within, across) => {
     expect(range(locale, '2025-11-07', null)).toBe(day);
     expect(range(locale, '2025-11-07', '2025-11-07')).toBe(day);
     expect(range(locale, '2025-11-07', '2025-11-10')).toBe(within);
     expect(range(locale, '2025-10-28', '2025-11-02')).toBe(across);
   });
 
-  it('takes capitals, blanks round the dash, and the year when it is another', () => {
+  it('can have capitals, spaces around the dash, and the year if it isn’t the current one', () => {
     expect(range('de', '2025-06-12', '2025-06-14', { upper: true })).toBe('12.–14. JUNI');
     expect(range('it', '2025-11-07', '2025-11-10', { upper: true, spaced: true })).toBe('7 – 10 NOV');
     expect(range('fr', '2025-11-07', '2025-11-10', { spaced: true })).toBe('7 – 10 nov.');
@@ -137,7 +137,7 @@ describe('formatDaysAgo', () => {
     expect(formatDaysAgo('2025-06-30T21:50Z', now)).toBe('ieri');
   });
 
-  it('uses the words of the other languages', () => {
+  it('uses the current language', () => {
     expect(inLanguage('en', () => [0, 1, 3, 7, 20, 60].map(ago))).toEqual([
       'today',
       'yesterday',
@@ -149,14 +149,14 @@ describe('formatDaysAgo', () => {
   });
 });
 
-describe('times and weekdays', () => {
-  it('writes minutes of the day', () => {
+describe('formatting times and weekdays', () => {
+  it('converts minutes since midnight to times', () => {
     expect([570, 1440, 1560, -20].map(formatMinutes)).toEqual(['09:30', '24:00', '02:00', '00:00']);
     expect([formatMinutesRange(540, 1440), formatMinutesRange(570, 780)]).toEqual(['9–24', '09:30–13']);
     expect(formatTimeRange('2025-05-03T07:00Z', '2025-05-03T11:30Z')).toBe('09:00 – 13:30');
   });
 
-  it('joins three or more weekdays in a row', () => {
+  it('joins three or more consecutive weekdays', () => {
     expect(
       [
         [5, 1, 2, 3, 3, 4],
@@ -167,7 +167,7 @@ describe('times and weekdays', () => {
     ).toEqual(['Lun–Ven', 'Sab, Dom', 'Lun, Mer, Ven', '']);
   });
 
-  it('names them in the current language', () => {
+  it('uses the names of the current language', () => {
     expect(inLanguage('es', () => [weekdayShortName(1), monthLongName(12)])).toEqual(['Lun', 'diciembre']);
   });
 });

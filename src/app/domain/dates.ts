@@ -15,7 +15,7 @@ import { currentLocale, isItalianLocale, msg, translate } from './translate.ts';
 export const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
 const DAY_LONG_MONTH = { day: 'numeric', month: 'long' } as const;
 
-/** Further away than eleven months, a day without its year would be taken for another one. */
+/** Dates more than eleven months away are ambiguous without their year. */
 const FAR_MS = 335 * DAY_MS;
 
 type DayFields = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'month'>;
@@ -39,18 +39,18 @@ export function isFarAway(instant: Instant): boolean {
   return Math.abs(Date.now() - new Date(instant).getTime()) > FAR_MS;
 }
 
-/** "3 mag", with `upper` "3 MAG". Like all of these, "3 mag 2024" when it is far away. */
+/** "3 mag", or "3 MAG" with `upper`. Like most functions here, it adds the year to a distant date: "3 mag 2024". */
 export function formatDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE, upper = false): string {
   const text = writeDay(instant, zone, DAY_MONTH);
   return upper ? upperCase(text) : text;
 }
 
-/** "3 mag", whatever the year. */
+/** "3 mag". Never adds the year. */
 export function dayMonthOf(date: CalendarDay): string {
   return isItalianLocale() ? `${date.day} ${MONTHS_SHORT_IT[date.month - 1]}` : platformDate(date, DAY_MONTH);
 }
 
-/** "3 DIC", "3 DIC 2025" in another year. */
+/** "3 DIC", or "3 DIC 2025" if the year isn't that of `now`. */
 export function formatDayUpper(instant: Instant, now: Instant, zone = DEFAULT_TIME_ZONE): string {
   const day = zonedParts(zone, instant);
   const text = upperCase(dayMonthOf(day));
@@ -80,7 +80,7 @@ export function formatWeekdayDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE
   return isItalianLocale() ? text.toLowerCase() : text;
 }
 
-/** "Lun 3 mag". Only Italian keeps the capital inside a sentence: "Le client a choisi mer. 30 déc." */
+/** "Lun 3 mag". Only Italian keeps the capital within a sentence: "Le client a choisi mer. 30 déc." */
 export function formatShortWeekdayDate(
   instant: Instant,
   zone = DEFAULT_TIME_ZONE,
@@ -143,7 +143,7 @@ export function formatPrepositionDay(preposition: DayPreposition, day: number): 
   return translate(DAY_PHRASES[preposition], { day: number });
 }
 
-/** "dall’8 mag", with `long` "dall’8 maggio" */
+/** "dall’8 mag", or "dall’8 maggio" with `long` */
 export function formatPrepositionDate(
   preposition: DayPreposition,
   instant: Instant,

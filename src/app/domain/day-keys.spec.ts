@@ -14,14 +14,14 @@ import {
 
 const ROME = 'Europe/Rome';
 
-describe('reading the wall clock', () => {
-  it('takes the day from the zone', () => {
+describe('the clock of a time zone', () => {
+  it('determines the day', () => {
     const instant = '2025-03-29T23:30:00Z';
     expect(toDateKey(ROME, instant)).toBe('2025-03-30');
     expect(toDateKey('America/New_York', instant)).toBe('2025-03-29');
   });
 
-  it('reads the half hour after midnight as hour 0', () => {
+  it('shows hour 0 after midnight, not 24', () => {
     expect(zonedParts(ROME, '2025-01-05T23:30:15Z')).toEqual({
       year: 2025,
       month: 1,
@@ -35,12 +35,12 @@ describe('reading the wall clock', () => {
     expect(weekdayOf(ROME, Date.UTC(2025, 0, 5))).toBe(7);
   });
 
-  it('jumps with the clocks in the middle of a day', () => {
+  it('skips an hour during the day when the clocks change in spring', () => {
     const hourAt = (time: string) => zonedParts(ROME, `2025-03-30T${time}Z`).hour;
     expect(['00:00', '00:59', '01:00', '23:00'].map(hourAt)).toEqual([1, 1, 3, 1]);
   });
 
-  it('knows how far the zone is ahead, also between two whole seconds', () => {
+  it('has the right offset from UTC, even between two full seconds', () => {
     expect(zoneOffsetMinutes(ROME, '2025-01-01T12:00:00.750Z')).toBe(60);
     expect(zoneOffsetMinutes(ROME, '2025-07-01T12:00:00Z')).toBe(120);
     expect(zoneOffsetMinutes('Asia/Kolkata', 0)).toBe(330);
@@ -57,13 +57,13 @@ describe('dateKeyToInstant', () => {
     ['the end of the year', ROME, '2025-12-31', 1440, '2025-12-31T23:00:00.000Z'],
     ['the day before', ROME, '2025-05-03', -30, '2025-05-02T21:30:00.000Z'],
     ['a gap west of Greenwich', 'America/New_York', '2025-03-09', 150, '2025-03-09T07:30:00.000Z'],
-  ])('gives %s', (_, zone, key, minutes, instant) => {
+  ])('returns %s', (_, zone, key, minutes, instant) => {
     expect(dateKeyToInstant(zone, key, minutes).toISOString()).toBe(instant);
   });
 });
 
 describe('day keys', () => {
-  it('counts calendar days across months, leap days and clock changes', () => {
+  it('count calendar days across months, leap days and clock changes', () => {
     expect(addDaysToKey('2024-02-28', 1)).toBe('2024-02-29');
     expect(addDaysToKey('2024-02-28', 2)).toBe('2024-03-01');
     expect(addDaysToKey('2025-01-01', -1)).toBe('2024-12-31');
@@ -72,7 +72,7 @@ describe('day keys', () => {
     expect([weekdayOfKey('2025-05-04'), weekdayOfKey('2025-05-05')]).toEqual([7, 1]);
   });
 
-  it.each(['2025-3-30', '2025-03-30T00:00', ''])('refuses %j', (key) => {
+  it.each(['2025-3-30', '2025-03-30T00:00', ''])('can’t be parsed from %j', (key) => {
     expect(() => parseDateKey(key)).toThrow(`Invalid date key: ${key}`);
   });
 });

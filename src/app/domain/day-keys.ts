@@ -1,12 +1,12 @@
 /**
- * Calendar time: the wall clock of a named time zone, never that of the device. A day is its key, the text
- * year-month-day, which compares and sorts as a text.
+ * Dates and times in a named time zone, never in that of the device. The key of a day is the string "YYYY-MM-DD", which
+ * can be compared and sorted as text.
  */
 export const DEFAULT_TIME_ZONE = 'Europe/Rome';
 
 export type DateKey = string;
 
-/** A date, milliseconds since the epoch, or an ISO 8601 text. */
+/** A date, milliseconds since the epoch, or an ISO 8601 string. */
 export type Instant = Date | number | string;
 
 export interface ZonedParts {
@@ -17,7 +17,7 @@ export interface ZonedParts {
   readonly hour: number;
   readonly minute: number;
   readonly second: number;
-  /** 1 Monday to 7 Sunday */
+  /** 1 (Monday) to 7 (Sunday) */
   readonly weekday: number;
 }
 
@@ -27,7 +27,7 @@ export const DAY_MS = 24 * HOUR_MS;
 /** Monday first. */
 export const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7] as const;
 
-/** The minutes of a day, and the one at which it ends. */
+/** Minutes in a day. Also the end of the day, in minutes from midnight. */
 export const DAY_MIN = 24 * 60;
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
@@ -50,7 +50,7 @@ function formatterOf(zone: string): Intl.DateTimeFormat {
   return formatter;
 }
 
-/** Milliseconds ahead of UTC at that time. */
+/** Returns the zone's offset from UTC at that time, in milliseconds. */
 function readOffset(zone: string, time: number): number {
   const read = new Map(
     formatterOf(zone)
@@ -69,10 +69,10 @@ function readOffset(zone: string, time: number): number {
   return wallClock - Math.floor(time / 1000) * 1000;
 }
 
-/** By zone and day of UTC. Null: the clocks change on that day. */
+/** Offsets by time zone and UTC day. Null on days when the clocks change. */
 const offsets = new Map<string, Map<number, number | null>>();
 
-/** To read it takes so long that a studio's calendar would consist of little else. */
+/** Caches the offsets, because `readOffset` would take up most of the time needed for a studio's calendar. */
 function offsetAt(zone: string, time: number): number {
   const known = offsets.get(zone) ?? new Map<number, number | null>();
   offsets.set(zone, known);
@@ -119,7 +119,7 @@ export function zoneOffsetMinutes(zone: string, instant: Instant): number {
   return Math.round(offsetAt(zone, new Date(instant).getTime()) / MINUTE_MS);
 }
 
-/** When what lasts so many minutes is over, in milliseconds. */
+/** Returns the end of something that lasts `minutes`, in milliseconds since the epoch. */
 export function endOf(startsAt: Instant, minutes: number): number {
   return new Date(startsAt).getTime() + minutes * MINUTE_MS;
 }
@@ -131,9 +131,9 @@ export function parseDateKey(key: DateKey): { year: number; month: number; day: 
 }
 
 /**
- * The instant at which the zone's clock shows `minutes` after midnight of the day; minutes outside the day
- * carry into its neighbours. A time that the clock shows twice in autumn is the first of the two; one that
- * it skips in spring is read an hour later.
+ * Returns the instant at which the zone's clock shows `minutes` after midnight. Minutes outside the day carry over into
+ * the neighbouring days. If the clock shows the time twice in autumn, the first occurrence counts. If it skips the time
+ * in spring, the result is an hour later.
  */
 export function dateKeyToInstant(zone: string, key: DateKey, minutes = 0): Date {
   const wallClock = midnightUtc(key) + minutes * MINUTE_MS;
@@ -151,12 +151,12 @@ export function addDaysToKey(key: DateKey, days: number): DateKey {
   return writeKey(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate());
 }
 
-/** Calendar days from one day to the other, negative when the second is earlier. */
+/** Calendar days from one day to the other. Negative if `to` is earlier. */
 export function daysBetweenKeys(from: DateKey, to: DateKey): number {
   return Math.round((midnightUtc(to) - midnightUtc(from)) / DAY_MS);
 }
 
-/** 1 Monday to 7 Sunday */
+/** 1 (Monday) to 7 (Sunday) */
 export function weekdayOfKey(key: DateKey): number {
   return new Date(midnightUtc(key)).getUTCDay() || 7;
 }

@@ -2,7 +2,7 @@ import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type Instant } from './d
 import { relativeTimeFormat } from './platform-formats.ts';
 import { isItalianLocale } from './translate.ts';
 
-/** Calendar days in the zone, not blocks of 24 hours. */
+/** Counts calendar days in the time zone, not periods of 24 hours. */
 export function daysBetweenInstants(from: Instant, to: Instant, zone = DEFAULT_TIME_ZONE): number {
   return daysBetweenKeys(toDateKey(zone, from), toDateKey(zone, to));
 }

@@ -36,11 +36,11 @@ describe('the dictionary', () => {
   });
 });
 
-describe('formatters that take the language', () => {
+describe('formatters with a language argument', () => {
   beforeAll(() => vi.useFakeTimers({ now: new Date(2025, 4, 3, 15), toFake: ['Date'] }));
   afterAll(() => vi.useRealTimers());
 
-  it('mark large amounts as open-ended', () => {
+  it('mark large amounts with a plus', () => {
     expect([149_999, 149_949, 150].map((cents) => formatMoneyIn(cents, 'en'))).toEqual([
       '€1,500+',
       '€1,499',
@@ -49,7 +49,7 @@ describe('formatters that take the language', () => {
     expect(formatMoneyRangeIn(90_000, 30_000, 'en')).toBe('€300–€900');
   });
 
-  it('write days, ranges and times of the device', () => {
+  it('format dates, ranges and times in the device’s time zone', () => {
     const day = (month: number, date: number) => new Date(2025, month - 1, date, 10);
     expect(formatDateRangeIn(day(5, 3), day(5, 5))).toBe('3–5 mag');
     expect(formatDateRangeIn(day(4, 30), day(5, 2), 'de')).toBe('30 Apr – 2 Mai');
@@ -70,7 +70,7 @@ describe('formatters that take the language', () => {
     expect(formatBooksStatusIn('CLOSED', new Date(), 'de')).toBe('BOOKS ZU');
   });
 
-  it('change their hint at the bounds', () => {
+  it('change their hint at the right radius, size and budget', () => {
     expect([150, 500].map((km) => formatRadiusIn(km, 'en'))).toEqual(['150 km', 'Anywhere']);
     const sizes = [12, 13, 25, 26].map((cm) => sizeHintIn(cm));
     expect([sizes[0] === sizes[1], sizes[1] === sizes[2], sizes[2] === sizes[3]]).toEqual([

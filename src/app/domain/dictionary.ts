@@ -7,8 +7,8 @@ import { type LocaleCode } from './locales.ts';
 import { interpolate, type MessageParams } from './translate.ts';
 
 /**
- * Interface texts by key, in every language at once. The pages look their texts up by the Italian source text
- * instead and load one language alone, so nothing that they need may import this module.
+ * Interface texts by key, in all languages. Pages look their texts up by the Italian source text instead, and load only
+ * one language. So no module that pages need may import this one.
  */
 export const DICTIONARY: Readonly<Record<LocaleCode, Readonly<Record<DictionaryKey, string>>>> = {
   it,
@@ -18,7 +18,7 @@ export const DICTIONARY: Readonly<Record<LocaleCode, Readonly<Record<DictionaryK
   de,
 };
 
-/** The text of the key, in Italian where the language lacks it; a key that nobody knows is its own text. */
+/** Falls back to the Italian text, and then to the key itself. */
 export function translateKey(locale: string, key: string, params?: MessageParams): string {
   const text = textOf(locale, key) ?? textOf('it', key) ?? key;
   return params ? interpolate(text, params, locale as LocaleCode) : text;

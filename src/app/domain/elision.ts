@@ -1,9 +1,9 @@
 import type { LocaleCode } from './locales.ts';
 
-/** Otto, ottantatré, undici. */
+/** Numbers that begin with a vowel in Italian: otto, ottantatré, undici. */
 const EIGHT_OR_ELEVEN = /^(8|11(?!\d))/;
 
-/** Words that sound different before some of the values that follow them. */
+/** Words that change before certain values. */
 const ELISIONS: readonly [locale: LocaleCode, value: RegExp, word: RegExp, said: string][] = [
   ['it', EIGHT_OR_ELEVEN, /(^|\P{L})il $/u, '$1l’'],
   ['it', EIGHT_OR_ELEVEN, /(^|\P{L})Il $/u, '$1L’'],
@@ -13,8 +13,8 @@ const ELISIONS: readonly [locale: LocaleCode, value: RegExp, word: RegExp, said:
 ];
 
 /**
- * The text around a value, as it is said: "dal " before 8 is "dall’", "a " before Ancona "ad ". What ends like "Anna R."
- * brings the sentence's full stop along.
+ * Adjusts the text around an inserted value: "dal " becomes "dall’" before 8, and "a " becomes "ad " before Ancona.
+ * Drops the sentence's full stop after a value that ends with one, such as "Anna R."
  */
 export function around(
   value: string,

@@ -33,7 +33,7 @@ export function zoneGroup(zone: BodyZone): ZoneGroup {
   return /caviglia|piede|tendine/i.test(zone.name) ? 'piede' : 'gamba';
 }
 
-/** A zone drawn on a figure of 260 by 430. */
+/** A zone on a figure that is 260 wide and 430 high. */
 export interface FigureZone {
   readonly slug: string;
   readonly name: string;
@@ -66,7 +66,7 @@ export function figureZoneBySlug(slug: string): FigureZone | undefined {
   return figureZones().get(slug);
 }
 
-/** The Italian name in every language: zone names are translated through the messages. */
+/** Returns the Italian name in every language, because zone names are translated with `translate`. */
 export function zoneLabelIn(slug: string, locale: LocaleCode): string {
   return figureZoneBySlug(slug)?.label[locale] ?? slug;
 }

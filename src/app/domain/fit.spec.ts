@@ -9,8 +9,8 @@ import {
   splitTopReasons,
 } from './fit.ts';
 
-describe('what a client reads', () => {
-  it('comes in a fixed order and never holds a zone against an artist', () => {
+describe('fit reasons for clients', () => {
+  it('have a fixed order, and omit a zone that doesn’t fit', () => {
     const reasons = clientFitReasons([
       { code: 'AVAILABILITY', ok: true },
       { code: 'ZONE', ok: false },
@@ -24,7 +24,7 @@ describe('what a client reads', () => {
     expect(clientFitReasons(null)).toEqual([]);
   });
 
-  it('follows from a score', () => {
+  it('can be estimated from a score', () => {
     const fits = (score: number) => fitReasonsFromScore(score).map(({ ok }) => ok);
     expect(fits(55)).toEqual([false, true, true, false, false]);
     expect(fits(70)).toEqual([true, true, true, true, true]);
@@ -32,8 +32,8 @@ describe('what a client reads', () => {
   });
 });
 
-describe('what an artist reads', () => {
-  it('keeps the order of the server', () => {
+describe('fit reasons for artists', () => {
+  it('keep the server’s order', () => {
     expect(
       artistFitReasons([
         { code: 'TIMING', ok: false },
@@ -58,7 +58,7 @@ it.each([
   [3, [3, 2]],
   [0, [0, 5]],
   [-1, [0, 5]],
-])('the top %i reasons', (count, lengths) => {
+])('separates the top %i reasons from the others', (count, lengths) => {
   const { top, rest } = splitTopReasons([1, 2, 3, 4, 5], count);
   expect([top.length, rest.length]).toEqual(lengths);
 });

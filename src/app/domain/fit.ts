@@ -4,21 +4,21 @@ import { formatPercent } from './platform-formats.ts';
 import { capitalizeFirst } from './short-texts.ts';
 import { msg, translate } from './translate.ts';
 
-/** Why an artist fits a project, or doesn't. */
+/** A reason why an artist does or doesn't fit a project. */
 export interface FitReason {
   readonly ok: boolean;
-  /** What the reason is about; only clients read it. */
+  /** The criterion, such as "Stile". Only clients see it. */
   readonly label?: string;
   readonly text: string;
 }
 
-/** One thing that was tested, and whether it fits. */
+/** A criterion, and whether it is met. */
 interface FitCheck {
   readonly code: string;
   readonly ok: boolean;
 }
 
-/** In the order in which clients read them. */
+/** In the order shown to clients. */
 const CLIENT_TEXTS: readonly { code: FitCode; label: string; ok: string; notOk: string }[] = [
   {
     code: 'STYLE',
@@ -61,7 +61,7 @@ const ARTIST_TEXTS: Readonly<Partial<Record<string, { ok: string; notOk: string 
   COVERUP: { ok: msg('Cover-up che accetti'), notOk: msg('Cover-up: di solito non li fai') },
 };
 
-/** The reasons as the client reads them. A zone that doesn't fit is never held against an artist. */
+/** Reasons as shown to the client. A zone that doesn't fit is left out. */
 export function clientFitReasons(checks: readonly FitCheck[] | null | undefined): FitReason[] {
   const okByCode = new Map(checks?.map(({ code, ok }) => [code, ok === true]));
   return CLIENT_TEXTS.filter(({ code }) => (code === 'ZONE' ? okByCode.get(code) : okByCode.has(code))).map(
@@ -72,7 +72,7 @@ export function clientFitReasons(checks: readonly FitCheck[] | null | undefined)
   );
 }
 
-/** The reasons that a score alone implies. */
+/** Estimates the reasons from the score alone. */
 export function fitReasonsFromScore(score: number): FitReason[] {
   return clientFitReasons([
     { code: 'STYLE', ok: score >= 60 },
@@ -83,7 +83,7 @@ export function fitReasonsFromScore(score: number): FitReason[] {
   ]);
 }
 
-/** The reasons as the artist reads them on a request. */
+/** Reasons as shown to the artist on a request. */
 export function artistFitReasons(checks: readonly FitCheck[] | null | undefined): FitReason[] {
   return (checks ?? []).map(({ code, ok }) => {
     const texts = ARTIST_TEXTS[code];
@@ -91,7 +91,7 @@ export function artistFitReasons(checks: readonly FitCheck[] | null | undefined)
   });
 }
 
-/** Reasons in the server's own words. */
+/** Capitalises reasons that the server has worded. */
 export function normalizeFitReasons(reasons: readonly FitReason[] | null | undefined): FitReason[] {
   return (reasons ?? []).map((reason) => ({ ...reason, text: capitalizeFirst(reason.text) }));
 }
@@ -101,7 +101,7 @@ export function splitTopReasons<T>(reasons: readonly T[], count = 3): { top: T[]
   return { top: reasons.slice(0, at), rest: reasons.slice(at) };
 }
 
-/** How well a request fits the artist who reads it. */
+/** How well a request fits the artist who received it. */
 export type FitLevel = ArtistRequestDetail['fitLabel'];
 
 export type FitTone = 'lime' | 'cream' | 'muted';
@@ -133,10 +133,10 @@ export function formatFitTag(score: number): string {
   return `${formatFitPercent(score)} FIT`;
 }
 
-/** How well an artist fits the client who looks for one. */
+/** How well an artist fits a client's project. */
 export type CompatibilityLevel = Match['fitLabel'];
 
-/** How well a request with this score would fill a free time. */
+/** How well a request with this score would fill a free slot. */
 export function fillingLevel(score: number): CompatibilityLevel {
   if (score >= 80) return 'ALTA';
   return score >= 60 ? 'BUONA' : 'POSSIBILE';

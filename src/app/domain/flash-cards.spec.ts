@@ -7,7 +7,7 @@ describe('flash cards', () => {
   const design = { id: 'f1', title: 'Rosa', imageUrl: '', status: 'AVAILABLE', priceCents: 15_000 } as const;
   const artist = { displayName: 'Anna', styles: [{ name: 'Fineline' }, { name: 'Dotwork' }] };
 
-  it('of the board name the style of the design, else those of its artist', () => {
+  it('show the style of the design, or else those of its artist', () => {
     expect(flashCardModel({ ...design, artist, myRequestToken: 't' }, NOW)).toEqual({
       id: 'f1',
       title: 'Rosa',
@@ -27,7 +27,7 @@ describe('flash cards', () => {
     );
   });
 
-  it('of the owner have a picture of their own to fall back on', () => {
+  it('select the owner’s fallback image by the title of the design', () => {
     expect(ownFlashCardModel(design, NOW).seed).toBe('mineRosa');
   });
 });

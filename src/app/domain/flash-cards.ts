@@ -11,21 +11,21 @@ export interface FlashDesign extends FlashHold {
   readonly priceCents: number;
 }
 
-/** A design as the board of all artists carries it. */
+/** A flash design on the board of all artists. */
 export interface FlashOnBoard extends FlashDesign {
   readonly artist: ArtistLineSource;
   readonly style?: { readonly name: string } | null;
-  /** The viewer's own project for the design. */
+  /** Token of the viewer's own project for the design. */
   readonly myRequestToken?: string | null;
   readonly watchedByMe?: boolean;
 }
 
-/** A design as its own artist sees it. */
+/** A flash design as its own artist sees it. */
 export interface OwnFlashCard {
   readonly id: string;
   readonly title: string;
   readonly imageUrl: string | null;
-  /** Picks a stock picture when there is no image. */
+  /** Determines the stock image if the design has no image. */
   readonly seed: string;
   readonly status: FlashStatus;
   readonly expired: boolean;
@@ -33,7 +33,7 @@ export interface OwnFlashCard {
   readonly price: string;
 }
 
-/** A design as clients see it. */
+/** A flash design as clients see it. */
 export interface FlashCard extends OwnFlashCard {
   readonly artist: ArtistLine;
   readonly requestable: boolean;

@@ -4,15 +4,15 @@ import { daysBetweenInstants } from './days-ago.ts';
 import { formatTime } from './times.ts';
 import { translate } from './translate.ts';
 
-/** The flash design that a project asks for. */
+/** The flash design that a project is about. */
 export interface RequestedFlash {
   readonly title: string;
   readonly holdUntil: Instant | null;
-  /** Another client has got it. */
+  /** Another client has taken the design. */
   readonly taken: boolean;
 }
 
-/** How long a design is held for the client who asked for it. */
+/** Says how long the design is held for the client who requested it. */
 export function flashRequestLine(
   { title, holdUntil, taken }: RequestedFlash,
   now: Instant = Date.now(),

@@ -12,13 +12,13 @@ describe('flashHoldText', () => {
     ['tenuta fino all’8 mag', { status: 'RESERVED', reservedUntil: '2026-05-08T10:00Z' }],
     ['', { status: 'RESERVED', reservedUntil: '2026-05-03T10:00Z' }],
     ['', { status: 'SOLD', reservedUntil: '2026-05-08T10:00Z' }],
-  ])('%j', (text, flash) => {
+  ])('returns %j for %j', (text, flash) => {
     expect(flashHoldText(flash, NOW)).toBe(text);
   });
 });
 
 describe('flashAction', () => {
-  it('offers the owner the next state', () => {
+  it('offers the owner the next status', () => {
     const actions = (['AVAILABLE', 'RESERVED', 'SOLD', 'ARCHIVED'] as const).map(
       (status) => flashAction(status, 'artist').action,
     );
@@ -33,7 +33,7 @@ describe('flashAction', () => {
     ['RESERVED', { watching: true }, 'WATCHING'],
     ['RESERVED', {}, 'NOTIFY'],
     ['SOLD', { watching: true }, 'SIMILAR'],
-  ] as const)('offers a client of a design %s %o: %s', (status, options, action) => {
+  ] as const)('for clients and a design that is %s with %o returns %s', (status, options, action) => {
     expect(flashAction(status, 'client', options)).toMatchObject({ action, primary: action === 'REQUEST' });
   });
 });

@@ -5,10 +5,10 @@ import { daysBetweenInstants } from './days-ago.ts';
 import { formatTime } from './times.ts';
 import { translate } from './translate.ts';
 
-/** What says how long a design can be had or is held. */
+/** The fields that determine how long a design is available or reserved. */
 export interface FlashHold {
   readonly status: FlashStatus;
-  /** False while the artist takes no new work. */
+  /** False while the artist doesn't take new work. */
   readonly requestable?: boolean | null;
   readonly availableUntil?: Instant | null;
   readonly reservedUntil?: Instant | null;
@@ -30,12 +30,12 @@ export function flashHoldText(
   return translate('tenuta {until}', { until: formatUntilDate(reservedUntil, zone) });
 }
 
-/** Its last day has passed: clients don't see it any more, its artist does. */
+/** Whether the design's last day has passed. Then only its artist still sees it. */
 export function isFlashExpired({ status, availableUntil }: FlashHold, now: Instant = Date.now()): boolean {
   return status === 'AVAILABLE' && !!availableUntil && new Date(availableUntil) <= new Date(now);
 }
 
-/** What the artist who owns a design can do with it, then what a client can. */
+/** Actions of the artist who owns the design, followed by those of clients. */
 export type FlashAction =
   | 'RESERVE'
   | 'SELL'
@@ -56,9 +56,9 @@ export interface FlashActionButton {
 
 export interface FlashActionOptions {
   readonly requestable?: boolean | null;
-  /** The client asked to be told when the design can be had. */
+  /** The client has asked to be notified when the design becomes available. */
   readonly watching?: boolean;
-  /** The client's own request holds the design. */
+  /** The design is reserved for the client's own request. */
   readonly mine?: boolean;
 }
 

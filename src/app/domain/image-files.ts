@@ -2,7 +2,7 @@ import { msg } from './translate.ts';
 
 const ACCEPTED_IMAGE_LIST: readonly string[] = ['image/png', 'image/jpeg', 'image/webp', 'image/avif'];
 
-/** What a file picker offers. */
+/** Value for the `accept` attribute of file inputs. */
 export const ACCEPTED_IMAGE_TYPES = ACCEPTED_IMAGE_LIST.join(',');
 
 const NOT_AN_IMAGE_TEXT = msg('Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.');
@@ -13,7 +13,7 @@ export const UPLOAD_FAILED_TEXT = msg(
   'Immagine non caricata: controlla la connessione o scegline una più leggera, poi riprova.',
 );
 
-/** Why a file can't be sent; null for a picture that can. */
+/** Returns why a file can't be uploaded, or null if it can. */
 export function imageRefusal({ type }: Blob): string | null {
   if (ACCEPTED_IMAGE_LIST.includes(type)) return null;
   return ['image/heic', 'image/heif'].includes(type) ? HEIC_TEXT : NOT_AN_IMAGE_TEXT;

@@ -1,4 +1,4 @@
-/** The bare handle, also of "@nome" and of a pasted profile address with whatever follows the name. */
+/** Extracts the handle from "@nome" or from a pasted profile URL. */
 export function instagramFromInput(typed: string): string {
   return typed
     .trim()

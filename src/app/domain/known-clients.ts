@@ -1,4 +1,4 @@
-/** Clients whom an artist or a studio already knows, found by the beginning of their name. */
+/** Finds clients whom an artist or a studio already knows by the beginning of their name. */
 import type { KnownClient } from '../../../contract/calendar.ts';
 import type { BookingDraft } from './booking-draft.ts';
 import { formatDayMonthLong } from './dates.ts';
@@ -8,23 +8,23 @@ import { joinParts } from './short-texts.ts';
 import { foldAccents } from './slug.ts';
 import { translate } from './translate.ts';
 
-/** With fewer letters every second client would be meant. */
+/** Shorter texts would match too many clients. */
 export const SHORTEST_SEARCH = 3;
 
 export interface ClientLinkView {
   readonly key: string;
-  /** The draft is for this client, with the contacts that are known. */
+  /** The draft is linked to this client and uses their contact details. */
   readonly linked: boolean;
   readonly name: string;
   readonly meta: string;
 }
 
-/** Phones write “D’Angelo” by themselves, keyboards "D'Angelo". */
+/** Ignores case, accents and the kind of apostrophe: phones type “D’Angelo”, keyboards "D'Angelo". */
 export const foldName = (name: string): string => foldAccents(name).replaceAll('’', "'");
 
 const compared = (text: string) => foldName(text.trim());
 
-/** All whose name begins so, first those who are called exactly so. */
+/** Returns the clients whose name begins with the typed text, exact matches first. */
 function findClientsByName(typed: string, clients: readonly KnownClient[]): KnownClient[] {
   const beginning = compared(typed);
   if (beginning.length < SHORTEST_SEARCH) return [];
@@ -33,7 +33,7 @@ function findClientsByName(typed: string, clients: readonly KnownClient[]): Know
   return [...found.filter(isExact), ...found.filter((client) => !isExact(client))];
 }
 
-/** Namesakes may share an address, and differ by a phone number. */
+/** Clients of the same name may share an email address and differ only in their phone number. */
 export const knownClientKey = ({ submissionId, email, phone, name }: KnownClient): string =>
   submissionId ?? compared([name, email, phone].join(' '));
 
@@ -55,7 +55,7 @@ function projectsText(count: number): string {
   return count === 1 ? translate('{n} progetto', { n: count }) : translate('{n} progetti', { n: count });
 }
 
-/** Nobody knows which of several is meant: they are all shown. */
+/** Lists all matching clients, so that the user can choose one. */
 export function describeClientMatches(
   typed: string,
   clients: readonly KnownClient[],
@@ -68,7 +68,7 @@ export function describeClientMatches(
   });
 }
 
-/** The client whom the draft is linked to, for as long as the typed name still leads there. */
+/** Returns the client linked to the draft, as long as the typed name still matches. */
 export function findLinkedClient(
   { name, clientKey }: BookingDraft,
   clients: readonly KnownClient[],

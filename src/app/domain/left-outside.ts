@@ -1,6 +1,6 @@
 import { translate } from './translate.ts';
 
-/** How many appointments don't fit into what was just saved. */
+/** Says how many appointments are outside the hours or days just saved. */
 export function leftOutside(n: number): string {
   return n === 1
     ? translate('Un appuntamento resta fuori.')

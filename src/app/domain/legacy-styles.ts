@@ -1,12 +1,12 @@
-/** What became of a style slug of the earlier catalogue, which old records and links still carry. */
+/** What replaced a style slug of the earlier catalogue. Old records and links still contain these slugs. */
 export interface LegacyStyleMapping {
-  /** The current style on an artist's profile. */
+  /** The style that replaced the old one on artists' profiles. */
   readonly artist: string;
-  /** The current style of a client's project. */
+  /** The style that replaced the old one in clients' projects, if there is one. */
   readonly project: string | null;
-  /** The mood that carries the old meaning in a client's project. */
+  /** The mood that replaced the old style in clients' projects. */
   readonly mood: string | null;
-  /** Whether no current style has the old meaning alone. */
+  /** Whether none of the current styles has exactly the old meaning. */
   readonly lossy: boolean;
 }
 

@@ -1,9 +1,9 @@
 import { pictureSizes } from './picture-sizes.ts';
 
-/** Chats leave out the picture of a link that is too heavy. */
+/** Chat apps leave out preview images that are too large. */
 const WIDEST = 1280;
 
-/** The size of a picture that stands for its page where the page's link is shared. */
+/** Returns the URL of a size that is suitable for link previews. */
 export function linkPicture(url: string | null | undefined): string | null | undefined {
   return pictureSizes(url).findLast(({ width }) => width <= WIDEST)?.url ?? url;
 }

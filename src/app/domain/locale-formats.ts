@@ -1,6 +1,6 @@
 /**
- * Formatters that take the language as an argument and carry their own words, beside those that follow the
- * shown language. Dates are read in the device's time zone.
+ * Formatters that take the language as an argument and contain their own translations, unlike those that use the
+ * current language. Dates are in the device's time zone.
  */
 import type { BooksStatus, TimeWindow } from '../../../contract/shared.ts';
 import { DAY_MS } from './day-keys.ts';
@@ -102,7 +102,7 @@ export const TIMING_TEXTS: Readonly<Record<TimeWindow, { label: LocalizedText; n
   },
 };
 
-/** The kind of work that an open slot takes. */
+/** The kind of work that an open slot is for. */
 export type SlotWork = 'ANY' | 'FLASH' | 'SMALL_CUSTOM' | 'CUSTOM' | 'LARGE';
 
 export const SLOT_WORK_LABELS: Readonly<Record<SlotWork, LocalizedText>> = {
@@ -182,7 +182,7 @@ export const BUDGET_HINTS = {
   ),
 };
 
-/** Whole euros; from 1500 on a "+" says that there is no upper end. */
+/** Rounds to whole euros. From 1500 € on, a "+" means "or more". */
 export function formatMoneyIn(cents: number, locale: LocaleCode = 'it'): string {
   const euros = Math.round(cents / 100);
   const amount = new Intl.NumberFormat(LOCALE_TAGS[locale], {
@@ -239,7 +239,7 @@ export function formatTimeIn(date: DateValue, locale: LocaleCode = 'it'): string
   return new Date(date).toLocaleTimeString(LOCALE_TAGS[locale], { hour: '2-digit', minute: '2-digit' });
 }
 
-/** `minutes` since midnight. */
+/** `minutes` are counted from midnight. */
 export function formatMinutesIn(minutes: number, locale: LocaleCode = 'it'): string {
   return formatTimeIn(new Date(2024, 0, 1, 0, minutes), locale);
 }
@@ -250,7 +250,7 @@ export function formatRelativeDayIn(date: DateValue, locale: LocaleCode = 'it'):
   return days === 1 ? pickLocaleText(TOMORROW, locale) : formatDayMonthIn(date, locale);
 }
 
-/** "ieri", "5 giorni fa", from a month on the day itself. */
+/** "ieri", "5 giorni fa", or the date itself after 30 days. */
 export function formatAgoIn(date: DateValue, locale: LocaleCode = 'it'): string {
   const days = -daysFromToday(date);
   if (days >= 30) return formatDayMonthIn(date, locale);
@@ -278,14 +278,14 @@ export function sizeHintIn(cm: number, locale: LocaleCode = 'it'): string {
   return pickLocaleText(band.hint, locale);
 }
 
-/** The minimum alone decides. */
+/** Only the minimum matters. */
 export function budgetHintIn(minCents: number, _maxCents?: number | null, locale: LocaleCode = 'it'): string {
   const hint =
     minCents < 25_000 ? BUDGET_HINTS.low : minCents >= 80_000 ? BUDGET_HINTS.high : BUDGET_HINTS.middle;
   return pickLocaleText(hint, locale);
 }
 
-/** From the device's midnight today to that of the date. */
+/** Counts calendar days in the device's time zone. */
 function daysFromToday(date: DateValue): number {
   const midnight = (value: Date) =>
     new Date(value.getFullYear(), value.getMonth(), value.getDate()).getTime();

@@ -1,6 +1,6 @@
 export type LocaleCode = 'it' | 'en' | 'es' | 'fr' | 'de';
 
-/** Italian, the language the texts are written in, comes first. */
+/** Italian comes first, as the language of the source texts. */
 export const LOCALES: readonly LocaleCode[] = ['it', 'en', 'es', 'fr', 'de'];
 
 export const LOCALE_NAMES: Readonly<Record<LocaleCode, string>> = {
@@ -25,7 +25,7 @@ export function isLocale(value: unknown): value is LocaleCode {
   return typeof value === 'string' && (LOCALES as readonly string[]).includes(value);
 }
 
-/** The text in the language, in Italian where that language has none. */
+/** Falls back to the Italian text. */
 export function pickLocaleText(text: Partial<LocalizedText>, locale: LocaleCode): string {
   return text[locale] ?? text.it ?? '';
 }
@@ -34,7 +34,7 @@ export function localized(it: string, en: string, es: string, fr: string, de: st
   return { it, en, es, fr, de };
 }
 
-/** For names that no language translates. */
+/** For names that are the same in every language. */
 export function everywhere(text: string): LocalizedText {
   return localized(text, text, text, text, text);
 }

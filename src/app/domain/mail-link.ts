@@ -1,4 +1,4 @@
-/** A link that writes to this address, and to nobody whom the address itself might sneak in. */
+/** Returns a `mailto:` link. Encodes the email address, so that it can't add other recipients. */
 export function mailtoLink(address: string): string {
   return `mailto:${encodeURIComponent(address).replaceAll('%40', '@')}`;
 }

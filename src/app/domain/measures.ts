@@ -1,7 +1,7 @@
 import { numberFormat } from './platform-formats.ts';
 import { isItalianLocale, translate } from './translate.ts';
 
-/** "2,5 km", from ten kilometres on without decimals. */
+/** "2,5 km". No decimals from 10 km on. */
 export function formatDistance(km: number): string {
   return `${km < 10 ? formatDecimal(km) : Math.round(km)} km`;
 }
@@ -32,12 +32,12 @@ export function formatDuration(minutes: number): string {
   return rest ? `${hours}h ${rest}m` : `${hours}h`;
 }
 
-/** Whole days from three days on, else hours: "48 h", "3 giorni". */
+/** "48 h", or "3 giorni" for whole days from 72 hours on. */
 export function formatHoursOrDays(hours: number): string {
   return hours >= 72 && hours % 24 === 0 ? translate('{n} giorni', { n: hours / 24 }) : `${hours} h`;
 }
 
-/** At most one decimal, halves up. */
+/** Rounds to at most one decimal. */
 export function formatDecimal(value: number): string {
   const rounded = Math.round(value * 10) / 10;
   return isItalianLocale()

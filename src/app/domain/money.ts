@@ -6,7 +6,7 @@ export function formatMoney(cents: number): string {
   return withEuroSign(wholeEuros(cents));
 }
 
-/** "50–150 €"; a missing end reads "fino a 150 €" or "oltre 50 €". */
+/** "50–150 €". With only one limit: "fino a 150 €" or "oltre 50 €". */
 export function formatMoneyRange(
   minCents: number | null | undefined,
   maxCents: number | null | undefined,

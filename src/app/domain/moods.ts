@@ -11,7 +11,7 @@ interface MoodFamilySource {
 
 export interface Mood {
   readonly slug: string;
-  /** The Italian name, the form in which a mood is stored. */
+  /** Italian name, which is also the stored value. */
   readonly name: string;
   readonly familyId: string;
   readonly label: LocalizedText;

@@ -1,4 +1,4 @@
-/** Builds a value on first use and keeps it: an index costs nothing on pages that never look anything up. */
+/** Builds a value on first use and caches it. Pages that never look anything up don't need to build the index. */
 export function once<T extends object>(build: () => T): () => T {
   let built: T | undefined;
   return () => (built ??= build());

@@ -3,7 +3,7 @@ import { joinWithCommas } from './short-texts.ts';
 import { styleDisplayName } from './style-names.ts';
 import { translate } from './translate.ts';
 
-/** What a picture of a tattoo shows, for those who don't see it: its own words or else what is known of it. */
+/** Returns the alternative text for a photo of a tattoo: its own, or else a description of the style and the zone. */
 export function photoText(
   what: string,
   {

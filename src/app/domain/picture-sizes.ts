@@ -1,13 +1,16 @@
-/** No more is kept of an uploaded picture. */
+/** Longest side of a stored image in pixels. Larger uploads are scaled down. */
 export const LONGEST_SIDE = 2560;
 
-/** An uploaded picture is also kept in these widths, as far as they are below its own. */
+/** Widths in which an uploaded image is stored as well, if they are smaller than its own. */
 const WIDTHS = [160, 320, 640, 1280];
 
-/** Its name ends with its width. Those from before that have one size only. */
+/**
+ * URL of an uploaded image, which ends with the image's width. Older images have no width in their URL, and only one
+ * size.
+ */
 const SIZED = /^(.*\/media\/[0-9a-f]{32}-)(\d+)\.webp$/;
 
-/** The site's own drawings of designs, in either width. */
+/** URL of one of the site's own flash drawings, in either width. */
 const DRAWN = /^(\/img\/flash-[a-z-]+?)(?:-320)?\.webp$/;
 
 export interface PictureSize {
@@ -15,7 +18,7 @@ export interface PictureSize {
   readonly url: string;
 }
 
-/** All sizes of an uploaded picture or a drawn design, the smallest first; none for any other address. */
+/** Returns all sizes of an uploaded image or a flash drawing, smallest first. Empty for other URLs. */
 export function pictureSizes(url: string | null | undefined): PictureSize[] {
   const [, design] = DRAWN.exec(url ?? '') ?? [];
   if (design) {
@@ -30,7 +33,7 @@ export function pictureSizes(url: string | null | undefined): PictureSize[] {
   return [...smaller, Number(full)].map((width) => ({ width, url: `${name}${width}.webp` }));
 }
 
-/** What `srcset` takes, or null when there is nothing to choose from. */
+/** Returns the value for `srcset`, or null if the image's sizes aren't known. */
 export function pictureSrcset(url: string | null | undefined): string | null {
   return (
     pictureSizes(url)
@@ -39,7 +42,7 @@ export function pictureSrcset(url: string | null | undefined): string | null {
   );
 }
 
-/** The address for a small tile. */
+/** Returns the URL of the smallest size, for small tiles. */
 export function pictureThumb<Address extends string | null | undefined>(url: Address): Address | string {
   return pictureSizes(url)[0]?.url ?? url;
 }

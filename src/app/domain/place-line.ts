@@ -6,10 +6,10 @@ export function placeLine(place: Place | null): string {
   return place ? joinParts(place.venue?.trim(), studioAddressLine(place)) : '';
 }
 
-/** "Via Torino 5, Milano", also when whoever typed the address has named the city in it. */
+/** "Via Torino 5, Milano". Doesn't add the city if the typed address already contains it. */
 export function studioAddressLine({ address, city }: Pick<Place, 'address' | 'city'>): string {
   const [street, town] = [address?.trim() ?? '', city?.trim() ?? ''];
-  // A street may be called like the city: what counts comes behind its name.
+  // The street may be named after the city, so only look at what follows the street's name.
   const behind = street.replace(/^[^,\d]+(?=[,\d])/, '').toLowerCase();
   return behind.includes(town.toLowerCase()) ? street : joinWithCommas(street, town);
 }

@@ -1,6 +1,6 @@
 import { msg } from './translate.ts';
 
-/** Places on the body without their side or extent: both arms, whole or not, are "Braccio". */
+/** Places on the body without side or extent: "Braccio" stands for either arm, whole or in part. */
 export const PLACE_NAMES: ReadonlySet<string> = /* @__PURE__ */ new Set([
   msg('Testa'),
   msg('Tempia'),

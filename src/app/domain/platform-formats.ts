@@ -1,8 +1,8 @@
 import { currentLocale, currentLocaleTag } from './translate.ts';
 
 /**
- * The platform's formatters write dates and numbers in every language but Italian, which is written by hand.
- * Making one costs far more than using it, so each is made once.
+ * Caches the `Intl` formatters, because creating one is much slower than using it. They format dates and numbers in
+ * every language except Italian, which has its own code.
  */
 function cached<Options, Format>(make: (tag: string, options: Options) => Format) {
   const made = new Map<string, Format>();
@@ -38,7 +38,7 @@ export function platformDate(day: CalendarDay, fields: Intl.DateTimeFormatOption
   return inFrench(dateFormat(fields).format(noonUtc(day)));
 }
 
-/** Both days in one text, which names once what they share. */
+/** Formats a date range, without repeating what both days have in common. */
 export function platformDateRange(
   start: CalendarDay,
   end: CalendarDay,
@@ -47,7 +47,7 @@ export function platformDateRange(
   return inFrench(dateFormat(fields).formatRange(noonUtc(start), noonUtc(end)));
 }
 
-/** French counts only the first day of a month, and no platform does: "1er janvier". */
+/** In French, the first day of a month is "1er", which `Intl` doesn't write. */
 const inFrench = (date: string) =>
   currentLocale() === 'fr' ? date.replace(/(^|\D)1(?=\s\p{L})/gu, (first) => `${first}er`) : date;
 
@@ -55,7 +55,7 @@ export function formatPercent(percent: number): string {
   return numberFormat({ style: 'percent' }).format(Math.round(percent) / 100);
 }
 
-/** Noon in UTC, so that the day shown is the one meant on every device. */
+/** Noon in UTC, so that every device shows the intended day. */
 function noonUtc({ year, month, day }: CalendarDay): number {
   return Date.UTC(year, month - 1, day, 12);
 }

@@ -1,4 +1,4 @@
-/** The questionnaire for artists who want to be first: its words, its steps and its order. */
+/** The pre-registration questionnaire for artists: its steps, their order and the texts. */
 import type { PreRegAnswers } from '../../../contract/preregistrations.ts';
 import {
   PREREGISTRATION_LIMITS,
@@ -218,16 +218,16 @@ export interface PreRegOption {
   readonly label: string;
 }
 
-/** One question in the shown language. */
+/** One question, translated into the current language. */
 export interface PreRegQuestionView {
   readonly id: PreRegQuestionId;
   readonly label: string;
   readonly hint: string | null;
   readonly placeholder: string | null;
   readonly kind: PreRegQuestionKind;
-  /** The most options of a `many` question that can be chosen. */
+  /** Maximum number of options that can be selected in a `many` question. */
   readonly max: number | null;
-  /** The most characters of a `text` question. */
+  /** Maximum length of the answer to a `text` question. */
   readonly maxLength: number | null;
   readonly options: readonly PreRegOption[];
 }
@@ -255,7 +255,7 @@ export function isTextQuestion(id: PreRegQuestionId): id is TextQuestionId {
   return id in PREREGISTRATION_LIMITS;
 }
 
-/** Empty for a question that was left out. */
+/** Returns an empty string for a question that was skipped. */
 export function preRegAnswerText(answers: PreRegAnswers, id: PreRegQuestionId): string {
   const answer = answers[id];
   if (isTextQuestion(id)) return typeof answer === 'string' ? answer : '';

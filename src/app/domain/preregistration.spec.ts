@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { normalizeSourceCode } from './preregistration.ts';
 
-it('source codes are short and plain', () => {
+it('accepts only short, plain campaign codes', () => {
   const codes = [' Fiera ', 'fiera roma', 'x'.repeat(41), 7, ''].map(normalizeSourceCode);
   expect(codes).toEqual(['fiera', null, null, null, null]);
 });

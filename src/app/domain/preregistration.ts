@@ -1,11 +1,11 @@
 export interface PreregistrationQuestion {
   readonly kind: 'one' | 'many';
-  /** The most answers that may be chosen; no limit when absent. */
+  /** Maximum number of options that can be selected. Unlimited if absent. */
   readonly max?: number;
   readonly options: readonly string[];
 }
 
-/** The choice questions that artists answer before the opening, in the order in which they are asked. */
+/** The choice questions of the pre-registration, in order. */
 export const PREREGISTRATION_SURVEY = {
   workMode: { kind: 'one', options: ['OWNER', 'RESIDENT', 'GUEST', 'PRIVATE'] },
   teamSize: { kind: 'one', options: ['SOLO', 'T2_3', 'T4_6', 'T7_PLUS'] },
@@ -69,10 +69,10 @@ export const PREREGISTRATION_SURVEY = {
 
 export type PreregistrationQuestionId = keyof typeof PREREGISTRATION_SURVEY;
 
-/** The questions answered in free text, with their longest answer in characters. */
+/** The free-text questions, with the maximum length of the answer. */
 export const PREREGISTRATION_LIMITS = { missing: 500, notes: 1000 } as const;
 
-/** Where a visitor comes from, as the `src` of a link says it. */
+/** Returns the campaign code from a link's `src` parameter, or null if it isn't valid. */
 export function normalizeSourceCode(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const code = value.trim().toLowerCase();

@@ -8,7 +8,7 @@ import { joinNames, joinParts } from './short-texts.ts';
 import { styleLabel } from './stored-names.ts';
 import { translate } from './translate.ts';
 
-/** How a public page will look in a list, shown to the people who write it. */
+/** How a public page will look in a list. Shown to those who edit the page. */
 export interface ProfilePreview {
   readonly name: string;
   readonly coverUrl: string | null;
@@ -65,7 +65,7 @@ export function studioPreviewProfile(studio: PreviewedStudio): ProfilePreview {
   };
 }
 
-/** An address often ends with its city already. */
+/** Omits the city if the address already contains it. */
 export function studioPlaceLine(address: string | null, city: string | null, artists: number): string {
   const told = address?.split(',').some((part) => sameName(part, city ?? ''));
   const place = [address, told ? null : city].filter((part) => part?.trim()).join(', ');

@@ -9,7 +9,7 @@ import { type StoredName, zoneLabel } from './stored-names.ts';
 import { styleDisplayName } from './style-names.ts';
 import { translate } from './translate.ts';
 
-/** What a project and a conversation about it both say of the tattoo. */
+/** The fields needed for a title, which both projects and conversations have. */
 interface TitledProject {
   readonly title?: string | null;
   readonly zones: readonly StoredName[];
@@ -21,12 +21,12 @@ export interface BriefHeadLine {
   readonly line: string;
 }
 
-/** The name that the client gave, else "Avambraccio sx · Fineline". */
+/** The title that the client gave, or else "Avambraccio sx · Fineline". */
 export function projectTitle({ title, zones, styles }: TitledProject): string {
   return title?.trim() || joinParts(zonesText(zones), styles[0] && styleDisplayName(styles[0]));
 }
 
-/** "AVAMBRACCIO SX · FINELINE" over "12 cm · 300–600 € · entro 3 mesi" */
+/** "AVAMBRACCIO SX · FINELINE" above "12 cm · 300–600 € · entro 3 mesi" */
 export function briefHeadLine(project: Project): BriefHeadLine {
   const { zones, styles, styleUnsure, budget, budgetBand, timeWindow } = project;
   const style = styleUnsure || !styles.length ? '' : styleDisplayName(styles[0]);
@@ -37,7 +37,7 @@ export function briefHeadLine(project: Project): BriefHeadLine {
   };
 }
 
-/** The first pictures of what the client has in mind; the photo of the zone isn't one of them. */
+/** Returns the first reference images of a brief. Photos of the client's body aren't among them. */
 export function referenceUrls({ references }: Pick<Brief, 'references'>, count = 3): string[] {
   return references
     .filter(({ kind }) => kind === 'REFERENCE')

@@ -1,4 +1,4 @@
-/** What a proposal offers: price, hours, dates, deposit and terms. */
+/** Texts for proposals: price, hours, dates, deposit and terms. */
 import type {
   Deposit,
   HeldDeposit,
@@ -32,7 +32,7 @@ export interface SlotOption {
 export interface MoneyRow {
   readonly value: string;
   readonly caption: string;
-  /** Lime: paid; warn: to be paid. */
+  /** `lime` for a paid amount, `warn` for one that is still due. */
   readonly tone: 'lime' | 'warn' | 'text';
 }
 
@@ -40,7 +40,7 @@ export function estimatedHoursText(hours: number): string {
   return `${formatDecimal(hours)} h`;
 }
 
-/** Three stand for three or more. */
+/** 3 means three or more. */
 export function sessionsText(count: number): string {
   if (count >= 3) return translate('3+ sedute');
   return count === 1 ? translate('{n} seduta', { n: count }) : translate('{n} sedute', { n: count });
@@ -54,7 +54,7 @@ export function proposalFigures({ quoteCents, estimatedHours, sessions }: Propos
   };
 }
 
-/** The dates that can still be chosen, soonest first. */
+/** Returns the dates that can still be chosen, soonest first. */
 export function offeredSlots(slots: readonly OfferedSlot[] | undefined): OfferedSlot[] {
   return (slots ?? [])
     .filter(({ status }) => status === 'OFFERED')
@@ -65,7 +65,7 @@ export function slotChipLabel({ startsAt }: OfferedSlot, zone = DEFAULT_TIME_ZON
   return formatDayMonth(startsAt, zone);
 }
 
-/** With the city: artists travel. */
+/** Includes the city, because artists travel. */
 export function slotOption({ startsAt, endsAt, place }: OfferedSlot, zone = DEFAULT_TIME_ZONE): SlotOption {
   return {
     day: formatWeekdayDate(startsAt, zone),
@@ -83,7 +83,7 @@ export function hasDeposit<D extends { readonly amountCents: number }>(
   return !!deposit && deposit.amountCents > 0;
 }
 
-/** Where a deposit is paid, when it can be paid on the web. */
+/** Returns the URL where the deposit is paid, or null if it can't be paid online. */
 export function paymentPage(deposit: ProposalDeposit | Deposit | null | undefined): string | null {
   return hasDeposit(deposit) ? webLink(deposit.paymentLink) : null;
 }
@@ -98,7 +98,7 @@ export function deadlineLine(dueAt: Instant): string {
   return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
 }
 
-/** What the artist reads of a deposit that hasn't come, and until when there is time to confirm its date. */
+/** Adds the deadline for the artist to confirm the deposit. After it, the date is lost. */
 export function withLoss(text: string, lostAt: Instant | undefined): string {
   if (!lostAt) return text;
   const loss = translate('Da confermare entro: {when}, altrimenti la data torna libera', {
@@ -107,14 +107,14 @@ export function withLoss(text: string, lostAt: Instant | undefined): string {
   return `${text} ${sentence(loss)}`;
 }
 
-/** No payment page tells us that it has come: the artist does. */
+/** Payment pages don't report back to the app, so the artist has to confirm the deposit. */
 export const awaitedDepositText = (artist: string, { amountCents }: Pick<Deposit, 'amountCents'>): string =>
   translate('{name} conferma la data quando riceve la caparra di {amount}.', {
     name: artist,
     amount: formatMoney(amountCents),
   });
 
-/** Until when, how and where a deposit is to be paid. Nothing once it is. */
+/** Says by when, how and where to pay a deposit that is due. Empty for any other deposit. */
 export function dueLines(deposit: Deposit | null, artist: string): string[] {
   if (deposit?.state !== 'DUE') return [];
   const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
@@ -126,7 +126,10 @@ export function dueLines(deposit: Deposit | null, artist: string): string[] {
   ].filter(Boolean);
 }
 
-/** How the artist takes deposits, and the note to them: it also says what to write when there is a page to pay on. */
+/**
+ * Returns the payment methods and the artist's note. The note is needed with a payment page too, as it may say which
+ * reference to give.
+ */
 export function depositHowTo(
   deposit: Pick<ProposalDeposit, 'amountCents' | 'methods' | 'note'> | null,
 ): string {
@@ -138,7 +141,7 @@ export function depositHowTo(
   return [howTo, deposit.note?.trim()].filter(Boolean).join(' ');
 }
 
-/** Of a date that was agreed on; `isLate` when it was lost for want of a deposit. */
+/** Text for a cancelled appointment. `isLate` if the deposit wasn't confirmed in time. */
 export function cancelledText(startsAt: Instant, isLate = false): string {
   const text = isLate
     ? msg(
@@ -151,7 +154,7 @@ export function cancelledText(startsAt: Instant, isLate = false): string {
   });
 }
 
-/** Of money that an artist has, or may have, though no date stands for it; `isOver` when none will come. */
+/** Texts about a deposit that isn't for a current appointment. `isOver` if there won't be another appointment. */
 export function heldDepositLines(
   { amountCents, isPaid }: HeldDeposit,
   artist: string,
@@ -168,7 +171,7 @@ export function heldDepositLines(
     : [translate('Caparra: {amount}', { amount }), unconfirmedDepositText(artist)];
 }
 
-/** For the studio's desk, and for whoever goes on with a colleague's request. */
+/** Tells the studio's desk, or the artist who took over the request, about a deposit with the previous artist. */
 export function leftDepositText({ artist, amountCents, isPaid }: LeftDeposit): string {
   const values = { amount: formatMoney(amountCents), artist: artist.displayName };
   return isPaid
@@ -176,7 +179,7 @@ export function leftDepositText({ artist, amountCents, isPaid }: LeftDeposit): s
     : translate('Il cliente può aver versato una caparra di {amount} a {artist}.', values);
 }
 
-/** With this the note of a proposal begins. */
+/** Prefilled at the beginning of the proposal's note. */
 export const paidToColleagueText = ({ artist, amountCents }: LeftDeposit): string =>
   translate('Hai già versato una caparra di {amount} a {artist}.', {
     amount: formatMoney(amountCents),
@@ -195,7 +198,7 @@ export const unconfirmedDepositText = (artist: string): string =>
 export const payOnceText = (artist: string): string =>
   translate('Se l’hai già versata, non versarla di nuovo: scrivi a {artist}.', { artist });
 
-/** The deposit and what remains, or the price alone. */
+/** Returns the deposit and the remaining amount, or only the price if there is no deposit. */
 export function depositRows(quoteCents: number | null, deposit: Deposit | null): MoneyRow[] {
   if (!hasDeposit(deposit) || deposit.state === 'NONE') {
     return quoteCents === null ? [] : [moneyRow(quoteCents, translate('stima totale'))];

@@ -3,7 +3,7 @@ import { ASK_PRESETS, askPresetText, askedText, sentQuestion } from './request-a
 import { inCatalogue } from './translate.ts';
 
 it.each(ASK_PRESETS.filter(({ text }) => text))(
-  'asks in the language of whoever reads it: $id',
+  'translates a preset question for its reader: $id',
   ({ id, text }) => {
     const german = { locale: 'de', messages: new Map([[text, 'Auf Deutsch?']]) } as const;
     const sent = inCatalogue(german, () => sentQuestion(askPresetText(id)));

@@ -6,7 +6,7 @@ export interface DeclineReason {
   readonly label: string;
 }
 
-/** The reasons for declining in one tap. */
+/** Reasons for declining a request with one tap. */
 export const QUICK_DECLINE_REASONS: readonly DeclineReason[] = [
   { id: 'BOOKS_FULL', label: msg('Agenda piena') },
   { id: 'STYLE', label: msg('Non è il mio stile') },
@@ -33,13 +33,13 @@ export function declineReasonLabel(id: string): string | null {
   return DECLINE_REASONS.find((reason) => reason.id === id)?.label ?? null;
 }
 
-/** The Italian label of a stored reason, in the words of the sheet where the artist picked it. */
+/** Returns the Italian label of a stored reason, as worded on the sheet where the artist selected it. */
 function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
   if (!reason) return null;
   return QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason);
 }
 
-/** A stored reason as a sentence; empty where it tells nothing. */
+/** Returns a stored reason as a sentence. Empty if there is none, or if it is "OTHER". */
 export function declineReasonSentence(reason: string | null | undefined): string {
   const label = reason === 'OTHER' ? null : requestDeclineReasonLabel(reason);
   return label ? `${translate(label)}.` : '';
@@ -48,11 +48,11 @@ export function declineReasonSentence(reason: string | null | undefined): string
 export interface AskPreset {
   readonly id: AskPresetId;
   readonly label: string;
-  /** What the message begins with. */
+  /** Prefilled text of the message. */
   readonly text: string;
 }
 
-/** Questions with which an artist asks the client for a detail. */
+/** Preset questions with which an artist asks the client for details. */
 export const ASK_PRESETS: readonly AskPreset[] = [
   {
     id: 'ZONE_PHOTO',
@@ -72,17 +72,20 @@ export const ASK_PRESETS: readonly AskPreset[] = [
   { id: 'CUSTOM', label: msg('Scrivo io la domanda'), text: '' },
 ];
 
-/** A question as it reads for whoever is asked: one that stood ready and was sent as it was speaks their language. */
+/** Translates a preset question for the reader. Questions that the artist wrote or edited stay as they are. */
 export function askedText(question: string): string {
   return ASK_PRESETS.some(({ text }) => text && text === question) ? translate(question) : question;
 }
 
-/** What is sent of a question: one that stood ready goes in Italian, from which `askedText` translates. */
+/**
+ * Returns what to send for a typed question. An unedited preset is sent in Italian, so that `askedText` can translate
+ * it.
+ */
 export function sentQuestion(typed: string): string {
   return ASK_PRESETS.find(({ text }) => text && translate(text) === typed)?.text ?? typed;
 }
 
-/** The question that stands ready for a preset; empty where the artist writes it. */
+/** Returns the translated text of a preset. Empty if the artist writes the question. */
 export function askPresetText(id: string | null | undefined): string {
   const text = ASK_PRESETS.find((preset) => preset.id === id)?.text;
   return text ? translate(text) : '';

@@ -9,7 +9,7 @@ import {
 } from './short-texts.ts';
 import { inCatalogue } from './translate.ts';
 
-it('short texts', () => {
+it('shortens, joins and splits texts', () => {
   expect(formatShortName({ firstName: ' Anna ', lastInitial: 'r' })).toBe('Anna R.');
   expect(formatShortName({ firstName: 'Anna', lastInitial: '🦊' })).toBe('Anna 🦊.');
   expect([capitalizeFirst(' ok '), capitalizeFirst(' ')]).toEqual(['Ok', '']);

@@ -1,6 +1,6 @@
 import { currentLocaleTag, translate } from './translate.ts';
 
-/** Joins the parts of a display line. */
+/** Separates the parts of a line. */
 export const DOT_SEPARATOR = ' · ';
 
 export interface ShortPerson {
@@ -20,7 +20,7 @@ export function firstWord(text: string | null | undefined): string {
   return text?.trim().split(/\s+/)[0] ?? '';
 }
 
-/** What somebody said, in the quotation marks of the shown language. */
+/** Adds the quotation marks of the current language. */
 export function quoted(text: string): string {
   return translate('«{text}»', { text });
 }
@@ -29,36 +29,36 @@ export function truncate(text: string, length: number): string {
   return text.length <= length ? text : `${beginningOf(text, length)}…`;
 }
 
-/** Half an emoji at the cut goes with the rest: no database could store it. */
+/** Drops an emoji that the cut would split, because the database can't store half of it. */
 export function beginningOf(text: string, length: number): string {
   return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 }
 
-/** For texts in Italian, such as the server's. */
+/** For Italian texts, such as the server's. */
 export function capitalizeFirst(text: string): string {
   const trimmed = text.trim();
   return trimmed.charAt(0).toLocaleUpperCase('it') + trimmed.slice(1);
 }
 
-/** The same with its full stop. */
+/** Capitalises the text and adds a full stop. */
 export function sentence(text: string): string {
   return text && `${capitalizeFirst(text)}.`;
 }
 
-/** A label that begins with a small letter, as one part of a line. */
+/** Lower-cases the first letter of a label, for use within a line. */
 export function withinLine(label: string | null): string {
   if (!label) return '';
   return label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1);
 }
 
-/** The text before and after a placeholder, for a value that stands in an element of its own. */
+/** Returns the text before and after a placeholder, for a value that needs an element of its own. */
 export function splitAtPlaceholder(text: string, key: string): [before: string, after: string] {
   const placeholder = `{${key}}`;
   const at = text.indexOf(placeholder);
   return at < 0 ? [text, ''] : [text.slice(0, at), text.slice(at + placeholder.length)];
 }
 
-/** The first names of a list in one line; a record gives its `name`. */
+/** Joins up to `count` items into one line. Objects are shown by their `name`. */
 export function joinNames(
   items: readonly (string | { readonly name: string })[] | null | undefined,
   count = 3,
@@ -68,17 +68,20 @@ export function joinNames(
   );
 }
 
-/** One display line of the parts that say something. */
+/** Joins the non-blank parts with the dot separator. */
 export function joinParts(...parts: (string | null | undefined)[]): string {
   return parts.filter((part) => part?.trim()).join(DOT_SEPARATOR);
 }
 
-/** "foto, titolo e prezzo". In Spanish the word depends on what follows. */
+/** "foto, titolo e prezzo". Uses `Intl`, because the Spanish word for "and" depends on the word after it. */
 export function joinWithAnd(items: readonly string[]): string {
   return new Intl.ListFormat(currentLocaleTag()).format(items);
 }
 
-/** "Manca ancora la foto.", "Mancano ancora la foto e il titolo." A single label may be a plural: "gli stili". */
+/**
+ * "Manca ancora la foto." or "Mancano ancora la foto e il titolo." Set `isPlural` for a single label in the plural,
+ * such as "gli stili".
+ */
 export function stillMissing(labels: readonly string[], isPlural = labels.length > 1): string {
   return isPlural
     ? translate('Mancano ancora {list}.', { list: joinWithAnd(labels) })
@@ -89,7 +92,9 @@ export function joinWithCommas(...parts: (string | null)[]): string {
   return parts.filter((part) => part?.trim()).join(', ');
 }
 
-/** French has a blank before some signs. However it was typed, no line begins with one of them. */
+/**
+ * Makes the spaces that French has before some punctuation marks non-breaking, so that no line begins with such a mark.
+ */
 export function unbroken(text: string): string {
   return text.replace(/ (?=[:;!?»])/g, '\u202F').replaceAll('« ', '«\u202F');
 }

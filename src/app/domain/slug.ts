@@ -1,4 +1,4 @@
-/** Lower case without accents; letters that aren't a plain one with a mark (ß, ø) stay as they are. */
+/** Lower-cases the text and removes accents. Letters such as ß and ø stay as they are. */
 export function foldAccents(text: string): string {
   return text
     .toLowerCase()
@@ -6,7 +6,7 @@ export function foldAccents(text: string): string {
     .replace(/[\u0300-\u036f]/g, '');
 }
 
-/** Joins what is left of a folded text with dashes. */
+/** Replaces everything but letters and digits with dashes. Expects the result of `foldAccents`. */
 export function dashed(folded: string): string {
   return folded.replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
 }

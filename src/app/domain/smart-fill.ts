@@ -1,4 +1,4 @@
-/** A free time that is offered to somebody whose project would fit into it. */
+/** Texts for offering a free slot to a client whose project would fit into it. */
 import { formatWeekdayDateUpper } from './dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant, endOf } from './day-keys.ts';
 import { formatHours } from './measures.ts';
@@ -42,7 +42,7 @@ export function smartFillSummary({
   };
 }
 
-/** "costato · fineline": the first zone and the style, as they stand inside a sentence. */
+/** "costato · fineline": the first zone and the style, worded for use within a sentence. */
 export function workInShort(zones: readonly string[], style: string | null | undefined): string {
   const [zone = ''] = zones;
   return isItalianLocale()

@@ -3,10 +3,10 @@ import { flashSpecLine, wantedSpecLine } from './spec-lines.ts';
 import { inCatalogue } from './translate.ts';
 import { wantedCardSpecLine, wantedLinkLine } from './wanted-cards.ts';
 
-describe('the line of a wanted post', () => {
+describe('the summary of a wanted post', () => {
   const arms = [{ name: 'Braccio sx intero' }, { name: 'Braccio dx' }, { name: 'Polso sx' }];
 
-  it('names each place once, without its side', () => {
+  it('names each zone once, without its side', () => {
     expect(wantedSpecLine({ places: arms, sizeMinCm: 10, sizeMaxCm: 15, reducedRate: true })).toBe(
       'Braccio o polso · 10–15 cm · tariffa ridotta',
     );
@@ -25,17 +25,17 @@ describe('the line of a wanted post', () => {
     [12, null, '12+ cm'],
     [10, 25, '10+ cm'],
     [12, 12, '12 cm'],
-  ])('from %s to %s cm reads %j', (sizeMinCm, sizeMaxCm, text) => {
+  ])('shows a size from %s to %s cm as %j', (sizeMinCm, sizeMaxCm, text) => {
     expect(wantedSpecLine({ sizeMinCm, sizeMaxCm })).toBe(text);
   });
 
-  it('leads to the profile of its city', () => {
+  it('has a link text with the city, if it is known', () => {
     expect(wantedLinkLine({ city: ' ', artist: { city: 'Bologna' } })).toBe('Bologna · vedi profilo');
     expect(wantedLinkLine({})).toBe('vedi profilo');
   });
 });
 
-it('the line of a flash design', () => {
+it('the summary of a flash design contains style, size and price', () => {
   expect(
     flashSpecLine({ styles: [{ name: 'Fineline' }], sizeMinCm: 8, sizeMaxCm: 20, priceCents: 15_000 }),
   ).toBe('Fineline · 8–20 cm · 150 € · prezzo e misura già fissati');

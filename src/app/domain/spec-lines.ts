@@ -1,4 +1,4 @@
-/** The one line that says what a wanted post or a flash design is: where, how large, for how much. */
+/** One-line summaries of wanted posts and flash designs: zone, size and price. */
 import { formatMoney } from './money.ts';
 import { PLACE_NAMES } from './place-names.ts';
 import { upperFirst } from './platform-formats.ts';
@@ -52,7 +52,7 @@ function placesText(places: readonly Named[]): string {
   return upperFirst(new Intl.ListFormat(currentLocaleTag(), { type: 'disjunction' }).format(labels));
 }
 
-/** The place without its side and extent, in lower case. */
+/** Removes the side and the extent from a zone's name, and lower-cases it. */
 function placeBase(name: string): string {
   return name
     .trim()
@@ -65,7 +65,7 @@ function placeLabel(base: string, name: string): string {
   return midSentenceLabel(PLACE_NAMES.has(place) ? translate(place) : zoneLabel(name));
 }
 
-/** A range that is wide open reads "10+ cm". */
+/** "10+ cm" for a wide or open-ended range. */
 function wantedSizeText({ sizeMinCm, sizeMaxCm }: SizeRange): string {
   const min = Math.max(0, sizeMinCm ?? 0);
   const max = Math.max(0, sizeMaxCm ?? 0);

@@ -11,7 +11,7 @@ const messages = new Map([
 const inLanguage = <T>(locale: LocaleCode, write: () => T) => inCatalogue({ locale, messages }, write);
 
 describe('stored names', () => {
-  it('stay as stored in Italian', () => {
+  it('stay unchanged in Italian', () => {
     expect([
       zoneLabel('polso SX'),
       styleLabel({ slug: 'japanese', name: 'giapponese' }),
@@ -19,7 +19,7 @@ describe('stored names', () => {
     ]).toEqual(['polso SX', 'giapponese', '']);
   });
 
-  it('are found by slug, then by name in any case; a lower-case name stays lower-case', () => {
+  it('are translated by slug or by name, and stay in lower case', () => {
     inLanguage('en', () => {
       expect(zoneLabel({ slug: 'polso-sx', name: 'Altro' })).toBe('Left wrist');
       expect(zoneLabel({ slug: 'ignoto', name: 'Polso sx' })).toBe('Left wrist');
@@ -39,18 +39,18 @@ describe('stored names', () => {
     ['en', 'Japanese'],
     ['es', 'japonés'],
     ['de', 'Japanisch'],
-  ])('keep the capitals that %s wants inside a sentence', (locale, label) => {
+  ])('are capitalised within a sentence as the language %s requires', (locale, label) => {
     expect(inLanguage(locale, () => styleLabel('giapponese'))).toBe(label);
   });
 
-  it('capitalise peoples only as whole words in English', () => {
+  it('keep the capitals of English names of peoples, but only in whole words', () => {
     expect(inLanguage('en', () => midSentenceLabel('Chicano and Neo-Japanese, Maorian'))).toBe(
       'Chicano and neo-Japanese, maorian',
     );
   });
 });
 
-it('a style alone and inside a sentence', () => {
+it('lower-cases a style within an Italian sentence', () => {
   const style = { slug: 'japanese', name: 'Giapponese' };
   expect([styleDisplayName(style), styleInlineName(style)]).toEqual(['Giapponese', 'giapponese']);
   expect(inLanguage('en', () => [styleDisplayName(style), styleInlineName(style)])).toEqual([

@@ -1,6 +1,6 @@
 /**
- * Records carry zones, styles, moods and timings as Italian names. These functions write them in the current
- * language; a name that no catalogue knows stays as stored.
+ * Records store zones, styles, moods and timings as Italian names. These functions translate them into the current
+ * language. Unknown names stay as they are.
  */
 import { BODY_ZONES, zoneByName, zoneBySlug } from './body-map.ts';
 import { TIMINGS } from './brief-options.ts';
@@ -37,7 +37,7 @@ export function moodLabel(stored: StoredName): string {
   return mood ? mood.label[currentLocale()] : text;
 }
 
-/** For records that keep the Italian label of a timing as text. */
+/** For records that store a timing as its Italian label. */
 export function timingLabel(stored: string | null | undefined): string {
   const text = stored ?? '';
   if (staysAsStored(text)) return text;
@@ -48,7 +48,7 @@ export function timingLabel(stored: string | null | undefined): string {
   return first === first.toLowerCase() && first !== first.toUpperCase() ? withinLine(label) : label;
 }
 
-/** A label as it is written inside a sentence. German keeps its capitals, English those of peoples. */
+/** Lower-cases a label for use within a sentence. German keeps its capitals, and so do English names of peoples. */
 export function midSentenceLabel(label: string): string {
   const locale = currentLocale();
   if (locale === 'de') return label;
@@ -71,7 +71,7 @@ function staysAsStored(text: string): boolean {
   return isItalianLocale() || !text.trim();
 }
 
-/** A name stored all in lower case stood inside a sentence, and so does its translation. */
+/** A name stored in lower case was part of a sentence, so its translation is lower-cased too. */
 function inCaseOf(text: string, name: string, label: string): string {
   return text !== name && text === text.toLocaleLowerCase('it') ? midSentenceLabel(label) : label;
 }

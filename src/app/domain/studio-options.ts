@@ -10,10 +10,10 @@ export const ROLE_LABELS: Readonly<Record<StudioRole, string>> = {
   GUEST: msg('Guest'),
 };
 
-/** The kinds of work that a studio's guest takes. */
+/** Kinds of work that a studio's guest can take. */
 export const WORK_KINDS: readonly WorkKind[] = ['CUSTOM', 'FLASH', 'WALK_IN'];
 
-/** What holds for a switch that a studio never touched. */
+/** Defaults for preferences that a studio has never changed. */
 export const DEFAULT_STUDIO_PREFERENCES: StudioPreferences = {
   acceptsStudioRequests: true,
   autoSuggestArtist: true,
@@ -24,7 +24,7 @@ export const DEFAULT_STUDIO_PREFERENCES: StudioPreferences = {
   allowDirectArtistRequests: true,
 };
 
-/** Why a request left the studio's desk, as it is stored. */
+/** Stored reasons why a request left the studio's desk. */
 export const ARCHIVE_REASONS = {
   byStudio: msg('Archiviata dallo studio.'),
   tattooed: msg('Tatuata.'),

@@ -27,7 +27,7 @@ it.each([
   [25 * 60, 'ieri'],
   [3 * 24 * 60, '3 giorni fa'],
   [10 * 24 * 60, 'la settimana scorsa'],
-])('%d minutes ago: %s', (minutes, text) => {
+])('shows %d minutes ago as "%s"', (minutes, text) => {
   expect(formatAgo(NOW - minutes * MINUTE, NOW)).toBe(text);
 });
 
@@ -78,6 +78,6 @@ it.each([
     'Nessuno ha ancora un lavoro che ci stia. 12 richieste hanno già una casa ovvia.',
   ],
   [publicStudioLinkText('https://vellora.example/', 'ago'), 'vellora.example/studi/ago'],
-])('%s', (text, expected) => {
+])('returns "%s"', (text, expected) => {
   expect(text).toBe(expected);
 });

@@ -1,4 +1,4 @@
-/** How studios, their people and their days are put into words. */
+/** Texts about studios, their members and their calendars. */
 import type { StudioRole, FreeChair, StudioCounts } from '../../../contract/studios.ts';
 import { ITALIAN_NUMBER_WORDS } from './attention-cards.ts';
 import { isDateKey, noonOfKey } from './calendar-days.ts';
@@ -22,7 +22,7 @@ import { formatTimeRange } from './times.ts';
 import { currentLocale, isItalianLocale, translate } from './translate.ts';
 import { parseUrl } from './web-link.ts';
 
-/** For things that are feminine in Italian, as requests are. */
+/** Feminine number words, for counting requests. */
 const COUNT_WORDS: Readonly<Record<LocaleCode, readonly string[]>> = {
   it: ITALIAN_NUMBER_WORDS,
   en: ['Zero', 'One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine', 'Ten'],
@@ -85,7 +85,7 @@ export function formatAgo(instant: Instant, now: Instant = Date.now(), zone = DE
 
 const hoursAgo = (n: number) => (n === 1 ? translate('1 ora fa') : translate('{n} ore fa', { n }));
 
-// Chairs
+// Stations
 
 /** "ST 2" for "Postazione 2" */
 export function stationShortName(name: string | null | undefined): string {
@@ -121,7 +121,7 @@ export function freeChairText({ candidates, obviousRequests }: FreeChair): strin
   return sentences.filter(Boolean).join(' ');
 }
 
-// What a studio has, in one line each
+// One-line summaries
 
 const artistsCountText = (n: number) => (n === 1 ? translate('1 artista') : translate('{n} artisti', { n }));
 const chairsCountText = (n: number) => (n === 1 ? translate('1 sedia') : translate('{n} sedie', { n }));

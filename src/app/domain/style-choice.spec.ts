@@ -5,7 +5,7 @@ import { ITALIAN, inCatalogue } from './translate.ts';
 const found = (search: string) =>
   styleFamilyGroups(search).flatMap(({ items }) => items.map(({ name }) => name));
 
-it('finds styles by the name that is shown', () => {
+it('finds styles by their translated name', () => {
   expect(found('  GIAPP ')).toEqual(['Giapponese']);
   const english = { ...ITALIAN, locale: 'en' } as const;
   expect(inCatalogue(english, () => [found('giapp'), found('japan')])).toEqual([[], ['Japanese']]);
@@ -16,6 +16,6 @@ it.each([
   ['  ', false],
   ['black', false],
   ['xyz', true],
-])('says that nothing is called %j: %j', (search, none) => {
+])('reports that no style matches %j: %j', (search, none) => {
   expect(noStyleHits(search, styleFamilyGroups(search))).toBe(none);
 });

@@ -2,14 +2,14 @@ import { styleDisplayName } from './style-names.ts';
 import { STYLE_FAMILIES, type Style, type StyleFamily, STYLES } from './styles.ts';
 import { translate } from './translate.ts';
 
-/** A family with those of its styles that a search left. */
+/** A style family, with only those styles that match a search. */
 export interface StyleFamilyGroup {
   readonly id: string;
   readonly name: string;
   readonly items: readonly { readonly slug: string; readonly name: string }[];
 }
 
-/** The styles whose shown name holds the search text, by family; families without any are left out. */
+/** Finds the styles whose translated name contains the search text, grouped by family. Leaves out empty families. */
 export function styleFamilyGroups(
   search: string,
   families: readonly StyleFamily[] = STYLE_FAMILIES,

@@ -6,7 +6,7 @@ export interface StyleExplanation {
   readonly description: string;
 }
 
-/** By style slug; the other styles need no explanation. */
+/** By style slug. Styles that aren't listed need no explanation. */
 export const STYLE_EXPLANATIONS: Readonly<Record<string, StyleExplanation>> = {
   blackwork: {
     title: 'Blackwork',

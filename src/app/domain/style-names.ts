@@ -3,7 +3,7 @@ import { currentLocale, isItalianLocale } from './translate.ts';
 
 export interface StyleName {
   readonly slug?: string | null;
-  /** The Italian name. */
+  /** Italian name. */
   readonly name: string;
 }
 
@@ -17,12 +17,12 @@ export function styleNameBySlug(slug: string | null): string | null {
   return style ? styleDisplayName(style) : null;
 }
 
-/** The style inside a sentence. */
+/** Returns the style's name for use within a sentence. */
 export function styleInlineName(style: StyleName): string {
   return isItalianLocale() ? style.name.toLocaleLowerCase('it') : styleDisplayName(style);
 }
 
-/** A record's styles with their names in the shown language. */
+/** Translates the names of a record's styles. */
 export function localizeStyles<T extends StyleName>(styles: readonly T[] | null | undefined): T[] {
   return (styles ?? []).map((style) => ({ ...style, name: styleDisplayName(style) }));
 }

@@ -14,11 +14,11 @@ it.each([
     ['a', 'c'],
     ['d', 'e', 'f'],
   ],
-])('taps on %s', (_, taps, primary, secondary) => {
+])('updates the ranks after tapping %s', (_, taps, primary, secondary) => {
   expect(tap(EMPTY_STYLE_RANKS, ...taps)).toEqual({ primary, secondary });
 });
 
-it('gives back the very same choice when a tap changes nothing', () => {
+it('returns the same object if a tap changes nothing', () => {
   const full = tap(EMPTY_STYLE_RANKS, 'a', 'b', 'c', 'd', 'e', 'f');
   expect(cycleStyleRank(full, 'g')).toBe(full);
 });

@@ -2,14 +2,14 @@ import { MAX_PAGE_STYLES } from '../../../contract/limits.ts';
 import { styleNameBySlug } from './style-names.ts';
 import { translate } from './translate.ts';
 
-/** The styles of an artist's page, in the order in which they were chosen. */
+/** The styles on an artist's page, in the order of selection. */
 export interface StyleRanks {
-  /** What the matching of requests turns on. */
+  /** Main styles, which count more than secondary ones when requests are matched. */
   readonly primary: readonly string[];
   readonly secondary: readonly string[];
 }
 
-/** 0: not chosen, 1: a main style, 2: a secondary one. */
+/** 0: not selected, 1: main style, 2: secondary style. */
 type StyleRank = 0 | 1 | 2;
 
 interface RankedProfile {
@@ -24,7 +24,10 @@ export function styleRankOf({ primary, secondary }: StyleRanks, slug: string): S
   return secondary.includes(slug) ? 2 : 0;
 }
 
-/** One tap on a style: none, main, secondary, none, past what is full. The same record when nothing changes. */
+/**
+ * Moves a style to its next rank: main, secondary, not selected. Skips ranks that are full. Returns the same object if
+ * nothing changes.
+ */
 export function cycleStyleRank(ranks: StyleRanks, slug: string): StyleRanks {
   const rank = styleRankOf(ranks, slug);
   let next = (rank + 1) % 3;

@@ -5,7 +5,7 @@ import { STYLE_EXPLANATIONS } from './style-explanations.ts';
 import { currentStyleSlug, styleBySlug, styleLabelIn, STYLES } from './styles.ts';
 
 describe('styles', () => {
-  it('have an explanation exactly where they say so', () => {
+  it('have an explanation if, and only if, `hasInfo` is set', () => {
     expect(
       STYLES.filter(({ hasInfo }) => hasInfo)
         .map(({ slug }) => slug)
@@ -13,7 +13,7 @@ describe('styles', () => {
     ).toEqual(Object.keys(STYLE_EXPLANATIONS).sort());
   });
 
-  it('are found under their earlier slugs', () => {
+  it('are found by their earlier slugs', () => {
     expect(['neo-trad', 'horror', 'blackwork', 'toString', '', null].map(currentStyleSlug)).toEqual([
       'neo-traditional',
       'illustrativo',
@@ -28,7 +28,7 @@ describe('styles', () => {
     expect(styleLabelIn('ignoto', 'de')).toBe('ignoto');
   });
 
-  it('every earlier slug leads to styles and moods that exist', () => {
+  it('replace every earlier slug, together with moods', () => {
     expect(LEGACY_STYLE_MAP.size).toBe(21);
     for (const { artist, project, mood } of LEGACY_STYLE_MAP.values()) {
       expect(styleBySlug(artist)).toBeDefined();
@@ -36,7 +36,7 @@ describe('styles', () => {
     }
   });
 
-  it('and moods have slugs of their own', () => {
+  it('and moods have unique slugs', () => {
     expect([STYLES.length, MOODS.length]).toEqual([36, 17]);
     expect(new Set(STYLES.map(({ slug }) => slug)).size).toBe(36);
     expect(new Set(MOODS.map(({ slug }) => slug)).size).toBe(17);

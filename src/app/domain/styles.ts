@@ -6,7 +6,7 @@ import type { ThemeId } from './style-themes.ts';
 import { msg } from './translate.ts';
 
 interface StyleSource {
-  /** The Italian name, the form in which a style is stored. */
+  /** Italian name, which is also the stored value. */
   readonly name: string;
   readonly label: LocalizedText;
   readonly themeId: ThemeId;
@@ -29,7 +29,7 @@ export interface StyleFamily {
 export interface Style extends StyleSource {
   readonly slug: string;
   readonly familyId: string;
-  /** Place in the catalogue, across all families. */
+  /** Index in the catalogue, across all families. */
   readonly position: number;
 }
 
@@ -189,12 +189,12 @@ export const STYLE_LABELS: readonly Pick<Style, 'slug' | 'name' | 'label' | 'the
 
 const stylesBySlug = /* @__PURE__ */ once(() => new Map(STYLES.map((style) => [style.slug, style])));
 
-/** The style of a current slug. */
+/** Only finds current slugs, unlike `findStyle`. */
 export function styleBySlug(slug: string): Style | undefined {
   return stylesBySlug().get(slug);
 }
 
-/** Knows the slugs of the earlier catalogue too: they give the style that took their place on artists' profiles. */
+/** Also finds slugs of the earlier catalogue. Returns the style that replaced them on artists' profiles. */
 export function findStyle(slug: string): Style | undefined {
   return styleBySlug(slug) ?? styleBySlug(LEGACY_STYLE_MAP.get(slug)?.artist ?? '');
 }

@@ -1,4 +1,6 @@
-/** Who may change whom in a studio's team: the server keeps these rules, the app offers nothing else. */
+/**
+ * Rules for who can change whom in a studio's team. The server enforces them, and the app only offers what they allow.
+ */
 import type { TeamMemberDetail } from '../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../contract/studios.ts';
 
@@ -7,17 +9,17 @@ type Viewer = StudioRole | null;
 
 const STUDIO_ROLES: readonly StudioRole[] = ['OWNER', 'MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'];
 
-/** Only owners have a say about owners. */
+/** Only owners can manage other owners. */
 export function isInCharge(viewer: Viewer, target: Pick<Target, 'role'>): boolean {
   return viewer === 'OWNER' || (viewer === 'MANAGER' && target.role !== 'OWNER');
 }
 
-/** Managers don't decide about themselves. */
+/** Managers can't edit themselves. */
 export function canEditMember(viewer: Viewer, target: Pick<Target, 'role' | 'isSelf'>): boolean {
   return isInCharge(viewer, target) && (viewer === 'OWNER' || !target.isSelf);
 }
 
-/** A studio can't do without its last owner as long as anybody else is there. */
+/** The last owner can't be removed while the studio has other members. */
 export function canRemoveMember(
   viewer: Viewer,
   target: Pick<Target, 'role' | 'lastOwner' | 'isAlone'>,
@@ -26,14 +28,14 @@ export function canRemoveMember(
 }
 
 /**
- * Whether somebody has to accept another role first. The studio would read the contacts of more people whom they tattoo: so
- * far a guest brings it those of the agreed days, and who is at the desk none.
+ * Whether the member must accept the other role first, because the studio would see the contact details of more of
+ * their clients. So far, it sees those of a guest only for the agreed days, and none for reception staff.
  */
 export function isToAccept(role: StudioRole, other: StudioRole): boolean {
   return other !== role && (role === 'GUEST' || role === 'RECEPTION');
 }
 
-/** The roles that the member can have from now on, the current one among them. */
+/** Roles that the viewer can give the member, including the current one. */
 export function roleChoices(viewer: Viewer, target: Target): readonly StudioRole[] {
   if (target.lastOwner || !canEditMember(viewer, target)) return [target.role];
   return STUDIO_ROLES.filter((role) => role !== 'OWNER' || viewer === 'OWNER');

@@ -8,14 +8,16 @@ export function formatTimeRange(start: Instant, end: Instant, zone = DEFAULT_TIM
   return `${formatTime(start, zone)} – ${formatTime(end, zone)}`;
 }
 
-/** Minutes of the day as "09:30"; the end of the day is "24:00", and what goes on after it ends at "02:00". */
+/**
+ * "09:30" for minutes from midnight. The end of the day is "24:00", and later times belong to the next day: "02:00".
+ */
 export function formatMinutes(minutes: number): string {
   const rounded = Math.max(0, Math.round(minutes));
   const whole = rounded > DAY_MIN ? rounded % DAY_MIN : rounded;
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;
 }
 
-/** "9–13" or "09:30–13": whole hours are written without minutes. */
+/** "9–13" or "09:30–13". Omits the minutes of full hours. */
 export function formatMinutesRange(start: number, end: number): string {
   return [start, end]
     .map((minutes) => (minutes % 60 === 0 ? String(minutes / 60) : formatMinutes(minutes)))

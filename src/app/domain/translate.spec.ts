@@ -14,7 +14,7 @@ const english = {
 afterEach(() => setMessageSource(() => ITALIAN));
 
 describe('translate', () => {
-  it('gives the Italian text until a catalogue knows it', () => {
+  it('returns the Italian text if the catalogue has no translation', () => {
     expect(translate('{n} slot ancora liberi', { n: 3 })).toBe('3 slot ancora liberi');
     setMessageSource(() => english);
     expect(translate('{n} slot ancora liberi', { n: 3 })).toBe('3 slots left');
@@ -22,13 +22,13 @@ describe('translate', () => {
     expect(translate('toString')).toBe('toString');
   });
 
-  it('tells apart two meanings of one word', () => {
+  it('distinguishes two meanings of the same word', () => {
     setMessageSource(() => english);
     expect(translate('Collega')).toBe('Colleague');
     expect(translate('Collega{_verbo}', { _verbo: '' })).toBe('Connect');
   });
 
-  it('fills only the placeholders that have a parameter of their own', () => {
+  it('only fills placeholders that have a parameter', () => {
     expect(translate('{a} e {b}, {toString}', { a: 0 })).toBe('0 e {b}, {toString}');
     expect(translate('{a}', { a: '$&' })).toBe('$&');
   });
@@ -46,11 +46,11 @@ describe('translate', () => {
     ['fr', 'Guide {x}', 'Ali', 'Guide Ali'],
     ['es', 'Lista de {x}', 'Irene', 'Lista de Irene'],
     ['de', 'Neu: {x}.', 'Tommaso B.', 'Neu: Tommaso B.'],
-  ])('says in %s “%s” before %s: %s', (locale, text, x, said) => {
+  ])('for the language %s fills “%s” with %s: %s', (locale, text, x, said) => {
     expect(inCatalogue({ locale, messages: new Map() }, () => translate(text, { x }))).toBe(said);
   });
 
-  it('writes for somebody else without changing the shown language, even when that fails', () => {
+  it('restores the current language after writing in another one, even after an error', () => {
     expect(inCatalogue(english, () => translate('Collega') + currentLocaleTag())).toBe('Colleagueen-GB');
     expect(() =>
       inCatalogue(english, () => {

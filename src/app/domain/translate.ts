@@ -1,31 +1,31 @@
 import { around } from './elision.ts';
 import { LOCALE_TAGS, type LocaleCode } from './locales.ts';
 
-/** Italian source text → translation. */
+/** Maps Italian source texts to their translations. */
 export type Messages = ReadonlyMap<string, string>;
 
 export type MessageParams = Readonly<Record<string, string | number>>;
 
-/** The language that is shown and its messages. */
+/** The current language and its messages. */
 export interface Catalogue {
   readonly locale: LocaleCode;
   readonly messages: Messages;
 }
 
-/** Italian needs no messages: the source texts are written in it. */
+/** Has no messages, because the source texts are in Italian. */
 export const ITALIAN: Catalogue = { locale: 'it', messages: new Map() };
 
 let shownCatalogue = (): Catalogue => ITALIAN;
 
 /**
- * Says where the shown catalogue is read from. The application puts a signal behind it, so that every text
- * looked up in a template follows a change of language.
+ * Sets where the current catalogue is read from. The app reads it from a signal, so that templates update when the
+ * language changes.
  */
 export function setMessageSource(read: () => Catalogue): void {
   shownCatalogue = read;
 }
 
-/** Runs `write` in another language, for texts that go to somebody else. It must not wait for anything. */
+/** Runs `write` in another language, for texts that are sent to someone else. `write` must be synchronous. */
 export function inCatalogue<T>(catalogue: Catalogue, write: () => T): T {
   const before = shownCatalogue;
   shownCatalogue = () => catalogue;
@@ -49,19 +49,19 @@ export function isItalianLocale(): boolean {
 }
 
 /**
- * The Italian text in the shown language, with its {name} placeholders filled in.
+ * Translates an Italian source text and fills in its {name} placeholders.
  *
- * Where one Italian word has two meanings, the second text carries a placeholder whose name begins with an
- * underscore and which is filled with the empty text: `translate('Collega{_verbo}', { _verbo: '' })`.
+ * If an Italian word has two meanings, the text for the second one has a placeholder that begins with an underscore and
+ * is filled with an empty string: `translate('Collega{_verbo}', { _verbo: '' })`.
  */
 export function translate(text: string, params?: MessageParams): string {
   const { locale, messages } = shownCatalogue();
-  // Some of the source texts were typed with the other apostrophe.
+  // Some source texts contain straight apostrophes.
   const found = messages.get(text) ?? text.replaceAll("'", '’');
   return params ? interpolate(found, params, locale) : found;
 }
 
-/** A placeholder without a parameter of its name stays as written. */
+/** Leaves a placeholder as it is if `params` has no value for it. */
 export function interpolate(text: string, params: MessageParams, locale: LocaleCode): string {
   return text.split(/(?=\{\w+\})/).reduce((written, part) => {
     const [placeholder = '', name = ''] = /^\{(\w+)\}/.exec(part) ?? [];
@@ -71,7 +71,7 @@ export function interpolate(text: string, params: MessageParams, locale: LocaleC
   }, '');
 }
 
-/** Marks a text of a table that is translated where it is shown, so that it reaches the catalogues. */
+/** Marks a text for the catalogues that is only translated later, where it is displayed. */
 export function msg<const T extends string>(text: T): T {
   return text;
 }

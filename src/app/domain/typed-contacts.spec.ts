@@ -12,17 +12,17 @@ it.each([
   ['instagram.com/stories', null],
   ['ago nero', null],
   ['a'.repeat(31), null],
-])('reads the Instagram name of "%s"', (typed, handle) => {
+])('reads "%s" as the Instagram handle %j', (typed, handle) => {
   expect(normalizeInstagram(typed)).toBe(handle);
 });
 
-it('knows phone numbers', () => {
+it('only accepts valid phone numbers', () => {
   const good = ['+39 (02) 12-34.56', '02/123456', '123456', '+39\u00a002 1234567'];
   const bad = ['12345', '1'.repeat(21), 'int. 123456', '39+123456', '+ ( )'];
   expect([...good, ...bad].filter(isValidPhone)).toEqual(good);
 });
 
-it('knows websites', () => {
+it('only accepts valid websites', () => {
   const good = ['studio.it', 'https://www.ago-nero.studio:8080/chi?x#y', 'caffè.example', 'HTTP://A.IT'];
   const bad = [
     'studio',

@@ -1,7 +1,7 @@
-/** How a studio is reached, checked the same way while it is typed and when it arrives. */
+/** Validates a studio's contact details, both in the form and on the server. */
 
 const INSTAGRAM_LINK = /^(https?:\/\/)?(www\.|m\.)?(instagram\.com|instagr\.am)(\/+|$)/i;
-/** What stands there instead of a name on the address of a post or another page. */
+/** First path segments of Instagram URLs that aren't profile names. */
 const INSTAGRAM_RESERVED_PATHS: readonly string[] = [
   'p',
   'reel',
@@ -12,7 +12,7 @@ const INSTAGRAM_RESERVED_PATHS: readonly string[] = [
   'direct',
 ];
 
-/** The bare handle of "@nome" or a profile's link, empty when nothing is typed. Null when it is neither. */
+/** Returns the handle from "@nome" or from a profile URL. Empty if nothing was typed, null if the text is invalid. */
 export function normalizeInstagram(typed: string): string | null {
   const text = typed.trim();
   if (!text) return '';
@@ -32,7 +32,7 @@ function profileIn(path: string): string {
   return page === 'stories' ? second : first;
 }
 
-/** "+39 (02) 12-34.56": 6 to 20 digits, written the way people write them. */
+/** Accepts 6 to 20 digits with common separators: "+39 (02) 12-34.56". */
 export function isValidPhone(typed: string): boolean {
   const digits = typed.replace(/\D/g, '').length;
   return /^\+?[\d\s()./-]+$/.test(typed.trim()) && digits >= 6 && digits <= 20;
@@ -42,7 +42,7 @@ const LETTER = 'a-z\\u00a1-\\uffff';
 const LABEL = `[${LETTER}0-9]([${LETTER}0-9-]*[${LETTER}0-9])?`;
 const WEBSITE = new RegExp(`^(https?://)?(${LABEL}\\.)+[${LETTER}]{2,}(:\\d{2,5})?([/?#]\\S*)?$`, 'i');
 
-/** "studio.it", with or without what stands before and after it in a browser. */
+/** Accepts "studio.it", with or without a protocol and a path. */
 export function isValidWebsite(typed: string): boolean {
   return WEBSITE.test(typed.trim());
 }

@@ -20,6 +20,6 @@ it.each([
   ['a@b&c.it', false],
   ['a@b.it?bcc=x@y.it', false],
   ['a@b.it\r\nBcc: x@y.it', false],
-])('%j is an address: %s', (text, isValid) => {
+])('%j is a valid email address: %s', (text, isValid) => {
   expect(isValidEmail(text)).toBe(isValid);
 });

@@ -6,12 +6,12 @@ import { MAX_EMAIL_LENGTH } from '../../../contract/limits.ts';
  */
 const PLAIN = /^[^\s@\p{C},:;<>"()]+@(?:[^\s@\p{C}?&%,:;<>"().]+\.)+[^\s@\p{C}?&%,:;<>"().]{2,}$/u;
 
-/** An address as it is stored. */
+/** Returns the form in which an email address is stored. */
 export function normalizeEmail(typed: string): string {
   return typed.trim().toLowerCase();
 }
 
-/** Whether it can be an address. Pages and server ask the same question. */
+/** Whether the text can be an email address. Used by both the app and the server. */
 export function isValidEmail(typed: string): boolean {
   const address = typed.trim();
   return address.length <= MAX_EMAIL_LENGTH && PLAIN.test(address);

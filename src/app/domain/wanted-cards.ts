@@ -25,7 +25,7 @@ export function wantedLinkLine(post: {
   return joinParts(city, translate('vedi profilo'));
 }
 
-/** Once the interest is sent the button leads to the project made from it. */
+/** Once the client has expressed interest, the button opens the project created from the post. */
 export function wantedInterestButton(sent: boolean): InterestButton {
   return sent
     ? { label: translate('Interesse inviato'), primary: true }

@@ -1,10 +1,12 @@
-/** The address, when it is one that a browser opens as a page. Somebody else may have typed it. */
+/**
+ * Returns the URL if it is an HTTP(S) one, otherwise null. Other users may have typed it, so it must not run scripts.
+ */
 export function webLink(text: string | null | undefined): string | null {
   const url = parseUrl(text?.trim() ?? '');
   return url && /^https?:$/.test(url.protocol) ? url.href : null;
 }
 
-/** An address as somebody types it, "https://" in front when it has none. Null when no page can be there. */
+/** Adds "https://" to a typed URL if it is missing. Null if the text can't be a URL. */
 export function typedWebLink(typed: string | null | undefined): string | null {
   const text = typed?.trim() ?? '';
   const link = /^https?:\/\//i.test(text) ? text : `https://${text}`;
@@ -20,7 +22,7 @@ export function parseUrl(text: string, base?: string): URL | null {
   }
 }
 
-/** An address as other sites need it. One that is neither whole nor a path of ours is none. */
+/** Returns the full URL, for use outside the site. Undefined unless the input is a full URL or a path of this site. */
 export function absoluteUrl(address: string | null | undefined, origin: string): string | undefined {
   if (/^https?:\/\//i.test(address ?? '')) return address ?? undefined;
   return address?.startsWith('/') ? origin + address : undefined;

@@ -16,7 +16,7 @@ const rule = (weekday: number, start: number, end: number) =>
   ({ weekday, startMin: start * 60, endMin: end * 60 }) as HoursRule;
 const USUAL = { startMin: 660, endMin: 900 };
 
-it('opens a day with the hours of its neighbour', () => {
+it('opens a day with the hours of the previous or the next open day', () => {
   const days = hoursDays([rule(1, 9, 13), rule(5, 10, 19)], USUAL);
   const opened = (weekday: number) => setDayOpen(days, weekday, true)[weekday - 1];
   expect(opened(6)).toMatchObject({ open: true, startMin: 600, endMin: 1140 });
@@ -27,7 +27,7 @@ it('opens a day with the hours of its neighbour', () => {
   expect(sameWeek(openDayRules(again), [rule(2, 9, 18)])).toBe(true);
 });
 
-it('copies the first open day to those that differ', () => {
+it('copies the hours of the first open day to the other open days', () => {
   const days = hoursDays([rule(2, 9, 13), rule(5, 10, 19)], USUAL);
   expect(copySourceDay(days)).toBe(2);
   const copied = copyDayHours(days, 2);
@@ -36,7 +36,7 @@ it('copies the first open day to those that differ', () => {
   expect(copySourceDay(hoursDays([rule(2, 9, 13)], USUAL))).toBeNull();
 });
 
-it('offers every half hour, and the time that is set', () => {
+it('offers every half hour, and the time already set', () => {
   expect(timeOptions('startMin', 600)).toHaveLength(48);
   expect(timeOptions('startMin', 555).map(({ label }) => label)).toContain('09:15');
   expect(timeOptions('endMin', 1440).at(-1)).toEqual({ value: 1440, label: '24:00' });
@@ -51,7 +51,7 @@ it.each([
   ['opens Sunday', [rule(1, 9, 18), rule(6, 10, 14), rule(7, 10, 14)], [rule(1, 8, 18), rule(7, 10, 14)]],
   ['closes Monday', [rule(6, 10, 14)], []],
   ['closes later on all days', [rule(1, 9, 20), rule(6, 10, 20)], [rule(1, 8, 20)]],
-])('%s in a week in which Saturday was closed and Monday begins earlier by now', (_case, after, expected) => {
+])('%s without undoing newer changes to the week', (_case, after, expected) => {
   const before = [rule(1, 9, 18), rule(6, 10, 14)];
   expect(withWeekChanges([rule(1, 8, 18)], before, after)).toEqual(expected);
 });

@@ -1,10 +1,10 @@
-/** The hours of a week, a person's or a studio's, while they are being changed. */
+/** Weekly hours of an artist or a studio, as edited in a form. */
 import type { HoursRule } from '../../../contract/shared.ts';
 import { withChanges } from './changes.ts';
 import { WEEKDAYS } from './day-keys.ts';
 import { formatMinutes } from './times.ts';
 
-/** Also a closed day has hours: those with which it would open. */
+/** A closed day has hours too, which apply once it is opened. */
 export interface HoursDay extends HoursRule {
   readonly open: boolean;
 }
@@ -27,7 +27,7 @@ export function hoursDays(
   });
 }
 
-/** A day that is switched on begins with the hours of the open day before it, else of the next one. */
+/** Opens or closes a day. A newly opened day gets the hours of the previous open day, or else of the next one. */
 export function setDayOpen(days: readonly HoursDay[], weekday: number, open: boolean): readonly HoursDay[] {
   const neighbour =
     days.findLast((day) => day.open && day.weekday < weekday) ??
@@ -46,7 +46,7 @@ export function copyDayHours(days: readonly HoursDay[], weekday: number): readon
   return days.map((day) => (day.open ? { ...day, startMin, endMin } : day));
 }
 
-/** The first open day, as long as another one has other hours. */
+/** Returns the first open day if another open day has different hours, otherwise null. */
 export function copySourceDay(days: readonly HoursDay[]): number | null {
   const [first, ...others] = days.filter(({ open }) => open);
   const differs = others.some(
@@ -74,8 +74,8 @@ export function sameWeek(a: readonly HoursRule[], b: readonly HoursRule[]): bool
 }
 
 /**
- * The week as it is now, with the days that were changed in an older copy of it. New hours don't open a day that was
- * closed meanwhile: they may have been meant for all open days.
+ * Applies the days changed in an older copy of the week to its current state. New hours don't reopen a day that was
+ * closed in the meantime, because they may have been copied to all open days.
  */
 export function withWeekChanges<Rule extends HoursRule>(
   now: readonly Rule[],
@@ -103,7 +103,7 @@ const timeOption = (value: number): TimeOption => ({ value, label: formatMinutes
 const START_TIME_OPTIONS = timesFrom(0);
 const END_TIME_OPTIONS = timesFrom(TIME_STEP_MIN);
 
-/** Every half hour, and the time that is set. */
+/** Every half hour, and the current value. */
 export function timeOptions(which: 'startMin' | 'endMin', current: number): readonly TimeOption[] {
   const usual = which === 'startMin' ? START_TIME_OPTIONS : END_TIME_OPTIONS;
   if (usual.some(({ value }) => value === current)) return usual;

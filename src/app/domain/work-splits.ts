@@ -1,4 +1,4 @@
-/** How a studio and somebody who works there can share what a session brings. */
+/** Ways for an artist to share their income with the studio. */
 import type { WorkSplit, WorkSplitKind } from '../../../contract/studio-team.ts';
 import { formatMoney } from './money.ts';
 import { formatPercent } from './platform-formats.ts';
@@ -6,9 +6,9 @@ import { msg } from './translate.ts';
 
 interface SplitKindDef {
   readonly label: string;
-  /** Per cent, or whole euros. */
+  /** Percentages, or amounts in whole euros. */
   readonly steps: readonly number[];
-  /** Shown until somebody chooses. */
+  /** Default until the user chooses a value. */
   readonly usual: number;
   readonly unit: string;
   readonly note: string;

@@ -4,15 +4,15 @@ import { zoneCapCm } from './zone-sizes.ts';
 
 /** The outline on which a size is previewed. */
 export interface ZonePreviewShape {
-  /** The long side in centimetres, equal to the zone's cap. */
+  /** Length in centimetres, equal to the zone's largest recommended size. */
   readonly L: number;
-  /** The width in centimetres. */
+  /** Width in centimetres. */
   readonly W: number;
-  /** The corner radius as a style value. */
+  /** Corner radius as a CSS value. */
   readonly r: string;
 }
 
-/** The first row whose words stand in a zone's name gives its width in percent of its length. */
+/** Outlines by words in the zone's name. The first match applies. */
 const OUTLINES = [
   {
     words: /testa|viso|guancia|fronte|mento|orecchi|nuca|collo/i,

@@ -2,7 +2,7 @@ import { findZone } from './body-map.ts';
 import { percentOf } from './percent.ts';
 import { msg } from './translate.ts';
 
-/** What fits on a zone that the catalogue doesn't know, and while no zone is chosen. */
+/** Largest size for unknown zones, and while no zone is selected. */
 export const DEFAULT_ZONE_CAP_CM = 45;
 
 export type SizePreset = readonly [name: string, cm: number];
@@ -11,7 +11,7 @@ export function zoneCapCm(slugOrName: string): number {
   return findZone(slugOrName)?.capCm ?? DEFAULT_ZONE_CAP_CM;
 }
 
-/** The smallest of the zones' caps. */
+/** Returns the largest size that fits on all of the zones. */
 export function selectionCapCm(slugsOrNames: readonly string[]): number {
   return slugsOrNames.length ? Math.min(...slugsOrNames.map(zoneCapCm)) : DEFAULT_ZONE_CAP_CM;
 }
@@ -20,18 +20,21 @@ export function defaultSizeCm(capCm: number): number {
   return percentOf(capCm, 55);
 }
 
-/** The smallest size that can be chosen. */
+/** Returns the smallest size that the slider allows. */
 export function sizeStepCm(capCm: number): number {
   return Math.max(3, percentOf(capCm, 8));
 }
 
-/** What somebody asks for. */
+/** The sizes that a wanted post asks for. */
 export interface SizeRange {
   readonly sizeMinCm: number | null;
   readonly sizeMaxCm: number | null;
 }
 
-/** The size when it fits, else the default one, which goes as far as it can towards what is asked for. */
+/**
+ * Returns the size if it fits on the zone. Otherwise, returns the default size, moved into the `asked` range as far as
+ * the zone allows.
+ */
 export function clampSizeCm(
   sizeCm: number | null | undefined,
   capCm: number,
@@ -43,7 +46,7 @@ export function clampSizeCm(
   return Math.min(most, Math.max(least, defaultSizeCm(capCm)));
 }
 
-/** Up to three sizes to choose from; one that hardly differs from the one before is left out. */
+/** Up to three sizes to choose from. Leaves out those that hardly differ from the previous one. */
 export function sizePresets(capCm: number): SizePreset[] {
   const candidates: SizePreset[] = [
     [msg('Piccolo'), Math.max(3, percentOf(capCm, 25))],

@@ -13,7 +13,7 @@ const AVATARS: Readonly<Record<ArtistLineVariant, { readonly size: number; reado
   wanted: { size: 34, radius: 999 },
 };
 
-/** The artist inside a card of something else. */
+/** An artist's line on the card of something else, such as a flash design. */
 @Component({
   selector: 'vl-artist-line',
   imports: [Avatar, Chevron, NgTemplateOutlet, RouterLink],

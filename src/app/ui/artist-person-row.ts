@@ -6,7 +6,7 @@ import { Avatar } from './avatar.ts';
 import { BooksBadge } from './books-badge.ts';
 import { PersonRowWidget } from './person-row.ts';
 
-/** An artist as one of several people: a team, search results. */
+/** An artist in a list of people, such as a team or search results. */
 @Component({
   selector: 'vl-artist-person-row',
   imports: [Avatar, BooksBadge, NgTemplateOutlet, PersonRowWidget, RouterLink],
@@ -47,7 +47,7 @@ export class ArtistPersonRow {
   readonly link = input<string | readonly unknown[] | null>(null);
   readonly queryParams = input<Params | null>(null);
   readonly unclaimed = input<'hide' | 'label'>('hide');
-  /** Without a link: a plain block that leads nowhere. */
+  /** Without a link, renders a plain block instead of a button. */
   readonly static = input(false, { transform: booleanAttribute });
   readonly open = output();
 }

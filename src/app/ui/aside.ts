@@ -1,6 +1,6 @@
 import { afterNextRender, DestroyRef, Directive, ElementRef, inject, signal } from '@angular/core';
 
-/** A panel beside the page that stays in sight while the page scrolls, with its lower end when it is the taller one. */
+/** A side panel that stays in view while the page scrolls. A panel taller than the window sticks by its lower end. */
 @Directive({
   selector: '[vl-aside]',
   host: { class: 'vl-aside', '[style.--vl-aside-height.px]': 'height()' },

@@ -11,7 +11,7 @@ const TAG_CLASSES = {
   grey: 'vl-tag--muted',
 };
 
-/** One thing that needs the person now, with what can be done about it. */
+/** Something that needs the user's attention now, with the actions for it. */
 @Component({
   selector: 'vl-attention-card',
   imports: [Button, Card],
@@ -62,7 +62,7 @@ const TAG_CLASSES = {
 export class AttentionCard {
   readonly card = input.required<AttentionCardView>();
   readonly variant = input<'artist' | 'studio'>('artist');
-  /** Of the title, as a heading. */
+  /** Heading level of the title. */
   readonly level = input(3);
   readonly busy = input(false, { transform: booleanAttribute });
   readonly primary = output();

@@ -10,7 +10,7 @@ import {
   type StyleText,
 } from './stock-pictures.ts';
 
-/** A person or a studio in a small round box: the photo, a stock drawing, or the initials. */
+/** Small round image of a person or a studio: the photo, a stock drawing or the initials. */
 @Component({
   selector: 'vl-avatar',
   imports: [PictureFailure],
@@ -50,7 +50,7 @@ export class Avatar {
   readonly size = input(36, { transform: numberOr(36) });
   readonly radius = input(999, { transform: numberOr(999) });
   readonly mode = input<'photo' | 'initials'>('photo');
-  /** Which colours the initials take; the name decides when none is given. */
+  /** Index of the initials' colours in `AVATAR_PAIRS`. By default, it depends on the name. */
   readonly pair = input<number | string | null>();
   readonly fontSize = input(undefined, { transform: optionalNumber });
   readonly studio = input(false, { transform: booleanAttribute });

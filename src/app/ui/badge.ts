@@ -23,7 +23,7 @@ const STATE_TONES: Readonly<Record<string, BadgeTone>> = {
   [msg('BOZZA')]: 'violet',
 };
 
-/** A badge whose look follows from an Italian state word. */
+/** Badge whose colour depends on the Italian name of a state. */
 @Component({
   selector: 'vl-state-badge',
   imports: [BadgeLabel],

@@ -10,7 +10,7 @@ const SPOKEN: Readonly<Record<BooksStatus, string>> = {
   CLOSED: msg('Books chiusi'),
 };
 
-/** Whether an artist takes new work: one word to the eye, a sentence to the ear. */
+/** Whether an artist takes new work: one word on screen, a whole sentence for screen readers. */
 @Component({
   selector: 'vl-books-badge',
   imports: [BadgeLabel],

@@ -3,7 +3,7 @@ import type { BooksSummary } from '../domain/artist-rows.ts';
 import { BooksBadge } from './books-badge.ts';
 import { Card } from './card.ts';
 
-/** An artist's books with the sentence on them and the next availability. */
+/** Whether an artist's books are open, with an explanation and the next availability. */
 @Component({
   selector: 'vl-books-status',
   imports: [BooksBadge, Card],

@@ -8,7 +8,7 @@ import { Sheet } from './sheet.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** Every answer of a brief, with one action under them if the page has any. */
+/** All answers of a brief, with an optional action below them. */
 @Component({
   selector: 'vl-briefpieno-sheet',
   imports: [Button, Callout, EmptyState, KeyValueList, SectionTitle, Sheet, Tr],

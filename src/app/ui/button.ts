@@ -36,19 +36,19 @@ export type ButtonKind =
   | 'link'
   | 'back-link';
 
-/** Only words, without a ground or an edge. */
+/** Kinds without a background or a border. */
 const BARE_KINDS: readonly ButtonKind[] = ['text', 'link', 'back-link'];
 
-/** Off, or the least width in px of a button that takes the free space of its row. */
+/** Minimum width in pixels of a button that fills the free space in its row. Null if the button doesn't grow. */
 type Grow = number | null;
 
-/** Written bare, `grow` asks for the free space without a least width. */
+/** The attribute `grow` without a value sets no minimum width. */
 function growWidth(value: unknown): Grow {
   if (value == null || value === false) return null;
   return value === true ? 0 : numberAttribute(value, 0);
 }
 
-/** A push button or a link that looks like one. Disabled, it stays focusable and swallows its clicks. */
+/** A button, or a link that looks like one. While disabled, it can still be focused but ignores clicks. */
 @Component({
   selector: 'button[vl-button], a[vl-button]',
   template: `
@@ -62,7 +62,7 @@ function growWidth(value: unknown): Grow {
     '[class]': 'hostClass()',
     '[style.min-width.px]': 'grow() || null',
     '[attr.aria-disabled]': 'disabled() || null',
-    // A bare `disabled` in a template lands in the document too, where it would take the focus away.
+    // A plain `disabled` in a template also sets the HTML attribute, which would make the button unfocusable.
     '[attr.disabled]': 'null',
   },
 })

@@ -3,7 +3,7 @@ import { Tr } from './tr.ts';
 
 export type CalloutTone = 'danger' | 'warn' | 'info' | 'tip';
 
-/** An error, a warning, a short notice or a piece of advice, with an action beside or under it. */
+/** An error, a warning, a notice or a tip, with an optional action. */
 @Component({
   selector: 'vl-callout',
   imports: [Tr],
@@ -35,7 +35,7 @@ export class Callout {
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    // In a sheet, the button that has led to it stays at the end, and may cover it.
+    // In a sheet, the sticky button at the bottom may cover the alert.
     afterNextRender(() => {
       if (this.alert() && host.closest('dialog')) host.scrollIntoView({ block: 'nearest' });
     });

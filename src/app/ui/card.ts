@@ -5,7 +5,7 @@ export type CardPad = '10' | '11' | '12x14' | '13x14' | '14' | '16' | '20';
 
 const ROOMY_TONES: readonly CardTone[] = ['surface', 'outlined', 'hot'];
 
-/** The surface that lists and summaries sit on; on a button or a link the whole card can be tapped. */
+/** Surface for lists and summaries. As a button or a link, the whole card can be pressed. */
 @Component({
   selector: 'vl-card, button[vl-card], a[vl-card]',
   template: '<ng-content />',

@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 
-/** How many characters a field holds out of its limit. */
+/** Shows how many characters a field contains, and its limit. */
 @Component({
   selector: 'vl-char-counter',
   template: '{{ count() }} / {{ max() }}',

@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, input } from '@angular/core';
 
-/** Only the picture of a check box: the row or button around it says its state aloud. */
+/** Only looks like a check box. The row or button around it tells screen readers whether it is checked. */
 @Component({
   selector: 'vl-checkbox',
   template: `{{ checked() ? '✓' : readonly() ? '—' : '' }}`,

@@ -10,7 +10,7 @@ export interface ChecklistItem {
 
 export type ChecklistVariant = 'why' | 'why-stacked' | 'reasons' | 'bullets' | 'ticks';
 
-/** A short list of points, each led by a mark. */
+/** A short list with a tick, a cross or a bullet before each item. */
 @Component({
   selector: 'vl-checklist',
   template: `
@@ -45,7 +45,7 @@ export class Checklist {
 
   protected readonly okWord = computed(() => this.okLabel() ?? translate('Sì'));
   protected readonly koWord = computed(() => this.koLabel() ?? translate('No'));
-  /** Whether the mark is also said in words. */
+  /** Whether screen readers get the mark as a word. */
   protected readonly spoken = computed(() => this.variant() === 'why' || this.variant() === 'reasons');
 
   protected mark(item: ChecklistItem): string {

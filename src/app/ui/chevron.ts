@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { optionalNumber } from './input-values.ts';
 
-/** The mark of a row that leads somewhere. */
+/** Arrow at the end of a row that opens something. */
 @Component({
   selector: 'vl-chevron',
   template: '›',

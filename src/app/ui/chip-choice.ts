@@ -9,7 +9,7 @@ interface ChipOption<T> {
   readonly disabled?: boolean;
 }
 
-/** A question of a sheet that is answered by one of several chips. */
+/** A question in a sheet that is answered by selecting one of several chips. */
 @Component({
   selector: 'vl-chip-choice',
   imports: [Chip, ChipStrip, SectionTitle],
@@ -35,6 +35,6 @@ export class ChipChoice<T> {
   readonly label = input.required<string>();
   readonly options = input.required<readonly ChipOption<T>[]>();
   readonly value = model.required<T>();
-  /** On a phone many of them stand on one line. */
+  /** `scroll` keeps many chips on a single line on phones. */
   readonly mode = input<'wrap' | 'scroll'>('wrap');
 }

@@ -2,10 +2,10 @@ import { Component, computed, input } from '@angular/core';
 import { optionalNumber } from './input-values.ts';
 import { RadioGroup } from './radio-group.ts';
 
-/** The width, in pixels, in which chips fade out at either end. */
+/** Width in pixels over which chips fade out at either end. */
 const FADE = 20;
 
-/** Lays chips out on as many lines as they need, or on one line that scrolls sideways. */
+/** Lays out chips on as many lines as they need, or on one line that scrolls horizontally. */
 @Component({
   selector: 'vl-chip-strip',
   template: '<ng-content />',
@@ -81,7 +81,7 @@ export class ChipStrip extends RadioGroup {
     if (this.role() === 'radiogroup') super.onKeydown(event);
   }
 
-  /** Brings a chip that isn't wholly in sight to the middle; the page around never moves. */
+  /** Scrolls a partly hidden chip to the middle of the strip. Never scrolls the page. */
   reveal(chip: HTMLElement): void {
     const strip = this.host.getBoundingClientRect();
     const box = chip.getBoundingClientRect();

@@ -15,16 +15,16 @@ import { kindOr } from './input-values.ts';
 import type { GroupRadio } from './radio-group.ts';
 import { swallowClicks } from './swallow-clicks.ts';
 
-/** Kinds that are on or off. */
+/** Kinds that can be switched on and off. */
 type ToggleKind = 'select' | 'wide' | 'filter' | 'bar' | 'lang' | 'mood';
-/** Kinds that a tap takes away. */
+/** Kinds that are removed with a tap. */
 type RemovableKind = 'filter-set' | 'pick' | 'pick-lime';
 export type ChipKind = ToggleKind | RemovableKind | 'add' | 'date' | 'quick' | 'more' | 'static' | 'lime';
 
 const TOGGLES: readonly ChipKind[] = ['select', 'wide', 'filter', 'bar', 'lang', 'mood'];
 const REMOVABLES: readonly ChipKind[] = ['filter-set', 'pick', 'pick-lime'];
 
-/** A pill: a choice, a filter, a tag or something picked that can be taken away. */
+/** A pill: an option, a filter, a tag, or a selected item that can be removed. */
 @Component({
   selector: 'button[vl-chip], span[vl-chip], a[vl-chip]',
   template: `
@@ -58,10 +58,10 @@ export class Chip implements GroupRadio {
   readonly kind = input('select', { alias: 'vl-chip', transform: kindOr<ChipKind>('select') });
   readonly selected = input(false, { transform: booleanAttribute });
   readonly suffix = input<string | number>();
-  /** For the kind `bar`: the panel that the chip controls is open. */
+  /** Only for the kind `bar`: whether the panel that the chip controls is open. */
   readonly open = input(false, { transform: booleanAttribute });
   readonly blocked = input(false, { transform: booleanAttribute });
-  /** What is read aloud before the name of something picked. */
+  /** What screen readers say before the name of an item that a tap removes. */
   readonly removeLabel = input<string>();
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -72,7 +72,7 @@ export class Chip implements GroupRadio {
   protected readonly picked = computed(() => this.kind() === 'pick' || this.kind() === 'pick-lime');
   protected readonly removeWord = computed(() => this.removeLabel() ?? translate('Rimuovi'));
 
-  /** A chosen chip can always be taken back. */
+  /** A selected chip can always be deselected. */
   protected readonly isBlocked = computed(() => this.blocked() && !this.selected());
   protected readonly radio = computed(() => this.toggles() && this.strip?.role() === 'radiogroup');
   readonly checked = computed(() => this.radio() && this.selected());

@@ -17,17 +17,20 @@ it.each([
   { kind: 'lime', pressed: null, taps: 0 },
   { kind: 'featured', pressed: null, taps: 0 },
   { kind: 'toggle', pressed: 'true', taps: 1 },
-] as const)('a choice card of the kind “$kind” leads on when pressed', async ({ kind, pressed, taps }) => {
-  let felt = 0;
-  TestBed.configureTestingModule({ providers: [{ provide: HAPTIC_TAP, useValue: () => void felt++ }] });
-  const fixture = TestBed.createComponent(Page);
-  fixture.componentInstance.kind.set(kind);
-  await fixture.whenStable();
-  const card = (fixture.nativeElement as HTMLElement).querySelector('a') as HTMLElement;
+] as const)(
+  'a choice card of the kind “$kind” follows its link when pressed',
+  async ({ kind, pressed, taps }) => {
+    let felt = 0;
+    TestBed.configureTestingModule({ providers: [{ provide: HAPTIC_TAP, useValue: () => void felt++ }] });
+    const fixture = TestBed.createComponent(Page);
+    fixture.componentInstance.kind.set(kind);
+    await fixture.whenStable();
+    const card = (fixture.nativeElement as HTMLElement).querySelector('a') as HTMLElement;
 
-  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
-  card.dispatchEvent(click);
+    const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+    card.dispatchEvent(click);
 
-  expect(click.defaultPrevented).toBe(false);
-  expect([card.getAttribute('aria-pressed'), felt]).toEqual([pressed, taps]);
-});
+    expect(click.defaultPrevented).toBe(false);
+    expect([card.getAttribute('aria-pressed'), felt]).toEqual([pressed, taps]);
+  },
+);

@@ -4,7 +4,7 @@ import { kindOr } from './input-values.ts';
 
 export type ChoiceCardKind = 'nav' | 'toggle' | 'featured' | 'lime';
 
-/** The large card of wizards and hubs: it leads somewhere, or (`toggle`) it is one of a few answers. */
+/** Large card for wizards and overview pages. It opens something or, as `toggle`, is one of a few answers. */
 @Component({
   selector: 'button[vl-choice-card], a[vl-choice-card]',
   template: `

@@ -5,7 +5,7 @@ import { ListPick } from './list-pick.ts';
 import { Sheet, SheetTitle } from './sheet.ts';
 import { Tr } from './tr.ts';
 
-/** The cities that a page hands over, in its order, to pick one from. The page closes the sheet. */
+/** Sheet for selecting one of the given cities. The parent closes it. */
 @Component({
   selector: 'vl-citta-sheet',
   imports: [ListPick, Sheet, SheetTitle, Tr],

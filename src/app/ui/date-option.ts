@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { HAPTIC_TAP } from './haptic-tap.ts';
 
-/** One proposed date, a radio of the group around it. */
+/** A proposed date, as a radio button of the surrounding group. */
 @Component({
   selector: 'button[vl-date-option]',
   template: `

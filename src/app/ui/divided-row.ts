@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 
-/** Rows on the page's own ground; each draws its divider. */
+/** Rows without a surface of their own, separated by lines. */
 @Component({
   selector: 'vl-divided-list',
   template: `<ng-content />`,

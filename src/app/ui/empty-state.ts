@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 
 export type EmptyStateVariant = 'full' | 'inline' | 'search' | 'text' | 'text-sm';
 
-/** What a list or a page shows when it has nothing. */
+/** Shown when a list or a page has no content. */
 @Component({
   selector: 'vl-empty-state',
   template: `
@@ -26,6 +26,6 @@ export class EmptyState {
   readonly variant = input<EmptyStateVariant>('full');
   readonly heading = input<string>();
   readonly text = input('');
-  /** The address of a drawing above the words. It only decorates. */
+  /** URL of a decorative drawing above the text. */
   readonly drawing = input<string>();
 }

@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import { DOT_SEPARATOR } from '../domain/short-texts.ts';
 
-/** "Polso · 8 cm · entro 3 mesi". A line ends between two facts, not within one. */
+/** "Polso · 8 cm · entro 3 mesi". Lines only break between two facts. */
 @Component({
   selector: 'vl-facts',
   template: `

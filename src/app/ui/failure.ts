@@ -3,7 +3,7 @@ import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { Tr } from './tr.ts';
 
-/** Says what didn't work, and lets it be tried again. */
+/** An error message with a retry button. */
 @Component({
   selector: 'vl-failure',
   imports: [Button, Callout, Tr],
@@ -21,7 +21,7 @@ import { Tr } from './tr.ts';
 })
 export class Failure {
   readonly heading = input<string>();
-  /** Another try wouldn't help. */
+  /** Hides the retry button, for errors that a retry can't fix. */
   readonly final = input(false, { transform: booleanAttribute });
   readonly retry = output();
 }

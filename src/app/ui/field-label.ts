@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 
-/** The small label over a form field. */
+/** The small label above a form field. */
 @Component({
   selector: 'label[vl-field-label], div[vl-field-label]',
   template: `<ng-content />

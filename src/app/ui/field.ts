@@ -2,10 +2,10 @@ import { Component, booleanAttribute, computed, input, model } from '@angular/co
 import { TextInput } from './text-input.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** What is typed, in the words by which browsers know how to fill it in. */
+/** The input's `autocomplete` token. */
 export type FieldContent = 'name' | 'email' | 'tel' | 'new-password' | 'organization' | 'address-level2';
 
-/** How an input takes a content; the keyboard of a phone follows it. */
+/** Attributes that an input needs for its content. They also determine a phone's keyboard. */
 interface Typing {
   readonly type?: string;
   readonly inputmode?: string;
@@ -22,7 +22,7 @@ const TYPING: Readonly<Partial<Record<FieldContent, Typing>>> = {
   'new-password': { type: 'password', ...LETTER_BY_LETTER },
 };
 
-/** A line that somebody fills in about themselves. Its label stands in it while it is empty. */
+/** Text field for personal details. Its label is shown as a placeholder. */
 @Component({
   selector: 'vl-field',
   imports: [TextInput],
@@ -64,12 +64,12 @@ export class Field {
   readonly name = input<string>();
   readonly maxlength = input<number | string>();
   readonly inputId = input<string>();
-  /** A password that stands there in clear. */
+  /** Shows a password in plain text. */
   readonly visible = input(false, { transform: booleanAttribute });
-  /** What is wrong, to be shown under the field. */
+  /** Error message to show below the field. */
   readonly error = input<string>();
   readonly invalid = input(false, { transform: booleanAttribute });
-  /** The id of a text elsewhere that says what is wrong. */
+  /** Id of an element elsewhere that describes the error. */
   readonly describedBy = input<string | null>();
 
   protected readonly errorId = uniqueId('field-err');

@@ -9,7 +9,10 @@ import { uniqueId } from './unique-id.ts';
 
 export type FitReasonsVariant = 'why' | 'why-stacked' | 'ticks' | 'reasons';
 
-/** Why a match is good or weak. On an artist's request: the verdict, the first reasons, the rest on demand. */
+/**
+ * Reasons for a good or weak match. With `ticks`, as on an artist's request, it shows the verdict and the main reasons
+ * first, and the others on demand.
+ */
 @Component({
   selector: 'vl-fit-reasons',
   imports: [Button, Checklist, NgTemplateOutlet, Tr],

@@ -10,7 +10,7 @@ import { numberOr } from './input-values.ts';
 import { Photo } from './photo.ts';
 import { PhotoFrame } from './photo-frame.ts';
 
-/** A ready design as clients see it. The page decides what its button's action does. */
+/** A flash design as clients see it. The parent handles the button's action. */
 @Component({
   selector: 'vl-flash-card',
   imports: [ArtistLineWidget, BadgeLabel, Button, Photo, PhotoFrame],
@@ -67,7 +67,7 @@ export class FlashCardWidget {
   readonly noArtist = input(false, { transform: booleanAttribute });
 
   readonly action = output<FlashAction>();
-  /** The artist was pressed and has no link. */
+  /** Emits when the artist is pressed, unless there is a link to the artist. */
   readonly artist = output();
 
   protected readonly badge = computed(() => flashStatusBadge(this.flash().status));

@@ -8,7 +8,7 @@ import { Button } from './button.ts';
 import { Photo } from './photo.ts';
 import { PhotoFrame } from './photo-frame.ts';
 
-/** A ready design as its own artist sees it, with the next step of its life. */
+/** A flash design as its own artist sees it, with a button for its next status. */
 @Component({
   selector: 'vl-flash-row',
   imports: [BadgeLabel, Button, NgTemplateOutlet, Photo, PhotoFrame],
@@ -63,7 +63,7 @@ import { PhotoFrame } from './photo-frame.ts';
 export class FlashRow {
   readonly flash = input.required<OwnFlashCard>();
   readonly busy = input(false, { transform: booleanAttribute });
-  /** Picture and text open the design. */
+  /** Whether pressing the image or the text opens the design. */
   readonly openable = input(false, { transform: booleanAttribute });
 
   readonly action = output<FlashAction>();

@@ -1,17 +1,17 @@
-/** A block of a glyph on its box of 20 by 20 pixels. Solid unless it is outlined. */
+/** One rectangle of an icon. Icons are 20 × 20 pixels in size. The rectangle is filled unless `outlined` is set. */
 export interface GlyphBlock {
   readonly width: number;
   readonly height: number;
   readonly top: number;
-  /** Distance from the start edge, or else from the end edge. */
+  /** Distance from the start edge. If absent, `end` is the distance from the end edge. */
   readonly start?: number;
   readonly end?: number;
   readonly outlined?: boolean;
-  /** The side that an outlined block leaves open. */
+  /** The side on which an outlined rectangle has no border. */
   readonly open?: 'start' | 'end' | 'bottom';
-  /** Corner radii as in the stylesheet's `border-radius`, in pixels. */
+  /** Corner radii in pixels, in the order of CSS `border-radius`. */
   readonly corners?: readonly number[];
-  /** Degrees, about the edge that the block is placed from. */
+  /** Rotation in degrees, about the edge from which the rectangle is positioned. */
   readonly turn?: number;
 }
 

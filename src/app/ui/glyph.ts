@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import { GLYPH_SHAPES, type GlyphBlock } from './glyph-shapes.ts';
 
-/** A small line icon. A name that is not in the table draws nothing. */
+/** A small icon. Renders nothing if the name is unknown. */
 @Component({
   selector: 'vl-glyph',
   template: `

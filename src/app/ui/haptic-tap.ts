@@ -1,7 +1,7 @@
 import { InjectionToken } from '@angular/core';
 
 /**
- * The light tap that controls give back when something is chosen or switched. The application provides the
- * device's; without it a press is silent.
+ * Haptic feedback for selecting or switching something. The app provides the device's implementation. The default does
+ * nothing.
  */
 export const HAPTIC_TAP = new InjectionToken<() => void>('haptic tap', { factory: () => () => undefined });

@@ -5,7 +5,7 @@ import { swallowClicks } from './swallow-clicks.ts';
 
 export type IconButtonKind = 'sq' | 'sq44' | 'sq-outline' | 'attach' | 'send' | 'stepper' | 'pw';
 
-/** A small square or round button that shows one sign; `pw` shows a word. */
+/** A small square or round button with a symbol. The kind `pw` shows a word instead. */
 @Component({
   selector: 'button[vl-icon-button]',
   template: `<span [attr.aria-hidden]="kind() === 'pw' ? null : 'true'">{{ sign() }}</span>`,
@@ -22,7 +22,7 @@ export class IconButton {
   readonly kind = input('sq', { alias: 'vl-icon-button', transform: kindOr<IconButtonKind>('sq') });
   readonly glyph = input<string>();
   readonly label = input<string>();
-  /** For `send`: there is something to send. */
+  /** Only for the kind `send`: whether there is anything to send. */
   readonly active = input(false, { transform: booleanAttribute });
 
   protected readonly idle = computed(() => this.kind() === 'send' && !this.active());

@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 
-/** The brand's mark on a quiet disc, above the heading of a result. */
+/** The brand mark on a disc, shown above the heading of a result. */
 @Component({
   selector: 'vl-icon-disc',
   template: '<img src="/brand/vellora-mark-skull.png" width="120" height="137" alt="" decoding="async" />',

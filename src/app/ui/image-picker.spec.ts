@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { ImagePicker } from './image-picker.ts';
 import { keepFocus } from './place.ts';
 
-it('the image picker keeps the focus when its picture is removed', async () => {
+it('the image picker keeps the focus when its image is removed', async () => {
   const fixture = TestBed.createComponent(ImagePicker);
   const host = fixture.nativeElement as HTMLElement;
   document.body.appendChild(document.createElement('main')).append(host);
@@ -17,7 +17,7 @@ it('the image picker keeps the focus when its picture is removed', async () => {
   stop();
 });
 
-it('the image picker says which picture its buttons are about', async () => {
+it('the image picker includes its caption in the labels of its buttons', async () => {
   const fixture = TestBed.createComponent(ImagePicker);
   fixture.componentRef.setInput('value', '/img/rosa.webp');
   fixture.componentRef.setInput('caption', 'Tua foto');
@@ -29,7 +29,7 @@ it('the image picker says which picture its buttons are about', async () => {
   ]);
 });
 
-it('the image picker hands on every choice, and nothing when the chooser is closed', async () => {
+it('the image picker emits every selected file, even the same one again, and nothing on cancel', async () => {
   const fixture = TestBed.createComponent(ImagePicker);
   const picked: string[] = [];
   fixture.componentInstance.picked.subscribe((file) => picked.push(file.name));

@@ -15,8 +15,8 @@ import { Spinner } from './spinner.ts';
 import { Tr } from './tr.ts';
 
 /**
- * Where a picture is chosen, replaced and removed. It hands the chosen file on and changes nothing itself: the
- * page uploads it, sets `busy` meanwhile and `value` when it is stored.
+ * Lets the user select, replace and remove an image. Only emits the selected file: the parent uploads it, sets `busy`
+ * in the meantime, and `value` once the image is stored.
  */
 @Component({
   selector: 'vl-image-picker',
@@ -32,7 +32,7 @@ export class ImagePicker {
   readonly shape = input<'rounded' | 'circle'>('rounded');
   readonly radius = input(10, { transform: numberOr(10) });
   readonly caption = input('');
-  /** Tells it aloud from others of the same caption. */
+  /** Number that tells screen reader users apart several pickers with the same caption. */
   readonly place = input<number>();
   readonly value = input<string | null>();
   readonly accept = input('image/*');
@@ -41,7 +41,7 @@ export class ImagePicker {
   readonly subLabel = input<string>();
   readonly hint = input(true, { transform: booleanAttribute });
   readonly eager = input(false, { transform: booleanAttribute });
-  /** What must stay in sight when the frame cuts the picture. */
+  /** CSS `object-position`, for the part of the image that must stay visible when it is cropped. */
   readonly position = input<string>();
   readonly replaceLabel = input<string>();
   readonly removeLabel = input<string>();
@@ -66,7 +66,7 @@ export class ImagePicker {
     return label ? this.placed(label) : `${translate('Rimuovi')}, ${this.name()}`;
   });
 
-  /** What stood here when another file was chosen. */
+  /** The value at the time when the last file was selected. */
   private readonly before = signal<{ readonly value: string | null | undefined } | null>(null);
   protected readonly news = computed(() => {
     if (this.busy()) return this.busyLabel() ?? translate('Caricamento');
@@ -85,7 +85,7 @@ export class ImagePicker {
       this.before.set({ value: this.value() });
       this.picked.emit(file);
     }
-    // without this, choosing the same file again would go unnoticed
+    // otherwise, selecting the same file again wouldn't fire an event
     chooser.value = '';
   }
 

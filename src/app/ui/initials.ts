@@ -1,6 +1,6 @@
 import { seedHash } from './stock-pictures.ts';
 
-/** Background and foreground of the initials of somebody without a photo. */
+/** Background and text colour of the initials, for people without a photo. */
 export const AVATAR_PAIRS: readonly (readonly [background: string, foreground: string])[] = [
   ['var(--vl-lime-fill)', 'var(--vl-lime)'],
   ['var(--vl-line-soft)', 'var(--vl-cream-soft)'],
@@ -10,7 +10,7 @@ export const AVATAR_PAIRS: readonly (readonly [background: string, foreground: s
 
 /** The first letters of the first two words, or the first two letters of the only one. */
 export function initials(name: string): string {
-  // Spread, an emoji stays whole.
+  // Spreading a word keeps emojis whole.
   const [first = [], second] = name
     .trim()
     .split(/\s+/)
@@ -22,7 +22,7 @@ export function avatarPairIndex(name: string): number {
   return seedHash(name) % AVATAR_PAIRS.length;
 }
 
-/** Both in pixels. */
+/** Both sizes are in pixels. */
 export function initialsFontSize(avatarSize: number): number {
   return Math.max(10, Math.round(avatarSize * 0.34));
 }

@@ -6,7 +6,7 @@ export interface KeyValueRow {
   readonly value: string;
 }
 
-/** One fact: what it is on the left, the projected value on the right. */
+/** One fact, with its label on the left and the projected value on the right. */
 @Component({
   selector: 'vl-kv-row',
   template: '<span class="label">{{ label() }}</span><span class="value"><ng-content /></span>',
@@ -45,7 +45,7 @@ export class KeyValue {
   readonly tone = input<'strong' | 'soft' | 'lime'>('strong');
 }
 
-/** Several facts, one under the other. */
+/** Several facts, one below the other. */
 @Component({
   selector: 'vl-kv-list',
   template: `

@@ -2,9 +2,9 @@ import { Component, input } from '@angular/core';
 import { Tr } from './tr.ts';
 
 export interface LegendItem {
-  /** In Italian. */
+  /** Italian source text. */
   readonly label: string;
-  /** Any colour of the stylesheet's language. */
+  /** Any CSS colour. */
   readonly color: string;
 }
 

@@ -3,7 +3,7 @@ import { Component, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 import type { LineupRow } from '../domain/artist-rows.ts';
 
-/** An artist of a line-up and how much room is left, in one line. */
+/** An artist in a line-up and their free slots, in one line. */
 @Component({
   selector: 'vl-lineup-row',
   imports: [NgTemplateOutlet, RouterLink],

@@ -2,7 +2,7 @@ import { Component, booleanAttribute, inject, input } from '@angular/core';
 import { HAPTIC_TAP } from './haptic-tap.ts';
 import { kindOr } from './input-values.ts';
 
-/** A row of a short pick list: an order to sort by, or a city. */
+/** A row in a short list of options: a sort order or a city. */
 @Component({
   selector: 'button[vl-list-pick]',
   template: `

@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, input } from '@angular/core';
 import { numberOr } from './input-values.ts';
 
-/** Rows on one filled surface. */
+/** Rows on a shared surface. */
 @Component({
   selector: 'vl-list-group',
   template: `<ng-content />`,
@@ -18,7 +18,10 @@ import { numberOr } from './input-values.ts';
 })
 export class ListGroup {}
 
-/** A line of a group: a label on one side, a value on the other. The element it stands on gives it its meaning. */
+/**
+ * A row of a `vl-list-group`, with a label and a value. Its element determines whether it is a button, a link or plain
+ * text.
+ */
 @Component({
   selector: 'button[vl-list-row], a[vl-list-row], div[vl-list-row]',
   template: `
@@ -53,6 +56,6 @@ export class ListRow {
   readonly danger = input(false, { transform: booleanAttribute });
   readonly chevron = input(false, { transform: booleanAttribute });
   readonly noBorder = input(false, { transform: booleanAttribute });
-  /** Keeps the label whole and cuts the value after two lines. */
+  /** Keeps the label whole and truncates the value after two lines. */
   readonly truncate = input(false, { transform: booleanAttribute });
 }

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { Spinner } from './spinner.ts';
 
-/** What stands in place of content while it loads. */
+/** Shown instead of content while it loads. */
 @Component({
   selector: 'vl-loading-row',
   imports: [Spinner],
@@ -35,6 +35,6 @@ import { Spinner } from './spinner.ts';
   host: { role: 'status' },
 })
 export class LoadingRow {
-  /** Read aloud, not shown. */
+  /** Text for screen readers only. */
   readonly label = input<string>();
 }

@@ -34,7 +34,7 @@ const PICTURES = {
 })
 export class Logo {
   readonly variant = input<keyof typeof PICTURES>('vertical');
-  /** In px; without it the logo is as wide as its place. */
+  /** Width in pixels. By default, the logo fills its container. */
   readonly width = input(null, { transform: (value: unknown) => numberAttribute(value, 0) || null });
   readonly alt = input('Vellora');
   readonly priority = input(false, { transform: booleanAttribute });

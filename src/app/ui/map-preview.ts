@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { Tr } from './tr.ts';
 
-/** The tile that leads to a map search; the page puts the link around it. */
+/** Tile for opening a map search. The parent wraps it in a link. */
 @Component({
   selector: 'vl-map-preview',
   imports: [Tr],

@@ -5,7 +5,7 @@ import { bookingFormOptions } from '../domain/booking-options.ts';
 import { NpForm } from './np-form.ts';
 import { NuovaprenotSheet } from './nuovaprenot-sheet.ts';
 
-it('shows the field for another day until it is left, whatever is typed meanwhile', async () => {
+it('keeps the date field open until it loses the focus, whatever is typed', async () => {
   const fixture = TestBed.createComponent(NpForm);
   const form = fixture.nativeElement as HTMLElement;
   document.body.append(form);
@@ -33,7 +33,7 @@ it('shows the field for another day until it is left, whatever is typed meanwhil
   await vi.waitFor(() => expect(field()).toBeNull());
 });
 
-it('books no other day than the one that was typed', async () => {
+it('doesn’t book while the date field is empty or invalid', async () => {
   const fixture = TestBed.createComponent(NuovaprenotSheet);
   const sheet = fixture.nativeElement as HTMLElement;
   document.body.append(sheet);

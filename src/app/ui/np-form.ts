@@ -27,11 +27,11 @@ import { SectionTitle } from './section-title.ts';
 import { TextInput } from './text-input.ts';
 import { Tr } from './tr.ts';
 
-/** More than so many lengths stand on one line that scrolls. */
+/** If there are more durations than this, they are put on a single line that scrolls. */
 const FEW_LENGTHS = 6;
 const LONGEST_PRESS = 250; // milliseconds
 
-/** What is written into a calendar by hand. All its rules come with its options and its clash. */
+/** Form for a new calendar entry. All rules come from `options` and `clash`. */
 @Component({
   selector: 'vl-np-form',
   imports: [Callout, Card, Chip, ChipChoice, ChipStrip, OptionButton, Options, SectionTitle, TextInput, Tr],
@@ -41,11 +41,11 @@ const LONGEST_PRESS = 250; // milliseconds
 export class NpForm {
   readonly draft = model.required<BookingDraft>();
   readonly options = input.required<BookingFormOptions>();
-  /** The known clients whom the typed name may mean. */
+  /** Known clients whose name matches the typed one. */
   readonly clients = input<readonly ClientLinkView[]>([]);
   readonly clash = input<BookingClash | null>(null);
   readonly namePlaceholder = input<string>();
-  /** A tap on a client's card books in their name. */
+  /** Whether pressing a client's card links the entry to that client. */
   readonly linkable = input(false, { transform: booleanAttribute });
 
   private readonly injector = inject(Injector);
@@ -71,7 +71,7 @@ export class NpForm {
     return [detail, translate(body)].filter(Boolean).join(' ');
   });
 
-  /** False, and said at the field, while another day stands there than the draft has. */
+  /** Returns false and shows the browser's message if the date field contains a date that can't be picked. */
   reportDay(): boolean {
     return this.dateField()?.nativeElement.reportValidity() ?? true;
   }
@@ -90,7 +90,10 @@ export class NpForm {
     this.patch({ day });
   }
 
-  /** Each digit that is typed makes another day: what can't be picked stays until it is put right. */
+  /**
+   * A date changes with every typed digit. One that can't be picked stays in the field until it is corrected, and isn't
+   * saved in the draft.
+   */
   protected pickDay({ value }: HTMLInputElement): void {
     const { picker } = this.options();
     const day = picker && pickedDay(value, picker);
@@ -98,9 +101,9 @@ export class NpForm {
   }
 
   protected leaveDay(field: HTMLInputElement): void {
-    // What stands below moves up then, and may just be being pressed.
+    // Hiding the field moves the content below it, which the user may be pressing at this moment.
     setTimeout(() => {
-      // Otherwise only the window was left, or the chip has led back.
+      // Otherwise, only the window has lost the focus, or the chip has returned it to the field.
       const isLeft = field.ownerDocument.activeElement !== field;
       if (isLeft && field.validity.valid) this.dateShown.set(false);
     }, LONGEST_PRESS);
@@ -111,12 +114,12 @@ export class NpForm {
   }
 }
 
-/** Not all platforms do: iPhones open nothing here, without a word. There the field itself is tapped. */
+/** Not every platform supports this. iPhones silently ignore it, so users have to tap the field itself. */
 function openPicker(field: HTMLInputElement | undefined): void {
   field?.focus();
   try {
     field?.showPicker();
   } catch {
-    // The date is typed.
+    // Users can still type the date.
   }
 }

@@ -28,7 +28,7 @@ import { Sheet, SheetTitle } from './sheet.ts';
 import { StickyBar } from './sticky-bar.ts';
 import { Tr } from './tr.ts';
 
-/** Asks for a new entry of a calendar. Whoever opens it saves the draft. */
+/** Sheet for a new calendar entry. The parent saves the draft. */
 @Component({
   selector: 'vl-nuovaprenot-sheet',
   imports: [Button, Callout, NpForm, Sheet, SheetTitle, StickyBar, Tr],
@@ -84,13 +84,13 @@ import { Tr } from './tr.ts';
 export class NuovaprenotSheet {
   readonly draft = model.required<BookingDraft>();
   readonly options = input.required<BookingFormOptions>();
-  /** What is known to be taken. */
+  /** Busy times loaded so far. The server may know of others. */
   readonly busy = input<readonly BusyInterval[]>([]);
-  /** What the server found in the way. */
+  /** Conflict that the server has reported. */
   readonly conflict = input<BookingClash | null>(null);
   readonly clients = input<readonly ClientLinkView[]>([]);
   readonly linkable = input(false, { transform: booleanAttribute });
-  /** With it, times that have passed can't be booked. */
+  /** If set, times in the past can't be booked. */
   readonly now = input<CalendarNow | null>(null);
   readonly lead = input<string | null>(null);
   readonly namePlaceholder = input<string>();
@@ -101,7 +101,10 @@ export class NuovaprenotSheet {
   readonly book = output<BookingDraft>();
   readonly closed = output();
 
-  /** What was taken when it was sent. Without an answer it may have been booked, and stand in its own way since. */
+  /**
+   * The last draft sent, with the busy times known then. If there was no response, the entry may have been saved, and
+   * must not conflict with itself on a retry.
+   */
   private readonly sent = signal<{ draft: BookingDraft; busy: readonly BusyInterval[] } | null>(null);
 
   protected readonly clash = computed(() => {
@@ -115,7 +118,7 @@ export class NuovaprenotSheet {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   constructor() {
-    // It stands at the end of the form, where the button may cover it.
+    // The conflict is shown at the end of the form, where the button may cover it.
     afterRenderEffect(() => {
       if (this.clash()) this.host.querySelector('.clash')?.scrollIntoView({ block: 'nearest' });
     });

@@ -28,7 +28,10 @@ export class OptionList extends RadioGroup {
   readonly labelledBy = input<string>();
 }
 
-/** A full-width answer; in an option list it is a radio. An `action` only looks like its neighbours. */
+/**
+ * A full-width option. Within `vl-option-list`, it is a radio button. The kind `action` is an ordinary button among the
+ * options.
+ */
 @Component({
   selector: 'button[vl-option-row]',
   template: '<ng-content />',

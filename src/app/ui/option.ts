@@ -5,7 +5,7 @@ import { type GroupRadio, RadioGroup } from './radio-group.ts';
 
 export type OptionKind = 'rect' | 'rect-fixed' | 'preset' | 'strip' | 'view' | 'calview';
 
-/** Options side by side of which one is chosen. */
+/** Options side by side, one of which is selected. */
 @Component({
   selector: 'vl-options',
   template: '<ng-content />',
@@ -23,7 +23,7 @@ export class Options extends RadioGroup {
   readonly label = input<string>();
 }
 
-/** One of a few equal choices that stand side by side; among `vl-options` it is a radio. */
+/** One of a few options side by side. Within `vl-options`, it is a radio button. */
 @Component({
   selector: 'button[vl-option]',
   template: `
@@ -49,9 +49,9 @@ export class OptionButton implements GroupRadio {
   readonly kind = input('rect', { alias: 'vl-option', transform: kindOr<OptionKind>('rect') });
   readonly selected = input(false, { transform: booleanAttribute });
   readonly radio = input(false, { transform: booleanAttribute });
-  /** For the kind `strip`: where this step stands. */
+  /** Only for the kind `strip`: the state of the step. */
   readonly state = input<'todo' | 'done' | 'current'>('todo');
-  /** For the kind `preset`: the second line. */
+  /** Only for the kind `preset`: the second line. */
   readonly cm = input<string | number>();
 
   protected readonly hapticTap = inject(HAPTIC_TAP);

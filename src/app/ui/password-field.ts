@@ -5,7 +5,7 @@ import { IconButton } from './icon-button.ts';
 import { TextInput } from './text-input.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** A password with a button that shows what was typed. Works with two-way values and inside a form. */
+/** Password field with a button that reveals the text. Supports two-way binding and Angular forms. */
 @Component({
   selector: 'vl-password-field',
   imports: [IconButton, TextInput],
@@ -62,7 +62,7 @@ export class PasswordField implements ControlValueAccessor {
   readonly required = input(false, { transform: booleanAttribute });
   readonly invalid = input(false, { transform: booleanAttribute });
   readonly inputId = input<string>();
-  /** The id of a text that explains the field or what is wrong with it. */
+  /** Id of an element that explains the field or describes its error. */
   readonly describedBy = input<string | null>();
   readonly showLabel = input<string>();
   readonly hideLabel = input<string>();

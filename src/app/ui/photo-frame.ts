@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import { numberOr, optionalNumber } from './input-values.ts';
 
-/** Cuts what stands in it to a fixed box; other content may lie over the picture. */
+/** Crops an image to a fixed box. Other content can be placed on top of the image. */
 @Component({
   selector: 'vl-photo-frame',
   template: `<ng-content />`,

@@ -5,12 +5,12 @@ import { Tr } from './tr.ts';
 
 export interface PhotoGridItem {
   readonly src: string | null;
-  /** Picks the stock drawing of an item without a picture. */
+  /** Determines the stock drawing of an item without an image. */
   readonly seed?: string;
   readonly alt?: string;
 }
 
-/** Pictures in equal columns. What the page puts inside comes before them, as an add tile does. */
+/** Images in equal columns. Projected content, such as an add tile, comes first. */
 @Component({
   selector: 'vl-photo-grid',
   imports: [Photo, Tr],
@@ -64,10 +64,10 @@ export class PhotoGrid {
   readonly fallback = input<PhotoFallback>('banner');
   readonly interactive = input(false, { transform: booleanAttribute });
 
-  /** The index of the pressed tile. */
+  /** Emits the index of the pressed tile. */
   readonly open = output<number>();
 
-  /** On phones a little narrower than they are: the next larger file weighs three times as much. */
+  /** On phones, this is slightly less than the real width, because the next larger file is three times the size. */
   protected readonly sizes = computed(() => {
     const [pixels, percent] = [560, 81].map((whole) => Math.round(whole / this.cols()));
     return `(min-width: 600px) ${pixels}px, ${percent}vw`;

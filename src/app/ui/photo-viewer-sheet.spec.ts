@@ -32,7 +32,7 @@ async function openViewer(urls: string[], index = 0) {
 const THREE = ['/a.webp', '/b.webp', '/c.webp'];
 
 describe('the photo viewer', () => {
-  it('moves by arrow keys and wraps at both ends', async () => {
+  it('moves with the arrow keys and wraps around at both ends', async () => {
     const viewer = await openViewer(THREE);
     await viewer.press('ArrowLeft');
     await viewer.press('ArrowRight');
@@ -45,7 +45,7 @@ describe('the photo viewer', () => {
     [-39, []],
     [-40, [1]],
     [40, [2]],
-  ])('answers a swipe of %i pixels with %j', async (distance, moves) => {
+  ])('after a swipe of %i pixels emits the positions %j', async (distance, moves) => {
     const viewer = await openViewer(THREE);
     await viewer.swipe(distance);
     expect(viewer.moves).toEqual(moves);
@@ -54,13 +54,13 @@ describe('the photo viewer', () => {
   it.each([
     [-1, 'Foto 3'],
     [7, 'Foto 2'],
-  ])('shows position %i of three as %s', async (index, alt) => {
+  ])('with three photos shows position %i as %s', async (index, alt) => {
     const viewer = await openViewer(THREE, index);
     expect(viewer.shown()).toBe(alt);
     expect(viewer.moves).toEqual([]);
   });
 
-  it('offers no way to move a single picture', async () => {
+  it('has no controls for a single photo', async () => {
     const single = await openViewer(['/a.webp']);
     await single.swipe(-90);
     expect([single.moves, single.stage()?.hasAttribute('tabindex')]).toEqual([[], false]);

@@ -5,17 +5,17 @@ import { Button } from './button.ts';
 import { Sheet, SheetTitle } from './sheet.ts';
 import { Tr } from './tr.ts';
 
-/** How far a finger must have moved sideways, in pixels. */
+/** Minimum horizontal distance of a swipe, in pixels. */
 const SWIPE = 40;
 
-/** The position `step` further in a ring of `count`, whatever the page holds. */
+/** Moves the position by `step` and wraps around at either end. Also accepts invalid positions. */
 function wrappedPosition(position: number, step: number, count: number): number {
   if (count <= 0) return 0;
   const from = Number.isFinite(position) ? Math.trunc(position) : 0;
   return (((from + step) % count) + count) % count;
 }
 
-/** Pictures one at a time, moved by buttons, arrow keys or a swipe; after the last comes the first. */
+/** Shows images one at a time. Buttons, arrow keys and swipes move between them, and the first one follows the last. */
 @Component({
   selector: 'vl-photo-viewer-sheet',
   imports: [Button, Sheet, SheetTitle, Tr],

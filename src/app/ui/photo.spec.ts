@@ -48,7 +48,7 @@ describe('a photo', () => {
     expect([photo.src(), photo.picture()?.getAttribute('srcset')]).toEqual([src, srcset]);
   });
 
-  it('is replaced once when it fails, and another one gets its own chance', async () => {
+  it('is replaced by a drawing if it fails to load, until its URL changes', async () => {
     const photo = await render(Photo, { src: '/media/gone.webp', fallback: 'banner', fallbackSeed: 'abc' });
     await photo.fail();
     expect(photo.src()).toBe('/img/corpse-bride.webp');
@@ -58,13 +58,13 @@ describe('a photo', () => {
     expect(photo.src()).toBe('/media/new.webp');
   });
 
-  it('leaves its box empty without a fallback', async () => {
+  it('leaves its box empty if it fails without a fallback', async () => {
     const photo = await render(Photo, { src: '/media/gone.webp', fallback: 'none' });
     await photo.fail();
     expect(photo.picture()).toBeNull();
   });
 
-  it('that failed before anybody listened is replaced too', async () => {
+  it('is replaced even if it failed to load before hydration', async () => {
     const { complete, naturalWidth } = Object.getOwnPropertyDescriptors(HTMLImageElement.prototype);
     Object.defineProperty(HTMLImageElement.prototype, 'complete', { configurable: true, get: () => true });
     Object.defineProperty(HTMLImageElement.prototype, 'naturalWidth', { configurable: true, get: () => 0 });
@@ -78,7 +78,7 @@ describe('a photo', () => {
 });
 
 describe('an avatar', () => {
-  it('falls back on a drawing chosen by the name', async () => {
+  it('falls back to a drawing that depends on the name', async () => {
     const avatar = await render(Avatar, { name: 'abc', src: '/media/gone.webp' });
     await avatar.fail();
     expect(avatar.src()).toBe('/img/sleeve-japanese-bw-160.webp');
@@ -89,7 +89,7 @@ describe('an avatar', () => {
     [{ pair: '' }, 'var(--vl-violet)'],
     [{ pair: 'x' }, 'var(--vl-lime)'],
     [{ pair: -1 }, 'var(--vl-amber)'],
-  ])('with initials and %j takes the colour %s', async (inputs, colour) => {
+  ])('with initials and %j has the colour %s', async (inputs, colour) => {
     const fixture = TestBed.createComponent(Avatar);
     for (const [name, value] of Object.entries({ name: 'abc', mode: 'initials', ...inputs })) {
       fixture.componentRef.setInput(name, value);

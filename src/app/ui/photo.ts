@@ -16,10 +16,10 @@ import {
   type StyleText,
 } from './stock-pictures.ts';
 
-/** For `style` the seed is the slug of a style, whose rose is shown where there is one. */
+/** With `style`, the seed is the slug of a style. Shows a rose tattooed in that style, if there is such an image. */
 export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'style' | 'none';
 
-/** A picture that fills its box. Without one, or when it fails, a stock drawing of the record takes its place. */
+/** An image that fills its box. A stock drawing replaces it if it is missing or fails to load. */
 @Component({
   selector: 'vl-photo',
   imports: [PictureFailure],
@@ -50,9 +50,9 @@ export class Photo {
   readonly alt = input('');
   readonly dim = input(false, { transform: booleanAttribute });
   readonly sizes = input('(min-width: 600px) 240px, 50vw');
-  /** A small tile: the smallest file is enough. */
+  /** Loads the smallest file, for small tiles. */
   readonly thumb = input(false, { transform: booleanAttribute });
-  /** What must stay in sight when the box cuts the picture. */
+  /** CSS `object-position`, for the part of the image that must stay visible when it is cropped. */
   readonly position = input<string>();
   readonly eager = input(false, { transform: booleanAttribute });
 

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { CittaSheet } from './citta-sheet.ts';
 import { StiliSheet } from './stili-sheet.ts';
 
-it('the style sheet finds styles by a part of their name', async () => {
+it('the style sheet finds styles by part of their name', async () => {
   const fixture = TestBed.createComponent(StiliSheet);
   const sheet = fixture.nativeElement as HTMLElement;
   const picked: string[] = [];
@@ -30,7 +30,7 @@ it('the style sheet finds styles by a part of their name', async () => {
   expect(sheet.textContent).toContain('Nessuno stile con questo nome. Prova con una parola più corta.');
 });
 
-it('the city sheet says how many artists a city has and how far it is', async () => {
+it('the city sheet shows the number of artists in a city and its distance', async () => {
   const fixture = TestBed.createComponent(CittaSheet);
   const sheet = fixture.nativeElement as HTMLElement;
   const set = async (name: string, value: unknown) => {

@@ -10,8 +10,8 @@ import {
 } from '@angular/core';
 
 /**
- * Tells when a picture can't be shown. One that came with the server's page may have failed before anybody
- * listened, so its state is read once after the first rendering too.
+ * Emits when an image fails to load. A server-rendered image may already have failed before hydration, so its state is
+ * also checked after the first render.
  */
 @Directive({
   selector: 'img[vlPictureFailed]',
@@ -30,7 +30,7 @@ export class PictureFailure {
   }
 }
 
-/** The address of a picture, to be emptied when it fails. Only another address then takes its place. */
+/** The URL of an image. Callers clear it when the image fails to load, and it stays empty until `src` changes. */
 export function workingAddress(src: Signal<string | null | undefined>): WritableSignal<string | undefined> {
   return linkedSignal(() => src() || undefined);
 }

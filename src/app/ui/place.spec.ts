@@ -8,7 +8,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-/** Shows a page, stands on `#here`, then changes the page; answers what has the focus afterwards. */
+/** Renders a page, focuses `#here` and changes the page. Returns the element that has the focus afterwards. */
 async function afterChange(html: string, change: (here: HTMLElement) => void): Promise<Element | null> {
   document.body.innerHTML = html;
   const here = document.querySelector<HTMLElement>('#here')!;
@@ -60,11 +60,11 @@ it.each([
     '<main><dialog open id="next" tabindex="-1"><button id="here">Via</button></dialog><p>Dietro</p></main>',
     (here: HTMLElement) => here.remove(),
   ],
-])('the focus of what disappears goes to %s', async (_, html, change) => {
+])('when the focused element is removed, the focus moves to %s', async (_, html, change) => {
   expect((await afterChange(html, change))?.id).toBe('next');
 });
 
-it('the focus stays where the page has put it', async () => {
+it('the focus stays on an element that the page has focused itself', async () => {
   const focused = await afterChange(
     '<main><button id="chosen">Scelto</button><button id="here">Via</button><button>Dopo</button></main>',
     (here) => {

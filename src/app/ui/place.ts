@@ -1,11 +1,11 @@
-/** Where the focus can stop, besides texts: controls, and what says that something is being fetched. */
+/** Elements other than text that can get the focus: controls and loading messages. */
 const STOPS = 'a[href], button:enabled, summary, [tabindex], [role="status"]';
-/** Fields aren't stopped at: a phone would open its keyboard. Their labels come before them. */
+/** Fields are skipped, because focusing one would open a phone's keyboard. Their labels come before them anyway. */
 const PASSED_OVER = 'input, select, textarea, [aria-hidden="true"], [inert], .visually-hidden';
 
 /**
- * Where an element stands on the page. It is known what comes next there, or before it when it was the last, also
- * once the element is gone.
+ * Remembers the position of an element on the page. Once the element has been removed, this finds the one after it, or
+ * the one before it if it was the last.
  */
 export class Place {
   readonly element: HTMLElement;
@@ -22,7 +22,7 @@ export class Place {
     }
   }
 
-  /** Gives the focus to the element or, when it is gone, to what comes next: a control, or a text to be read. */
+  /** Focuses the element or, if it has been removed, the next control or text. */
   focus(): void {
     const target = this.element.isConnected ? this.element : this.next();
     if (!target) return;
@@ -44,7 +44,8 @@ export class Place {
     while (start?.lastChild) start = start.lastChild;
     walker.currentNode = start ?? parent;
     const found = (walker.nextNode() ?? walker.previousNode()) as HTMLElement | null;
-    // Going back, the texts of a control come before the control, and the button of an undo bar before the bar.
+    // Going backwards, the text of a control is found before the control itself, and an undo bar's button before the
+    // bar.
     const whole =
       found?.closest<HTMLElement>('[role="status"]') ?? found?.closest<HTMLElement>('a[href], button');
     return whole ?? found ?? around;
@@ -62,9 +63,8 @@ const isShown = (element: HTMLElement) =>
   element.ownerDocument.defaultView?.getComputedStyle(element).display !== 'none';
 
 /**
- * Where the element that had the focus disappears, by its own tap or otherwise, the focus goes to what comes next,
- * unless the page has chosen another place for it. A button that was only off for a while gets it back. The answer
- * ends the watch.
+ * Moves the focus to the next element when the focused one is removed, unless the page focuses something else. A button
+ * that was only disabled for a while gets the focus back. Returns a function that stops this behaviour.
  */
 export function keepFocus(document: Document): () => void {
   let last: Place | null = null;
@@ -74,7 +74,8 @@ export function keepFocus(document: Document): () => void {
   const remember = ({ target }: Event) => {
     last = target instanceof HTMLElement ? new Place(target) : null;
   };
-  // Whoever leaves an element that could have kept the focus wants none. Some browsers say so of removed ones too.
+  // If the user leaves an element that still exists, the focus isn't restored. The check is needed because some
+  // browsers also fire `focusout` when an element is removed.
   const forget = () =>
     queueMicrotask(() => {
       if (isLost() && last?.element.isConnected && !isOff()) last = null;

@@ -6,7 +6,7 @@ import { ImagePicker } from './image-picker.ts';
 import { numberOr } from './input-values.ts';
 import { Tr } from './tr.ts';
 
-/** How a public page will look in a list, at the head of its editor. */
+/** Preview of how a public page will look in a list, shown at the top of its editor. */
 @Component({
   selector: 'vl-profile-preview-card',
   imports: [BooksStatusBlock, Card, ImagePicker, Tr],

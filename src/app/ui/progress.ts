@@ -2,7 +2,7 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 import { translate } from '../domain/translate.ts';
 import { indexesOf } from './indexes.ts';
 
-/** How far a wizard has come; `navigable`, its earlier bars lead back. */
+/** Progress of a wizard. With `navigable`, the bars of earlier steps lead back to them. */
 @Component({
   selector: 'vl-progress',
   template: `
@@ -62,7 +62,7 @@ export class Progress {
   readonly navigable = input(false, { transform: booleanAttribute });
   readonly disabled = input(false, { transform: booleanAttribute });
   readonly backLabel = input((n: number): string => translate('Torna al passo {n}', { n }));
-  /** The index of the step to go back to. */
+  /** Emits the index of the step to go back to. */
   readonly go = output<number>();
 
   protected readonly bars = computed(() => indexesOf(this.count()));

@@ -1,6 +1,6 @@
 /**
- * The QR code of a text as a picture address, black on white. The generator is fetched on the first call and
- * stays out of the start-up code.
+ * Returns the QR code of a text as a data URL, black on white. The generator is loaded on the first call, to keep it
+ * out of the initial bundle.
  */
 export async function qrDataUrl(text: string, width = 512): Promise<string> {
   const { default: generator } = await import('qrcode');

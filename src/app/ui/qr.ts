@@ -2,7 +2,7 @@ import { afterRenderEffect, Component, input, signal } from '@angular/core';
 import { qrDataUrl } from './qr-data-url.ts';
 import { Tr } from './tr.ts';
 
-/** The QR code of a text, drawn in the browser. Until it is ready, or when it can't be drawn, a checkerboard. */
+/** QR code of a text, generated in the browser. Shows a checkerboard until it is ready, or if it fails. */
 @Component({
   selector: 'vl-qr',
   imports: [Tr],

@@ -6,7 +6,7 @@ export interface Question {
   readonly a: string;
 }
 
-/** Questions with their answers, one of them open at a time. */
+/** Questions and answers. Only one answer is open at a time. */
 @Component({
   selector: 'vl-questions',
   template: `
@@ -39,8 +39,8 @@ export interface Question {
 })
 export class Questions {
   readonly items = input.required<readonly Question[]>();
-  /** What the ids of questions and answers begin with. */
+  /** Prefix of the element ids. */
   readonly idPrefix = input('faq');
-  /** The id of the question whose answer is shown. */
+  /** Id of the question whose answer is open. */
   readonly open = model<Question['id'] | null>(null);
 }

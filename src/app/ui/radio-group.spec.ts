@@ -36,7 +36,7 @@ const groups = [
   { group: 'vl-seg', tabOrderWithoutChoice: [0, -1, -1] },
 ];
 
-describe.each(groups)('the radios of $group', ({ group, tabOrderWithoutChoice }) => {
+describe.each(groups)('the radio buttons of $group', ({ group, tabOrderWithoutChoice }) => {
   async function open(chosen: string | null) {
     const fixture = TestBed.createComponent(Page);
     fixture.componentInstance.chosen.set(chosen);
@@ -65,18 +65,18 @@ describe.each(groups)('the radios of $group', ({ group, tabOrderWithoutChoice })
     { from: 0, key: 'ArrowUp', to: 'c' },
     { from: 1, key: 'Home', to: 'a' },
     { from: 0, key: 'End', to: 'c' },
-  ])('$key from place $from chooses and focuses $to', async ({ from, key, to }) => {
+  ])('select and focus $to on $key from index $from', async ({ from, key, to }) => {
     const { press } = await open('abc'[from]);
     expect(await press(from, key)).toEqual({ chosen: to, focused: to, scrolls: false });
   });
 
-  it('leaves other keys and shortcuts alone', async () => {
+  it('ignore other keys and shortcuts', async () => {
     const { press } = await open('a');
     expect(await press(0, 'x')).toEqual({ chosen: 'a', focused: 'a', scrolls: true });
     expect(await press(0, 'ArrowRight', true)).toEqual({ chosen: 'a', focused: 'a', scrolls: true });
   });
 
-  it('has the chosen one alone in the tab order', async () => {
+  it('only have the selected option in the tab order', async () => {
     const tabOrder = async (chosen: string | null) =>
       (await open(chosen)).radios.map((radio) => radio.tabIndex);
     expect(await tabOrder('b')).toEqual([-1, 0, -1]);

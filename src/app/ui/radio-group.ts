@@ -1,6 +1,6 @@
 import { Directive, ElementRef, booleanAttribute, computed, inject, input, signal } from '@angular/core';
 
-/** Where an arrow key, Home or End leads from place `from` of `count`; nowhere for any other key. */
+/** Returns the index to which an arrow key, Home or End moves from index `from`. Null for other keys. */
 export function keyTarget(event: KeyboardEvent, from: number, count: number): number | null {
   if (event.altKey || event.ctrlKey || event.metaKey) return null;
   switch (event.key) {
@@ -19,18 +19,18 @@ export function keyTarget(event: KeyboardEvent, from: number, count: number): nu
   }
 }
 
-/** A radio that says whether it is the chosen one. */
+/** A radio button that tells its group whether it is selected. */
 export interface GroupRadio {
   readonly checked: () => boolean;
 }
 
 /**
- * What groups of radios share: the arrow keys, and the knowledge whether one is chosen, since then it alone
- * stands in the tab order. A group inside another one keeps its own radios.
+ * Common behaviour of radio groups: arrow keys, and a tab order that only includes the selected option, if there is
+ * one. Nested groups manage their own options.
  */
 @Directive({ host: { '(keydown)': 'onKeydown($event)' } })
 export abstract class RadioGroup {
-  /** A choice takes effect at once: the arrow keys only lead to it, Enter or Space makes it. */
+  /** For options that take effect immediately: arrow keys only move the focus, and Enter or Space selects. */
   readonly atOnce = input(false, { transform: booleanAttribute });
 
   protected readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -11,7 +11,10 @@ import {
 } from '@angular/core';
 import { Button } from './button.ts';
 
-/** At the end of a sheet: takes its record away for good, once the person has read what goes with it. */
+/**
+ * Button at the end of a sheet that deletes the sheet's record. First explains what else will be deleted, and asks for
+ * confirmation.
+ */
 @Component({
   selector: 'vl-removal',
   imports: [Button],
@@ -60,7 +63,7 @@ export class Removal {
   readonly note = input.required<string>();
   readonly yes = input.required<string>();
   readonly no = input.required<string>();
-  /** Something else is being sent. */
+  /** Another request is in progress. */
   readonly busy = input(false);
   readonly removing = input(false);
   readonly confirmed = output();
@@ -69,7 +72,7 @@ export class Removal {
   private readonly way = viewChild.required('way', { read: ElementRef<HTMLElement> });
   protected readonly isAsking = signal(false);
 
-  /** The focus stays here, and with it all of the question comes into sight. */
+  /** Keeps the focus here, which also scrolls the whole question into view. */
   protected ask(isAsking: boolean): void {
     this.isAsking.set(isAsking);
     afterNextRender(() => this.way().nativeElement.focus(), { injector: this.injector });

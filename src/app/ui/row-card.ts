@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 
-/** A card that is one row and leads somewhere. */
+/** A single-row card that opens something. */
 @Component({
   selector: 'button[vl-row-card], a[vl-row-card]',
   template: `

@@ -16,7 +16,7 @@ export interface SegOption<T = string | number | boolean> {
   readonly label: string;
 }
 
-/** A pill of a few options that exclude each other: a radio group, or the tabs of a panel. */
+/** A segmented control, used as a radio group or as the tabs of a panel. */
 @Component({
   selector: 'vl-seg',
   template: `
@@ -51,11 +51,11 @@ export class Seg<T extends string | number | boolean> {
   readonly value = model<T | null>(null);
   readonly role = input<'radiogroup' | 'tablist'>('radiogroup');
   readonly inline = input(false, { transform: booleanAttribute });
-  /** A choice takes effect at once: the arrow keys only lead to it, Enter or Space makes it. */
+  /** For options that take effect immediately: arrow keys only move the focus, and Enter or Space selects. */
   readonly atOnce = input(false, { transform: booleanAttribute });
   readonly label = input<string>();
   readonly idPrefix = input<string>();
-  /** The panel that the selected tab shows. */
+  /** Id of the panel that the selected tab shows. */
   readonly controls = input<string>();
 
   private readonly hapticTap = inject(HAPTIC_TAP);

@@ -3,7 +3,7 @@ import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { Spinner } from './spinner.ts';
 
-/** Sends what a sheet holds; above it stands why that didn't work. */
+/** Submit button of a sheet. Shows the error of a failed attempt above it. */
 @Component({
   selector: 'vl-send-button',
   imports: [Button, Callout, Spinner],
@@ -27,7 +27,7 @@ import { Spinner } from './spinner.ts';
   `,
 })
 export class SendButton {
-  /** The heading over an error. */
+  /** Heading of the error message. */
   readonly failure = input.required<string>();
   readonly error = input.required<string | null>();
   readonly busy = input(false, { transform: booleanAttribute });

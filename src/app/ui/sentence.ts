@@ -3,7 +3,7 @@ import { around } from '../domain/elision.ts';
 import { splitAtPlaceholder } from '../domain/short-texts.ts';
 import { currentLocale } from '../domain/translate.ts';
 
-/** A sentence in which one value stands out, such as an address. `text` has a placeholder where it goes. */
+/** A sentence with one highlighted value, such as an email address. `text` contains the placeholder for the value. */
 @Component({
   selector: 'vl-sentence',
   template: '{{ parts()[0] }}<strong>{{ value() }}</strong>{{ parts()[1] }}',

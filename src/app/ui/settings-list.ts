@@ -5,12 +5,12 @@ import { SectionTitle } from './section-title.ts';
 import { uniqueId } from './unique-id.ts';
 
 export interface SettingsLink {
-  /** Unique in its section. */
+  /** Unique within its section. */
   readonly id: string;
   readonly label: string;
   readonly value: string;
   readonly danger?: boolean;
-  /** Where the row leads; without it the page is asked to open something. */
+  /** Where the row leads. Without a link, the list emits `open` instead. */
   readonly link?: string;
 }
 
@@ -20,7 +20,7 @@ export interface SettingsSection {
   readonly rows: readonly SettingsLink[];
 }
 
-/** The index of a settings area. */
+/** Overview of a settings area. */
 @Component({
   selector: 'vl-settings-list',
   imports: [ListGroup, ListRow, RouterLink, SectionTitle],
@@ -85,7 +85,7 @@ export interface SettingsSection {
 })
 export class SettingsList {
   readonly groups = input.required<readonly SettingsSection[]>();
-  /** The id of a pressed row that has no link. */
+  /** Emits the id of a pressed row that has no link. */
   readonly open = output<string>();
 
   protected readonly prefix = uniqueId('sett-list');

@@ -15,12 +15,12 @@ describe('the value of a select row', () => {
     [{ value: 'altro' }, 'ALTRO'],
     [{ value: null }, ''],
     [{ valueLabel: '36 ore' }, '36 ore'],
-  ])('with %j reads %s', (change, text) => {
+  ])('with %j is shown as "%s"', (change, text) => {
     expect(selectText({ ...NOTICE, ...change })).toBe(text);
   });
 });
 
-it('a week tells its hours on open days only', () => {
+it('the rows of a week show hours on open days only', () => {
   const days = weekDayRows([1, 2, 3, 4, 5], '10:00', '20:00');
   expect(days.map(({ on }) => on)).toEqual([true, true, true, true, true, false, false]);
   expect(days[0]).toEqual({ id: '1', name: 'LUN', fullName: 'Lunedì', hours: '10:00 – 20:00', on: true });

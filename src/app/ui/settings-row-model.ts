@@ -6,7 +6,7 @@ import type { SegOption } from './seg.ts';
 
 interface RowOf<Kind extends string> {
   readonly kind: Kind;
-  /** Unique in the list. */
+  /** Unique within the list. */
   readonly id: string;
   readonly label: string;
 }
@@ -17,14 +17,14 @@ interface Choice {
 }
 
 export interface SettingDay {
-  /** The weekday, "1" Monday to "7" Sunday. */
+  /** Weekday, from "1" (Monday) to "7" (Sunday). */
   readonly id: string;
   readonly name: string;
-  /** What the switch of the day is called. */
+  /** Accessible name of the day's switch. */
   readonly fullName?: string;
   readonly hours: string;
   readonly on: boolean;
-  /** With it the hours are a button of this name. */
+  /** If set, the hours are a button with this accessible name. */
   readonly editLabel?: string;
 }
 
@@ -69,7 +69,7 @@ export type ConnectRow = RowOf<'connect'> & {
 };
 export type ListSettingRow = RowOf<'list'> & {
   readonly items: readonly SettingListItem[];
-  /** What is said without items. */
+  /** Text to show if there are no items. */
   readonly empty: string;
   /** There is never more than one item. */
   readonly single?: boolean;
@@ -112,13 +112,13 @@ export type SettingRowChange =
   | { readonly kind: 'list-edit'; readonly id: string; readonly item: string };
 
 export interface SettingRowError {
-  /** The row it belongs to. */
+  /** Id of the row that has the error. */
   readonly id: string;
   readonly text: string;
   readonly retry: boolean;
 }
 
-/** What the two states of the books mean to clients, by the Italian name of the state. */
+/** Explains to artists what open and closed books mean for clients, by the Italian name of the state. */
 export const BOOKS_STATE_HELP: Readonly<Partial<Record<string, string>>> = {
   get Aperti() {
     return translate('Chiunque può mandarti un progetto.');
@@ -128,7 +128,10 @@ export const BOOKS_STATE_HELP: Readonly<Partial<Record<string, string>>> = {
   },
 };
 
-/** The row with what its switch, segment or stepper was set to. Other kinds show only what the page says. */
+/**
+ * Applies the user's change to a switch, a segmented control or a stepper. Other kinds of rows only change when the
+ * parent passes new ones.
+ */
 export function touchedRow(row: SettingRow, change: SettingRowChange): SettingRow {
   if (row.id !== change.id) return row;
   switch (change.kind) {
@@ -153,7 +156,7 @@ export function touchedRow(row: SettingRow, change: SettingRowChange): SettingRo
   }
 }
 
-/** The value of a closed select row. Only the label of an option is put in capitals. */
+/** The value shown on a closed select row. In capitals, unless `valueLabel` is set. */
 export function selectText({ options, value, valueLabel }: SelectRow): string {
   return valueLabel ?? upperCase(options.find((option) => option.value === value)?.label ?? value ?? '');
 }
@@ -166,7 +169,7 @@ export function connectAction({ linked }: ConnectRow): string {
   return linked ? translate('Gestisci') : translate('Collega{_verbo}', { _verbo: '' });
 }
 
-/** The seven days of a week that share their hours. */
+/** Rows for a week whose open days all have the same hours. */
 export function weekDayRows(openDays: readonly number[], from: string, to: string): SettingDay[] {
   return WEEKDAYS.map((weekday) => {
     const on = openDays.includes(weekday);

@@ -42,7 +42,7 @@ describe('the rows of a settings page', () => {
     });
   });
 
-  it('open one list of options at a time, and close it on a choice', async () => {
+  it('open one list of options at a time, and close it after a selection', async () => {
     const { host, changes, press } = await render([
       { kind: 'select', id: 'a', label: 'Preavviso', options: HOURS, value: '24' },
       { kind: 'select', id: 'b', label: 'Promemoria', options: HOURS, value: '24' },
@@ -57,7 +57,7 @@ describe('the rows of a settings page', () => {
     expect(document.activeElement?.textContent).toContain('Promemoria');
   });
 
-  it('are looked through with the arrow keys, which choose nothing', async () => {
+  it('only move the focus with the arrow keys, and select on click', async () => {
     const { host, changes, set } = await render([
       { kind: 'big', id: 'a', label: 'Books', options: HOURS, value: '24', sub: '' },
       { kind: 'seg', id: 'b', label: 'Pausa', options: HOURS, value: '24' },
@@ -78,7 +78,7 @@ describe('the rows of a settings page', () => {
     expect(changes).toEqual([{ kind: 'big', id: 'a', value: '48' }]);
   });
 
-  it('ask for a timing only while the switch is on and free', async () => {
+  it('show timing options only while the switch is on and not blocked', async () => {
     const timing = { kind: 'timing', label: 'Promemoria', options: HOURS, value: '24' } as const;
     const { host } = await render([
       { ...timing, id: 'on', on: true },
@@ -88,7 +88,7 @@ describe('the rows of a settings page', () => {
     expect(host.querySelectorAll('vl-seg')).toHaveLength(1);
   });
 
-  it('count money in whole euros, from nothing to a thousand', async () => {
+  it('change a deposit in steps of 25 €, but not below 0', async () => {
     const { host, changes, press } = await render([
       { kind: 'money', id: 'deposit', label: 'Caparra', value: 0 },
     ]);
@@ -98,7 +98,7 @@ describe('the rows of a settings page', () => {
     expect(changes).toEqual([{ kind: 'money', id: 'deposit', value: 25 }]);
   });
 
-  it('put every control back when the page hands over the old values again', async () => {
+  it('reset every control when the parent passes the old values again', async () => {
     const rows = (): SettingRow[] => [
       { kind: 'toggle', id: 'on', label: 'Flash', on: false },
       { kind: 'seg', id: 'seg', label: 'Pausa', options: HOURS, value: '24' },
@@ -120,7 +120,7 @@ describe('the rows of a settings page', () => {
     expect(state()).toEqual(before);
   });
 
-  it('tell what to add, take away, edit and connect', async () => {
+  it('emit what to add, remove, edit and connect', async () => {
     const { changes, press } = await render([
       { kind: 'chips', id: 'likes', label: 'Gusti', items: [{ value: 'big', label: 'Pezzi grandi' }] },
       {
@@ -146,7 +146,7 @@ describe('the rows of a settings page', () => {
     ]);
   });
 
-  it('offer no second item where there is only ever one', async () => {
+  it('hide the add button of a list that can only have one item', async () => {
     const row = { kind: 'list', id: 'slot', label: 'Slot', empty: 'Nessuno', single: true } as const;
     const { host, set } = await render([{ ...row, items: [{ id: '1', what: 'Lunedì', when: '' }] }]);
     expect(host.querySelector('[aria-label="Aggiungi: Slot"]')).toBeNull();
@@ -155,12 +155,12 @@ describe('the rows of a settings page', () => {
     expect(host.textContent).toContain('Nessuno');
   });
 
-  it('bring the card with an error into sight', async () => {
+  it('scroll to an error, but only once per message', async () => {
     const { host, set } = await render([
       { kind: 'text', id: 'email', label: 'Email', value: 'a@example.org' },
       { kind: 'action', id: 'password', label: 'Cambia password' },
     ]);
-    // The page hands over the same message anew whenever it draws.
+    // The parent passes the same message in a new object on every render.
     for (const retry of [true, true, true]) await set('error', { id: 'email', text: 'Non salvata.', retry });
     expect(scrolled.map((element) => element.localName)).toEqual(['vl-card']);
     await set('error', { id: 'password', text: 'Non salvata.', retry: false });

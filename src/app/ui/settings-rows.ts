@@ -33,8 +33,8 @@ import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
 /**
- * A group of settings drawn from plain descriptors. It never changes a setting itself: every touch becomes one
- * event, which the page answers with new descriptors.
+ * Renders a group of settings from plain descriptors. It never changes a setting itself: it emits every change, and the
+ * parent responds with new descriptors.
  */
 @Component({
   selector: 'vl-settings-rows',
@@ -57,14 +57,14 @@ import { uniqueId } from './unique-id.ts';
 })
 export class SettingsRows {
   readonly rows = input.required<readonly SettingRow[]>();
-  /** The select row whose options are shown. */
+  /** Id of the select row whose options are shown. */
   readonly expanded = model<string | null>(null);
   readonly error = input<SettingRowError | null>(null);
 
   readonly rowChange = output<SettingRowChange>();
   readonly retry = output();
 
-  /** A control shows what it was set to until the page hands over rows again: then they alone count. */
+  /** The rows with the user's changes, until the parent passes new rows. */
   protected readonly shown = linkedSignal(() => this.rows());
   protected readonly prefix = uniqueId('sett');
   protected readonly requiredOptions = computed<SegOption<boolean>[]>(() => [
@@ -78,7 +78,7 @@ export class SettingsRows {
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    // The page hands over a new record whenever it draws: the same message isn't scrolled to again.
+    // The parent passes a new object on every render. Comparing its content avoids scrolling to the same message again.
     const message = computed(() => this.error(), {
       equal: (one, other) => one?.id === other?.id && one?.text === other?.text,
     });
@@ -98,7 +98,7 @@ export class SettingsRows {
   }
 
   protected choose(id: string, value: string, header: HTMLElement): void {
-    // the chosen option goes away with its list, and the focus would go with it
+    // the selected option disappears with its list, and would take the focus with it
     header.focus();
     this.expanded.set(null);
     this.change({ kind: 'select', id, value });

@@ -1,10 +1,10 @@
 import { InjectionToken } from '@angular/core';
 
-/** What an open sheet needs of the application: to be known, so that back and navigation can close it. */
+/** Registry of open sheets, so that the back button and navigation can close them. */
 export interface OpenSheets {
-  /** Adds an open sheet by the function that asks it to close; the answer takes it out again. */
+  /** Adds an open sheet. `close` asks it to close. Returns a function that removes the sheet from the registry. */
   register(close: () => void): () => void;
 }
 
-/** The application provides its sheet registry here; without one a sheet works on its own. */
+/** Provided by the app. Sheets also work without it. */
 export const OPEN_SHEETS = new InjectionToken<OpenSheets>('open sheets');

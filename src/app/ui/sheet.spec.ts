@@ -26,7 +26,7 @@ import { Sheet, SheetTitle } from './sheet.ts';
 class Page {
   readonly outer = signal(false);
   readonly inner = signal(false);
-  /** Whether the page keeps the sheet when it asks to be closed. */
+  /** Whether the parent keeps the sheet open when it asks to be closed. */
   readonly staysOpen = signal(false);
 }
 
@@ -68,7 +68,7 @@ describe('Sheet', () => {
     await fixture.whenStable();
   });
 
-  it('is a modal dialog, named by its title and known to the application', async () => {
+  it('is a modal dialog, labelled by its title and registered with the app', async () => {
     await openFrom('#opener');
     const title = find('h2');
     expect(title.textContent).toBe('Lista d’attesa');
@@ -76,14 +76,14 @@ describe('Sheet', () => {
     expect(dialogs()[0].open).toBe(true);
     expect(registered).toHaveLength(1);
 
-    // The hardware back button and every navigation close it through the registry.
+    // The hardware back button and navigation use this registry to close the sheet.
     registered[0]();
     await fixture.whenStable();
     expect(dialogs()).toHaveLength(0);
     expect(registered).toHaveLength(0);
   });
 
-  it('takes the focus and gives it back', async () => {
+  it('takes the focus, and returns it when it closes', async () => {
     await openFrom('#opener');
     expect(document.activeElement).toBe(dialogs()[0]);
     find('.close').click();
@@ -91,7 +91,7 @@ describe('Sheet', () => {
     expect(document.activeElement).toBe(find('#opener'));
   });
 
-  it('gives the focus to what comes next when the button that opened it has gone', async () => {
+  it('focuses the next element if the button that opened it has been removed', async () => {
     await openFrom('#opener');
     find('#opener').remove();
     find('.close').click();
@@ -111,7 +111,7 @@ describe('Sheet', () => {
     expect(dialogs()).toHaveLength(0);
   });
 
-  it('stays when a file chooser in it is dismissed', async () => {
+  it('stays open when a file chooser in it is cancelled', async () => {
     await openFrom('#opener');
     await send(find('#photo'), new Event('cancel', { bubbles: true }));
     expect(dialogs()).toHaveLength(1);
@@ -119,15 +119,18 @@ describe('Sheet', () => {
     expect(dialogs()).toHaveLength(0);
   });
 
-  it.each([true, false])('asks the page when the browser closes it unasked (it stays: %s)', async (stays) => {
-    await openFrom('#opener');
-    fixture.componentInstance.staysOpen.set(stays);
-    dialogs()[0].close();
-    await send(dialogs()[0], new Event('close'));
-    expect(dialogs().map(({ open }) => open)).toEqual(stays ? [true] : []);
-  });
+  it.each([true, false])(
+    'lets the parent decide when the browser closes it (stays open: %s)',
+    async (stays) => {
+      await openFrom('#opener');
+      fixture.componentInstance.staysOpen.set(stays);
+      dialogs()[0].close();
+      await send(dialogs()[0], new Event('close'));
+      expect(dialogs().map(({ open }) => open)).toEqual(stays ? [true] : []);
+    },
+  );
 
-  it('leaves the registry when its page goes away', async () => {
+  it('is removed from the registry when its page is destroyed', async () => {
     await openFrom('#opener');
     fixture.destroy();
     expect(registered).toHaveLength(0);

@@ -20,7 +20,7 @@ import { OPEN_SHEETS } from './sheet-registry-token.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** What a title needs of the sheet around it, to name it. */
+/** What a title needs from its sheet in order to label it. */
 interface TitledSheet {
   readonly titleId: () => string;
   addTitle(): void;
@@ -29,8 +29,8 @@ interface TitledSheet {
 export const VL_SHEET = new InjectionToken<TitledSheet>('sheet');
 
 /**
- * The one modal dialog: it rises from the bottom edge of a phone and stands in the middle of a wider screen.
- * It is open as long as it exists, and only ever asks to be closed: its parent decides.
+ * The app's only modal dialog. It rises from the bottom on phones, and is centred on wider screens. A sheet is open for
+ * as long as it exists. When the user wants to close it, it emits `closed`, and the parent decides.
  */
 @Component({
   selector: 'vl-sheet',
@@ -59,7 +59,7 @@ export class Sheet implements TitledSheet {
   readonly labelledBy = input<string>();
   readonly ariaLabel = input<string>();
   readonly closeLabel = input<string>();
-  /** Full height, so that a field for searching stays under the finger while the list below it gets shorter. */
+  /** Keeps the sheet at full height, so that a search field doesn't move when the list below it gets shorter. */
   readonly steady = input(false, { transform: booleanAttribute });
   readonly closed = output<void>();
 
@@ -90,7 +90,10 @@ export class Sheet implements TitledSheet {
     this.titled.set(true);
   }
 
-  /** Escape, and the back gesture of some phones. A file chooser that is dismissed says the same, but of itself. */
+  /**
+   * Handles Escape and the back gesture of some phones. Ignores the `cancel` event that bubbles up from a dismissed
+   * file chooser.
+   */
   protected ask(event: Event): void {
     if (event.type === 'cancel' && event.target !== event.currentTarget) return;
     event.preventDefault();
@@ -98,7 +101,10 @@ export class Sheet implements TitledSheet {
     this.close();
   }
 
-  /** The browser asks only once between two taps, then it closes the dialog by itself. */
+  /**
+   * Browsers only let a page prevent closing once between two interactions. After that they close the dialog
+   * themselves, so it is reopened if the parent keeps it.
+   */
   protected askAgain(): void {
     const panel = this.panel().nativeElement;
     if (panel.open) return;
@@ -111,7 +117,7 @@ export class Sheet implements TitledSheet {
     const { activeElement, body } = this.document;
     if (activeElement instanceof HTMLElement && activeElement !== body)
       this.opener = new Place(activeElement);
-    // Otherwise the browser would enter the first field, which is then left and complains.
+    // Keeps the browser from focusing the first field, which would show an error as soon as it lost the focus.
     panel.inert = true;
     panel.showModal();
     panel.inert = false;
@@ -125,7 +131,7 @@ export class Sheet implements TitledSheet {
   }
 }
 
-/** The heading of a sheet, which also names it. */
+/** The heading of a sheet, which also labels the sheet. */
 @Component({
   selector: 'vl-sheet-title',
   template: '<h2 class="vl-title-sheet" [id]="id()"><ng-content /></h2>',

@@ -1,10 +1,7 @@
 import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
 import { UndoTime } from './undo-time.ts';
 
-/**
- * Something that stands in the bar at the bottom for a moment, such as the offer to take back what was just
- * done. Created while its page is being created.
- */
+/** Something offered in the bottom bar for a short time, such as an undo. Must be created in an injection context. */
 export class ShortOffer<T extends object> {
   private readonly offer = signal<T | null>(null);
   readonly current = this.offer.asReadonly();
@@ -15,18 +12,18 @@ export class ShortOffer<T extends object> {
     inject(DestroyRef).onDestroy(() => this.time.stop());
   }
 
-  /** Replaces what stands there. */
+  /** Replaces the current offer, if any. */
   show(offer: T): void {
     this.offer.set(offer);
     this.time.start(this.document, () => this.offer.set(null));
   }
 
-  /** It stays until the page shows or takes something else. */
+  /** Keeps the offer until the page replaces or takes it. */
   hold(): void {
     this.time.stop();
   }
 
-  /** Takes the offer up; null when its time has run out. */
+  /** Returns the offer and removes it from the bar. Null if it has expired. */
   take(): T | null {
     const offer = this.offer();
     this.time.stop();

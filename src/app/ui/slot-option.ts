@@ -3,7 +3,7 @@ import { HAPTIC_TAP } from './haptic-tap.ts';
 
 export type SlotOptionState = 'off' | 'on' | 'pref';
 
-/** A free time that can be offered or not; `pref` marks one that suits a stated preference. */
+/** A free slot that the user can select to offer it. `pref` marks one that matches the client's preferences. */
 @Component({
   selector: 'button[vl-slot-option]',
   template: `

@@ -8,7 +8,7 @@ import { Spinner } from './spinner.ts';
 import { Tr } from './tr.ts';
 import { Well } from './well.ts';
 
-/** Sums up the free time that is about to be offered to a client. */
+/** Summary of a free slot before it is offered to a client. */
 @Component({
   selector: 'vl-smartfill-sheet',
   imports: [Button, Callout, KeyValue, Sheet, SheetTitle, Spinner, Tr, Well],

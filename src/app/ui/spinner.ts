@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 
-/** Something is at work. Never read aloud: the widget around it says what is happening. */
+/** Loading indicator. It is hidden from screen readers, so the surrounding widget must say what is happening. */
 @Component({
   selector: 'vl-spinner',
   template: '',

@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 
-/** The framed ground that the body map and the size pictures stand on. */
+/** Framed background of the body map and the size previews. */
 @Component({
   selector: 'vl-stage',
   template: '<ng-content />',

@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { Photo } from './photo.ts';
 import type { StyleText } from './stock-pictures.ts';
 
-/** The large picture at the head of an artist's page, cut to an eight-pointed star. */
+/** The large photo at the top of an artist's page, cropped to an eight-pointed star. */
 @Component({
   selector: 'vl-star-photo',
   imports: [Photo],

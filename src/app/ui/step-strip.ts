@@ -3,7 +3,7 @@ import { translate } from '../domain/translate.ts';
 import { OptionButton } from './option.ts';
 import { indexesOf } from './indexes.ts';
 
-/** The numbered steps of a form; each one can be tapped. */
+/** The numbered steps of a form. Pressing a number goes to its step. */
 @Component({
   selector: 'vl-step-strip',
   imports: [OptionButton],
@@ -34,7 +34,7 @@ export class StepStrip {
   readonly current = input(0);
   readonly label = input<string>();
   readonly stepLabel = input((n: number, of: number): string => translate('Passo {n} di {of}', { n, of }));
-  /** The index of the step that was tapped. */
+  /** Emits the index of the pressed step. */
   readonly go = output<number>();
 
   protected readonly steps = computed(() => indexesOf(this.count()));

@@ -18,7 +18,7 @@ it.each([
   { start: 0, press: 'Diminuisci', shown: 'NESSUNA CAPARRA', changes: [] },
   { start: 1000, press: 'Aumenta', shown: '1000 €', changes: [] },
   { start: 990, press: 'Aumenta', shown: '1000 €', changes: [1000] },
-  // A value from outside the limits is shown as it is, until the next press.
+  // A value outside the limits is shown unchanged until a button is pressed.
   { start: 1010, press: 'Diminuisci', shown: '985 €', changes: [985] },
 ])('$press at $start shows $shown', async ({ start, press, shown, changes }) => {
   const fixture = TestBed.createComponent(Page);

@@ -4,7 +4,7 @@ import { IconButton } from './icon-button.ts';
 import { numberOr } from './input-values.ts';
 import { Tr } from './tr.ts';
 
-/** Changes a number by fixed steps. The usual wording is that of a deposit in whole euros. */
+/** Changes a number in fixed steps. The default texts are those for a deposit in whole euros. */
 @Component({
   selector: 'vl-stepper',
   imports: [IconButton, Tr],

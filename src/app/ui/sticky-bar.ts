@@ -1,8 +1,8 @@
 import { Component, input } from '@angular/core';
 
 /**
- * Holds the main action of a page or a sheet, or a message composer, at the bottom of what scrolls. Under `fade` and
- * `sheet` the text above it fades out.
+ * Keeps the main action of a page or a sheet, or a message composer, at the bottom of the scrolling area. With `fade`
+ * and `sheet`, the content above it fades out.
  */
 @Component({
   selector: 'vl-sticky-bar',

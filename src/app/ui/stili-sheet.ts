@@ -8,7 +8,7 @@ import { TextInput } from './text-input.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** Every style of the catalogue to pick one from. The page closes the sheet. */
+/** Sheet for selecting one style from the full catalogue. The parent closes it. */
 @Component({
   selector: 'vl-stili-sheet',
   imports: [Chip, ChipStrip, EmptyState, Sheet, SheetTitle, TextInput, Tr],
@@ -72,10 +72,13 @@ import { uniqueId } from './unique-id.ts';
 })
 export class StiliSheet {
   readonly selected = input<string | null>(null);
-  /** The page keeps it: whoever closes the sheet without a pick finds the same styles there. */
+  /**
+   * The parent keeps the search text, so that users who close the sheet without a selection find the same results
+   * later.
+   */
   readonly search = model('');
 
-  /** The slug of a style. */
+  /** Emits the slug of the selected style. */
   readonly pick = output<string>();
   readonly closed = output();
 

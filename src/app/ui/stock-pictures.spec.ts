@@ -13,18 +13,18 @@ import {
   studioPhotoKey,
 } from './stock-pictures.ts';
 
-describe('the picture of a record without one', () => {
+describe('the stock image of a record', () => {
   it.each([
     ['', 0],
     [null, 0],
     ['abc', 96_354],
-    // a character outside the basic plane counts as its two halves
+    // an emoji counts as two UTF-16 code units
     ['🐍', (0xd83d * 31 + 0xdc0d) % 99_991],
-  ])('hashes the seed %j to %i', (seed, hash) => {
+  ])('for the seed %j uses the hash %i', (seed, hash) => {
     expect(seedHash(seed)).toBe(hash);
   });
 
-  it('follows the seed', () => {
+  it('depends on the seed', () => {
     expect([bannerPhotoKey('abc'), studioPhotoKey('abc'), bannerPhotoKey(''), studioPhotoKey(null)]).toEqual([
       'corpse-bride',
       'studio-sofa',
@@ -40,12 +40,12 @@ describe('the picture of a record without one', () => {
     ['Neo-traditional', 'panther-roses'],
     ['Realismo a colori', 'eye-rose-bw'],
     ['Fine line', 'sleeve-japanese-bw'],
-  ])('follows the styles %j first', (styles, key) => {
+  ])('depends on the styles first: %j gives %s', (styles, key) => {
     expect(fallbackPhotoKey('abc', styles)).toBe(key);
   });
 });
 
-describe('the files of the stock pictures', () => {
+describe('the files of stock images', () => {
   it.each([
     ['/img/panther-arm.webp', 'panther-arm'],
     ['/img/panther-arm-320.webp', 'panther-arm'],
@@ -55,11 +55,11 @@ describe('the files of the stock pictures', () => {
     ['/img/Panther-arm.webp', undefined],
     ['/media/panther-arm.webp', undefined],
     [null, undefined],
-  ])('recognises %j as %j', (path, key) => {
+  ])('are recognised by their path: %j is %j', (path, key) => {
     expect(stockKeyOf(path)).toBe(key);
   });
 
-  it('are there in every width', () => {
+  it('exist in every width', () => {
     const keys = [
       ...Object.keys(STOCK_IMAGES).map((name) => stockKeyOf(`/img/${name}.webp`)),
       ...Object.keys(STYLE_EXPLANATIONS).map(roseKey),

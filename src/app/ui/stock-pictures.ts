@@ -1,8 +1,8 @@
 import { pictureThumb } from '../domain/picture-sizes.ts';
 
 /**
- * The drawings that stand in where a record has no picture, with the width in pixels of each full-size file.
- * Every key also has a 320 and a 160 pixel file.
+ * Drawings for records without an image, with the width in pixels of the full-size file. Each one also exists in widths
+ * of 320 and 160 pixels.
  */
 export const STOCK_IMAGES = {
   'corpse-bride': 494,
@@ -25,7 +25,10 @@ export const STOCK_IMAGES = {
 
 export type StockKey = keyof typeof STOCK_IMAGES;
 
-/** The styles that clients mix up. The same rose is tattooed in each of them, in files of the same three widths. */
+/**
+ * Styles that clients often confuse. For each of them, there is an image of the same rose in that style, in three
+ * widths.
+ */
 const STYLES_WITH_ROSE = [
   'blackwork',
   'black-and-grey',
@@ -44,7 +47,7 @@ export type RoseKey = `style-${(typeof STYLES_WITH_ROSE)[number]}`;
 
 const ROSE_WIDTH = 640;
 
-/** Style names as a record carries them: joined in one text, or as a list. */
+/** Style names from a record, as a joined string or a list. */
 export type StyleText = string | readonly string[] | null | undefined;
 
 export const BANNER_PHOTO_KEYS: readonly StockKey[] = [
@@ -65,7 +68,7 @@ export const BANNER_PHOTO_KEYS: readonly StockKey[] = [
 
 export const STUDIO_PHOTO_KEYS: readonly StockKey[] = ['studio-sofa', 'studio-vetrina', 'studio-tavolo'];
 
-/** The first family with a word in the style text lends its drawings. */
+/** Drawings by words in the style names. The first match applies. */
 const STYLE_FAMILIES: readonly { readonly words: readonly string[]; readonly keys: readonly StockKey[] }[] = [
   { words: ['letter'], keys: ['lettering-chest', 'panther-roses'] },
   {
@@ -112,19 +115,19 @@ export function stockSrcset(key: StockKey | RoseKey): string {
   return `/img/${key}-320.webp 320w, ${stockImageUrl(key)} ${width}w`;
 }
 
-/** The drawing that a path leads to, in any of its widths. */
+/** Returns the key of the drawing at this path, whatever its width. */
 export function stockKeyOf(path: string | null | undefined): StockKey | undefined {
   const name = /^\/img\/([a-z-]+?)(?:-320|-160)?\.webp$/.exec(path ?? '')?.[1];
   return name && Object.hasOwn(STOCK_IMAGES, name) ? (name as StockKey) : undefined;
 }
 
-/** The smallest file of a picture, whether somebody has uploaded it or the site ships it. */
+/** Returns the URL of the smallest file, for uploaded images and stock drawings. */
 export function thumbOf(url: string | null | undefined): string | null | undefined {
   const key = stockKeyOf(url);
   return key ? stockThumbUrl(key) : pictureThumb(url);
 }
 
-/** Where the eyes stand nearer to the top, or the sign over the shop. */
+/** Images with their main subject near the top. */
 const HIGH_UP: readonly (StockKey | RoseKey | undefined)[] = [
   'panther-arm',
   'panther-roses',
@@ -132,12 +135,12 @@ const HIGH_UP: readonly (StockKey | RoseKey | undefined)[] = [
   'tiger-hourglass',
 ];
 
-/** What stays in sight of a picture that its box cuts. */
+/** Returns the CSS `object-position` that keeps the main subject visible when the image is cropped. */
 export function stockFocus(key: StockKey | RoseKey | undefined): string {
   return HIGH_UP.includes(key) ? '50% 22%' : '50% 38%';
 }
 
-/** 0 to 99990. The same text gives the same number on the server and in every browser. */
+/** Returns a number from 0 to 99990, which is the same on the server and in every browser. */
 export function seedHash(seed: string | null | undefined): number {
   const text = seed ?? '';
   let hash = 0;

@@ -5,7 +5,7 @@ import type { ToggleItem } from './toggle-list-card.ts';
 
 export type StudioSettingKey = keyof StudioPreferences;
 
-/** The switches of a studio, in display order. */
+/** The switches for a studio's preferences, in display order. */
 export const STUDIO_SETTING_TOGGLES: readonly { readonly key: StudioSettingKey; readonly label: string }[] = [
   { key: 'acceptsStudioRequests', label: msg('Richieste generiche') },
   { key: 'autoSuggestArtist', label: msg('Suggerisci l’artista') },
@@ -34,7 +34,7 @@ export function isStudioSettingKey(key: string): key is StudioSettingKey {
   return STUDIO_SETTING_TOGGLES.some((toggle) => toggle.key === key);
 }
 
-/** What to send when a switch is flipped; nothing for a switch that is none of the studio's. */
+/** Returns the change to send for a switch, or null if the key isn't a studio preference. */
 export function studioSettingPatch(key: string, value: boolean): Partial<StudioPreferences> | null {
   return isStudioSettingKey(key) ? { [key]: value } : null;
 }

@@ -2,7 +2,10 @@ import { Component, booleanAttribute, computed, inject, input, output } from '@a
 import { translate } from '../domain/translate.ts';
 import { HAPTIC_TAP } from './haptic-tap.ts';
 
-/** A tattoo style to choose, with a button for examples of it. Blocked when no more styles may be chosen. */
+/**
+ * A selectable tattoo style, with a button that shows examples. It is blocked once the maximum number of styles is
+ * selected.
+ */
 @Component({
   selector: 'vl-style-chip',
   template: `
@@ -38,7 +41,7 @@ export class StyleChip {
   readonly info = output<void>();
 
   private readonly hapticTap = inject(HAPTIC_TAP);
-  /** A chosen style can always be taken back. */
+  /** A selected style can always be deselected. */
   protected readonly isBlocked = computed(() => this.blocked() && !this.selected());
   protected readonly infoName = computed(() => {
     const start = this.infoLabel();

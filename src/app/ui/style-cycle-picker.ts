@@ -13,7 +13,7 @@ import { TextInput } from './text-input.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** Which styles an artist works in, mainly and besides: each tap moves a style one step on. */
+/** Selects an artist's main and secondary styles. Each tap moves a style to its next rank. */
 @Component({
   selector: 'vl-style-cycle-picker',
   imports: [CycleChip, EmptyState, TextInput, Tr],

@@ -20,7 +20,7 @@ class Page {
   readonly taps: string[] = [];
 }
 
-it('keeps clicks from the page while a control is disabled, and the control in the tab order', async () => {
+it('disabled controls ignore clicks but stay in the tab order', async () => {
   const fixture = TestBed.createComponent(Page);
   const page = fixture.nativeElement as HTMLElement;
   await fixture.whenStable();

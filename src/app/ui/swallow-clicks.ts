@@ -1,8 +1,8 @@
 import { ElementRef, inject } from '@angular/core';
 
 /**
- * Keeps clicks from everybody while `blocked` holds: the page's handlers, router links and forms. The control
- * itself stays focusable. Call it while the widget is created, so that this listener comes first.
+ * Suppresses clicks on the host element while `blocked` returns true, also for router links and forms. The element
+ * stays focusable. Call this in the constructor, so that its listener runs first.
  */
 export function swallowClicks(blocked: () => boolean): void {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -1,10 +1,10 @@
-/** How far a finger must have moved sideways, in pixels, and how much further than up or down. */
+/** Minimum horizontal distance of a swipe in pixels, and its minimum ratio to the vertical distance. */
 const SWIPE_MIN_PX = 48;
 const FLAT = 1.5;
-/** How long after a swipe a tap still belongs to it. */
+/** Clicks within this time after a swipe are part of the swipe. */
 const SWIPE_TAP_GUARD_MS = 400;
 
-/** Tells a swipe to the side from a tap and from scrolling. */
+/** Tells a horizontal swipe from a tap and from scrolling. */
 export class Swipe {
   private start: Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'> | null = null;
   private swipedAt = -Infinity;
@@ -17,7 +17,7 @@ export class Swipe {
     this.start = null;
   }
 
-  /** 1 leads on (to the left), -1 back; 0 when it was no swipe. */
+  /** Returns 1 for a swipe to the left (forwards), -1 for one to the right (back), and 0 if it wasn't a swipe. */
   end({ pointerId, clientX, clientY }: PointerEvent): 1 | -1 | 0 {
     const { start } = this;
     this.forget();

@@ -3,7 +3,7 @@ import { kindOr, numberOr } from './input-values.ts';
 
 export type InputSize = 'md' | 'compact' | 'answer';
 
-/** A line of text to type, or a choice that looks like one. */
+/** A single-line text field, or a button or select that looks like one. */
 @Directive({
   selector: 'input[vl-input], button[vl-input], select[vl-input]',
   host: {
@@ -24,7 +24,6 @@ export class TextInput {
   }
 }
 
-/** Several lines of text to type. */
 @Directive({
   selector: 'textarea[vl-textarea]',
   host: {
@@ -34,7 +33,7 @@ export class TextInput {
   },
 })
 export class TextArea {
-  /** In px where the browser's text has its usual size; it grows with the text. */
+  /** Height in pixels at the browser's default font size. It grows with the font size. */
   readonly h = input(90, { transform: numberOr(90) });
   readonly invalid = input(false, { transform: booleanAttribute });
 
@@ -43,13 +42,12 @@ export class TextArea {
   }
 }
 
-/** A value to set by dragging. */
 @Directive({ selector: 'input[type=range][vl-slider]', host: { class: 'vl-slider' } })
 export class Slider {}
 
 /**
- * A page that came finished from the server can be typed into before it wakes up, and its first render then
- * empties the field. The text is put back as if it were typed again, so that the page hears of it.
+ * Users can type into a server-rendered page before hydration, but the first render then clears the field. This
+ * restores the text and fires an `input` event, so that the page receives it.
  */
 function keepEarlyText(): void {
   const field = inject<ElementRef<HTMLInputElement | HTMLTextAreaElement>>(ElementRef).nativeElement;
@@ -63,8 +61,8 @@ function keepEarlyText(): void {
 }
 
 /**
- * While a day is typed over another one, its field has no value for a moment. A page that writes this back would make
- * the browser forget the digits: 01/02 became 10/02.
+ * While a date is being typed over another one, the field's value is empty for a moment. If the page wrote that value
+ * back, the browser would lose the typed digits: 01/02 became 10/02.
  */
 function keepHalfTypedDay(): void {
   const field = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;

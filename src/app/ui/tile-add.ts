@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { kindOr } from './input-values.ts';
 
-/** Adds one more: the square at the end of a photo grid, or (`row`) the first line of a list. */
+/** Adds an item. It is a square in a photo grid or, with `row`, the first line of a list. */
 @Component({
   selector: 'button[vl-tile-add]',
   template: '<span class="plus" aria-hidden="true">+</span><span class="text"><ng-content /></span>',

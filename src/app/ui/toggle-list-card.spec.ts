@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { ToggleListCard } from './toggle-list-card.ts';
 
-it('puts a switch back when the page hands over the old value again', async () => {
+it('resets a switch when the parent passes the old value again', async () => {
   const fixture = TestBed.createComponent(ToggleListCard);
   const hand = async () => {
     fixture.componentRef.setInput('items', [{ id: 'guest', label: 'Guest', on: false }]);

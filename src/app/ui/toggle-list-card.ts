@@ -3,12 +3,12 @@ import { ListGroup, ListRow } from './list-row.ts';
 import { Toggle, ToggleRow } from './toggle.ts';
 
 export interface ToggleItem {
-  /** The key of the setting. */
+  /** Key of the setting. */
   readonly id: string;
   readonly label: string;
   readonly sub?: string;
   readonly on: boolean;
-  /** Shown, but not to be changed. */
+  /** Shown, but can't be changed. */
   readonly blocked?: boolean;
 }
 
@@ -17,7 +17,7 @@ export interface ToggleChange {
   readonly value: boolean;
 }
 
-/** Settings that are on or off. The page owns the values and passes new items when one changes. */
+/** A list of settings that are on or off. The parent owns the values, and passes new items after a change. */
 @Component({
   selector: 'vl-toggle-list-card',
   imports: [ListGroup, ListRow, Toggle, ToggleRow],
@@ -56,7 +56,7 @@ export class ToggleListCard {
   readonly variant = input<'settings' | 'wizard'>('settings');
   readonly toggle = output<ToggleChange>();
 
-  /** A switch shows what it was set to until the page hands over items again: then they alone count. */
+  /** The items with the user's changes, until the parent passes new items. */
   protected readonly shown = linkedSignal(() => this.items());
 
   protected flip(id: string, value: boolean): void {
@@ -65,7 +65,7 @@ export class ToggleListCard {
   }
 }
 
-/** The list with one switch set; every other item stays the same object. */
+/** Returns the list with one switch changed. All other items stay the same objects. */
 export function setToggleItem(items: readonly ToggleItem[], id: string, on: boolean): ToggleItem[] {
   return items.map((item) => (item.id === id ? { ...item, on } : item));
 }

@@ -18,7 +18,7 @@ class Page {
   readonly on = signal(true);
 }
 
-it('shows off and takes no taps while its row is blocked, and keeps its value meanwhile', async () => {
+it('a switch in a blocked row looks off and ignores clicks, but keeps its value', async () => {
   let felt = 0;
   TestBed.configureTestingModule({ providers: [{ provide: HAPTIC_TAP, useValue: () => felt++ }] });
   const fixture = TestBed.createComponent(Page);

@@ -11,7 +11,7 @@ import {
 import { HAPTIC_TAP } from './haptic-tap.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** What a switch takes over from the row around it. */
+/** What a switch gets from the row around it. */
 interface LabelledRow {
   readonly labelId: string;
   readonly blocked: () => boolean;
@@ -19,7 +19,7 @@ interface LabelledRow {
 
 export const VL_TOGGLE_ROW = new InjectionToken<LabelledRow>('toggle row');
 
-/** A switch. Blocked, it shows off whatever its value is, and takes no taps. */
+/** A switch. While blocked, it always looks off and ignores clicks. */
 @Component({
   selector: 'button[vl-toggle]',
   template: '<span class="knob"></span>',
@@ -63,7 +63,7 @@ export class Toggle {
   }
 }
 
-/** A switch with its label, and a second line that explains it. */
+/** A switch with its label and an optional explanation. */
 @Component({
   selector: 'vl-toggle-row',
   template: `

@@ -12,7 +12,7 @@ import { Button } from './button.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** Offers to take the last action back. The page decides how long it stands. */
+/** Offers to undo the last action. The parent decides how long the bar is shown. */
 @Component({
   selector: 'vl-undo-bar',
   imports: [Button, Tr],
@@ -37,7 +37,7 @@ export class UndoBar {
     const bar = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const { body } = inject(DOCUMENT);
     afterNextRender(() => {
-      // What the action took away had the focus: from here the next Tab leads to the way back, while there is time.
+      // The action may have removed the focused element. Focusing the bar makes the undo button the next tab stop.
       const isLost = body.ownerDocument.activeElement === body && navigator.userActivation?.hasBeenActive;
       if (isLost) bar.focus({ preventScroll: true });
     });

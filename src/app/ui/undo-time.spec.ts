@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('an undo waits for whoever stands on it', () => {
+it('the time limit of an undo is paused while its button has the focus', () => {
   vi.advanceTimersByTime(8_000);
   document.querySelector('button')?.focus();
   vi.advanceTimersByTime(30_000);
@@ -22,7 +22,7 @@ it('an undo waits for whoever stands on it', () => {
   expect(ended).toHaveBeenCalledOnce();
 });
 
-it('an undo ends before the server has told anybody', () => {
+it('the time limit of an undo ends before the server sends notifications', () => {
   document.querySelector('button')?.focus();
   vi.advanceTimersByTime(59_000);
   expect(ended).toHaveBeenCalledOnce();

@@ -1,14 +1,14 @@
 import { UNDO_TIME } from '../../../contract/limits.ts';
 
 const WINDOW_MS = 10_000;
-/** The server hears of an undo a little later. */
+/** Ends before `UNDO_TIME`, because the undo takes a while to reach the server. */
 const LONGEST_MS = UNDO_TIME - 5_000;
 const TICK_MS = 1_000;
 
-/** The bar has the focus by itself when what was tapped is gone: without a keyboard, nobody stands on it yet. */
+/** The bar may have received the focus automatically. That only counts as use if the user is on a keyboard. */
 const IN_USE = 'vl-undo-bar:hover, vl-undo-bar:focus-visible, vl-undo-bar :focus';
 
-/** How long something can be taken back. Time stands still for whoever is in the undo bar, but not for ever. */
+/** Time limit for an undo. It pauses while the user is in the undo bar, but not indefinitely. */
 export class UndoTime {
   private timer?: ReturnType<typeof setInterval>;
 

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { uniqueId } from './unique-id.ts';
 
-it('never repeats an id, and gives every rendering of a page the same ones', () => {
+it('returns unique ids, which are the same for every render of a page', () => {
   const render = () => {
     TestBed.resetTestingModule();
     return TestBed.runInInjectionContext(() => [uniqueId('pw'), uniqueId('label')]);

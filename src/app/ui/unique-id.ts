@@ -1,9 +1,9 @@
 import { InjectionToken, inject } from '@angular/core';
 
-/** One count per application. A rendered request is an application too, so a page always gets the same ids. */
+/** One counter per app instance. Every server-side render has its own instance, so a page always gets the same ids. */
 const COUNT = new InjectionToken<{ last: number }>('ids given out', { factory: () => ({ last: 0 }) });
 
-/** An element id that no other element has. Call it while a widget or page is created. */
+/** Returns an element id that is unique on the page. Must be called in an injection context. */
 export function uniqueId(name: string): string {
   return `vl-${name}-${++inject(COUNT).last}`;
 }

@@ -3,7 +3,7 @@ import { Photo } from './photo.ts';
 import { Spinner } from './spinner.ts';
 import { Tr } from './tr.ts';
 
-/** A photo on its way to the server, as a square among those that are already there. */
+/** A photo that is being uploaded, as a tile among those already stored. */
 @Component({
   selector: 'vl-upload-tile',
   imports: [Photo, Spinner, Tr],
@@ -82,7 +82,7 @@ import { Tr } from './tr.ts';
   host: { '[class.is-failed]': 'failed()' },
 })
 export class UploadTile {
-  /** The address of the local file. */
+  /** Object URL of the local file. */
   readonly preview = input.required<string>();
   readonly failed = input(false, { transform: booleanAttribute });
   /** What the button says aloud that tries again. */

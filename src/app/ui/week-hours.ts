@@ -16,7 +16,7 @@ import { TextInput } from './text-input.ts';
 import { Toggle } from './toggle.ts';
 import { Tr } from './tr.ts';
 
-/** The hours of each weekday. A day never changes its height when it is switched. */
+/** Editor for the hours of each weekday. Rows keep their height when a day is switched on or off. */
 @Component({
   selector: 'vl-week-hours',
   imports: [Button, Card, TextInput, Toggle, Tr],
@@ -26,10 +26,10 @@ import { Tr } from './tr.ts';
 export class WeekHours {
   readonly days = model.required<readonly HoursDay[]>();
   readonly label = input.required<string>();
-  /** What the two times of a day are called aloud. */
+  /** Accessible names of a day's two time fields. */
   readonly startLabel = input<string>(msg('{day}, apertura'));
   readonly endLabel = input<string>(msg('{day}, chiusura'));
-  /** The day that the focus begins on. */
+  /** Weekday that gets the initial focus. */
   readonly focusDay = input<number | null>(null);
 
   protected readonly rows = computed(() => {
@@ -49,7 +49,7 @@ export class WeekHours {
     afterNextRender(() => {
       const id = `hs-${this.focusDay()}`;
       const control = host.querySelector<HTMLElement>(`#${id}-start, #${id}-switch`);
-      // The sheet around it takes the focus first.
+      // The surrounding sheet takes the focus first.
       setTimeout(() => control?.focus());
     });
   }

@@ -2,24 +2,24 @@ import { Component, input, output } from '@angular/core';
 import { Swipe } from './swipe.ts';
 
 export interface StripDay {
-  /** The day as year-month-day. */
+  /** The day as "YYYY-MM-DD". */
   readonly key: string;
-  /** The short weekday in capitals. */
+  /** Short name of the weekday, in capitals. */
   readonly dow: string;
-  /** The day of the month. */
+  /** Day of the month. */
   readonly n: number;
   readonly selected: boolean;
-  /** The page shows this day. */
+  /** Whether the page shows this day. */
   readonly inWindow: boolean;
   readonly today: boolean;
   readonly mark: 'busy' | 'conflict' | null;
-  /** What the day is called aloud. */
+  /** Accessible name of the day. */
   readonly aria: string;
 }
 
 /**
- * The seven days of a week as buttons: the shown ones stand on one band, the chosen one is lit. A swipe asks for
- * another week; so do the two buttons at its ends, for the keyboard and the mouse.
+ * The days of a week as buttons. Highlights the days that the page shows, and the selected one. Users change the week
+ * with a swipe, or with the mouse or keyboard through the buttons at both ends.
  */
 @Component({
   selector: 'vl-week-strip',
@@ -55,11 +55,11 @@ export interface StripDay {
 })
 export class WeekStrip {
   readonly days = input.required<readonly StripDay[]>();
-  /** With a label, the button that leads a week back or on is there. */
+  /** Accessible names of the buttons for the previous and next week. A button without a label isn't shown. */
   readonly previousLabel = input<string>();
   readonly nextLabel = input<string>();
 
-  /** The key of a pressed day. */
+  /** Emits the key of the pressed day. */
   readonly pick = output<string>();
   readonly week = output<1 | -1>();
 

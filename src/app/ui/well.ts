@@ -5,7 +5,7 @@ import { Component, ViewEncapsulation, input } from '@angular/core';
   selector: 'vl-well',
   template: '<ng-content />',
   styleUrl: './well.css',
-  // The rows are the page's own elements.
+  // The rows are elements of the parent's template, which encapsulated styles wouldn't reach.
   encapsulation: ViewEncapsulation.None,
   host: { '[class]': "'v-' + variant() + ' p-' + pad()" },
 })

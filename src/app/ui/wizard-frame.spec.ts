@@ -19,8 +19,8 @@ async function render(inputs: Record<string, unknown> = {}) {
   return { host, events, set, pressAll };
 }
 
-describe('the frame of a wizard', () => {
-  it('takes the focus to the heading of every further step', async () => {
+describe('the wizard frame', () => {
+  it('focuses the heading when the step changes', async () => {
     const { host, set } = await render();
     expect(document.activeElement).toBe(document.body);
     await set({ step: 1, title: 'Cosa tatui' });
@@ -30,7 +30,7 @@ describe('the frame of a wizard', () => {
     expect(document.activeElement?.localName).toBe('button');
   });
 
-  it('reports what is pressed, and nothing while it saves', async () => {
+  it('emits the pressed button, but nothing while it is busy', async () => {
     const { events, set, pressAll } = await render({ step: 2, stepBack: true });
     pressAll();
     expect(events).toEqual(['goTo 0', 'goTo 1', 'next', 'skip']);
@@ -39,7 +39,7 @@ describe('the frame of a wizard', () => {
     expect(events).toHaveLength(4);
   });
 
-  it('has buttons for each step, so that the second half of a double tap hits none', async () => {
+  it('renders new buttons for each step, so that a double tap can’t skip one', async () => {
     const { host, set } = await render();
     const [next, skip] = host.querySelectorAll('vl-sticky-bar button');
     await set({ title: 'Chi sei tu' });
@@ -48,7 +48,7 @@ describe('the frame of a wizard', () => {
     expect([next.isConnected, skip.isConnected]).toEqual([false, false]);
   });
 
-  it('names the error so that fields can point at it', async () => {
+  it('gives the error an id that fields can refer to', async () => {
     const { host, set } = await render({ errorTitle: 'Manca qualcosa', errorId: 'fault' });
     expect(host.querySelector('#fault')).toBeNull();
     await set({ error: 'Scrivi la città.' });

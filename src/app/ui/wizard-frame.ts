@@ -18,7 +18,7 @@ import { StickyBar } from './sticky-bar.ts';
 import { Tr } from './tr.ts';
 import { clampStep } from './wizard-steps.ts';
 
-/** Everything around the fields of one step of a guided set-up. The page keeps the step and the answers. */
+/** Everything around the fields of a wizard step. The parent keeps the current step and the answers. */
 @Component({
   selector: 'vl-wizard-frame',
   imports: [Button, Callout, Progress, SectionTitle, StickyBar, Tr],
@@ -82,9 +82,9 @@ export class WizardFrame {
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
   readonly errorTitle = input<string>();
-  /** Lets fields name the error in `aria-describedby`. */
+  /** Id of the error message, for `aria-describedby` on the fields. */
   readonly errorId = input<string | null>(null);
-  /** Earlier progress bars lead back to their step. */
+  /** Lets users go back through the progress bars of earlier steps. */
   readonly stepBack = input(false, { transform: booleanAttribute });
 
   readonly next = output();

@@ -7,7 +7,7 @@ import {
   wizardStepAt,
 } from './wizard-steps.ts';
 
-describe('the steps of a wizard', () => {
+describe('a wizard', () => {
   it.each([
     [5, 7, 4],
     [5, -2, 0],
@@ -15,7 +15,7 @@ describe('the steps of a wizard', () => {
     [5, -0.5, 0],
     [0, 3, 0],
     [-1, 0, 0],
-  ])('of %i shows step %d as %i', (count, step, shown) => {
+  ])('with %i steps limits the index %d to %i', (count, step, shown) => {
     expect(clampStep(count, step)).toBe(shown);
   });
 
@@ -23,11 +23,11 @@ describe('the steps of a wizard', () => {
     [5, 4, 4],
     [4, 1, 2],
     [0, 0, 0],
-  ])('of %i goes on from %i to %i', (count, index, next) => {
+  ])('with %i steps continues from index %i to %i', (count, index, next) => {
     expect(nextWizardStep(count, index)).toBe(next);
   });
 
-  it('know their place', () => {
+  it('has the texts and the position of each step', () => {
     expect(wizardStepAt(STUDIO_CREATION_STEPS, 9)).toMatchObject({
       title: 'Tutto pronto',
       index: 3,

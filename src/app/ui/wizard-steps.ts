@@ -1,6 +1,6 @@
 import { msg, translate } from '../domain/translate.ts';
 
-/** A step of a guided set-up: its heading, the sentence under it and what its button says. */
+/** A wizard step: its heading, the sentence below it and the label of its button. */
 export interface WizardStep {
   readonly title: string;
   readonly sub: string | null;
@@ -8,9 +8,9 @@ export interface WizardStep {
   readonly skippable: boolean;
 }
 
-/** A step in the current language and its place among the others. */
+/** A translated step and its position in the wizard. */
 export interface WizardStepView extends WizardStep {
-  /** From 0. */
+  /** Zero-based. */
   readonly index: number;
   readonly count: number;
   readonly isLast: boolean;
@@ -46,7 +46,7 @@ export const STUDIO_CREATION_STEPS: readonly WizardStep[] = [
   { title: msg('Tutto pronto'), sub: null, cta: msg('Entra nello studio'), skippable: false },
 ];
 
-/** The whole index nearest to `index` that a wizard of `count` steps has. */
+/** Returns the valid step index that is closest to `index`. */
 export function clampStep(count: number, index: number): number {
   return Math.max(0, Math.min(Math.trunc(index), count - 1));
 }

@@ -20,7 +20,7 @@ import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })
 export class AccountApi extends ApiClient {
-  /** Everything that the service keeps about somebody. */
+  /** All data that Vellora stores about the user. */
   readonly dataExport = this.file('/me/export', 'vellora-dati.json');
 
   account(): Observable<Account> {
@@ -35,7 +35,7 @@ export class AccountApi extends ApiClient {
     return this.post('/me/email', body, WITHOUT_KEY);
   }
 
-  /** Mails the account's own address a link that shows whose it is, unless that is known. */
+  /** Emails a confirmation link to the account's address, unless it has already been confirmed. */
   proveAddress(): Observable<AddressProof> {
     return this.post('/me/email/proof');
   }

@@ -13,7 +13,7 @@ import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })
 export class AdminApi extends ApiClient {
-  /** The same people as `preRegistrations`, for spreadsheets. */
+  /** `preRegistrations` as a spreadsheet (CSV). */
   readonly preRegistrationTable = this.file('/admin/preregistrations/table', 'preregistrazioni.csv');
 
   claims(params: ClaimsQuery = {}): Observable<ProfileClaim[]> {

@@ -11,26 +11,29 @@ import {
 } from '../http.ts';
 import { API_BASE } from '../platform.ts';
 
-/** A file that the server makes. */
+/** A file that the server generates, such as a data export. */
 export interface ServerFile {
-  /** For where its own name can't be read. */
+  /** File name if the response doesn't contain one. */
   readonly name: string;
   readonly content: () => Observable<{ readonly blob: Blob; readonly name: string }>;
-  /** An address that opens once, soon, in a browser where nobody is signed in. */
+  /**
+   * Requests a URL that works once, for a short time and without a session. For the phone's browser, in which
+   * nobody is signed in.
+   */
   readonly link: () => Observable<UrlAnswer>;
 }
 
 /**
- * What the clients of the API share. Nothing is sent until somebody subscribes, each subscription sends anew,
- * and a failure reaches the caller as it came.
+ * Base class of the API clients. A request is sent each time its observable is subscribed to. Errors are
+ * passed on unchanged.
  */
 export abstract class ApiClient {
   protected readonly http = inject(HttpClient);
   protected readonly apiBase = inject(API_BASE);
 
   /**
-   * Reads what is the same for everybody: the browser takes over the answers with which the server rendered a
-   * page. All other methods speak for the session.
+   * For data that is the same for everybody. The browser reuses the responses that were loaded during
+   * server-side rendering. All other methods send the session's cookies.
    */
   protected getOpen<T>(path: string, query?: QueryRecord): Observable<T> {
     return this.http.get<T>(this.apiBase + path, { params: queryParams(query) });

@@ -23,7 +23,7 @@ const configure = (platformId = 'browser') =>
     ],
   });
 
-/** The one request that a call sends. */
+/** Calls the API and returns the one request that was sent. */
 function sent<T>(client: Type<T>, call: (api: T) => Observable<unknown>): HttpRequest<unknown> {
   call(TestBed.inject(client)).subscribe();
   return TestBed.inject(HttpTestingController).expectOne(() => true).request;
@@ -31,7 +31,7 @@ function sent<T>(client: Type<T>, call: (api: T) => Observable<unknown>): HttpRe
 
 const tokens = Array.from({ length: 60 }, (_, index) => `t${index}`);
 
-describe('what the server is asked', () => {
+describe('an API request', () => {
   beforeEach(() => configure());
 
   it.each([
@@ -52,11 +52,11 @@ describe('what the server is asked', () => {
       sentUrl(StudiosApi, (api) => api.clients('s/1', '')),
       '/api/studios/s%2F1/clients?q=',
     ],
-  ])('%s', (_, urlOf, url) => {
+  ])('has the right URL for %s', (_, urlOf, url) => {
     expect(urlOf()).toBe(url);
   });
 
-  it('leaves out an address that nobody gave, and keeps lists that are empty', () => {
+  it('leaves out a missing email address, but sends empty lists', () => {
     expect(sent(DiscoverApi, (api) => api.notifyWhenBooksOpen('anna')).body).toEqual({
       kind: 'ARTIST_BOOKS',
       artistId: 'anna',
@@ -67,7 +67,7 @@ describe('what the server is asked', () => {
     });
   });
 
-  it('confirms the end of an account in the body of the request', () => {
+  it('sends the confirmation in the body when deleting an account', () => {
     const request = sent(AccountApi, (api) => api.deleteAccount({ confirm: 'ELIMINA' }));
     expect([request.method, request.url, request.body]).toEqual([
       'DELETE',
@@ -76,7 +76,7 @@ describe('what the server is asked', () => {
     ]);
   });
 
-  it('uploads a picture under a name', () => {
+  it('uploads an image under its own name, a given one or a default', () => {
     const nameOf = (picture: Blob, name?: string) => {
       const { body } = sent(MediaApi, (api) => api.upload(picture, 'flash', name));
       return ((body as FormData).get('file') as File).name;
@@ -89,7 +89,7 @@ describe('what the server is asked', () => {
     ]);
   });
 
-  it('uploads a heavy picture as it is where it can’t be drawn lighter', async () => {
+  it('uploads the original of a large image that can’t be scaled down', async () => {
     const picture = new Blob([new Uint8Array(2_000_000)]);
     TestBed.inject(MediaApi).upload(picture, 'flash').subscribe();
     const isSent = () => TestBed.inject(HttpTestingController).expectOne(() => true);
@@ -97,14 +97,14 @@ describe('what the server is asked', () => {
     expect(((body as FormData).get('file') as File).size).toBe(picture.size);
   });
 
-  it('names a file even when the server does not', async () => {
+  it('uses a default name for a downloaded file if the server sends none', async () => {
     const exported = firstValueFrom(TestBed.inject(AccountApi).dataExport.content());
     TestBed.inject(HttpTestingController).expectOne('/api/me/export').flush(null);
     const { blob, name } = await exported;
     expect([name, blob.size]).toEqual(['vellora-dati.json', 0]);
   });
 
-  it('builds the addresses that open outside the application', () => {
+  it('builds the URLs of calendar files and printable forms', () => {
     const appointments = TestBed.inject(AppointmentsApi);
     const studios = TestBed.inject(StudiosApi);
     expect([
@@ -121,7 +121,7 @@ describe('what the server is asked', () => {
   });
 });
 
-it('sends what is left when the page is closed as requests that outlive it', () => {
+it('sets keepalive on requests that are sent while the page is closing', () => {
   configure();
   const isKept = () => sent(ProjectsApi, (api) => api.withdraw('t1', 'anna')).keepalive;
   const kept: boolean[] = [];

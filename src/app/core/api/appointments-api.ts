@@ -12,7 +12,7 @@ export class AppointmentsApi extends ApiClient {
     return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
-  /** The address of an appointment's calendar file; with the key it opens without a session. */
+  /** Returns the URL of an appointment's calendar file. With `key`, it opens without a session. */
   icsUrl(id: string, key?: string | null): string {
     const query = key ? `?t=${encodeSegment(key)}` : '';
     return this.apiBase + path`/me/appointments/${id}/ics` + query;

@@ -77,7 +77,7 @@ import type { Piece, UrlAnswer } from '../../../../contract/shared.ts';
 import { BY_ITSELF, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** The signed-in artist's own workspace. */
+/** The signed-in artist's own workspace. Shared studios have `StudiosApi`. */
 @Injectable({ providedIn: 'root' })
 export class ArtistApi extends ApiClient {
   // Profile and day
@@ -145,7 +145,7 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/requests/reopen-many', { submissionIds });
   }
 
-  /** Hides requests from the list; a definitive removal deletes them. */
+  /** Hides requests from the list. With `definitive`, deletes them. */
   removeRequests(submissionIds: string[], definitive = false): Observable<LeftRequests> {
     return this.post('/studio/requests/remove-many', { submissionIds, definitivo: definitive });
   }
@@ -180,7 +180,7 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/calendar/bookings/${id}/reschedule`, body);
   }
 
-  /** Ends the client's wish to come at another time. */
+  /** Settles the client's request for another time without moving the appointment. */
   keepBookingDate(id: string): Observable<void> {
     return this.delete(path`/studio/calendar/bookings/${id}/reschedule-request`);
   }
@@ -247,7 +247,10 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/calendar/link/google');
   }
 
-  /** Brings what Google has answered to the phone's browser. */
+  /**
+   * Completes the Google link on phones: sends the server the callback query that the phone's browser passed
+   * to the app.
+   */
   finishGoogleCalendar(body: GoogleAnswerBody): Observable<CalendarLink> {
     return this.post('/studio/calendar/link/google/answer', body);
   }

@@ -11,7 +11,7 @@ import type {
 import { path, WITHOUT_KEY } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** Password recovery and the confirmation of an address. Signing in and out is the session's own business. */
+/** Password reset and email confirmation. `AuthService` handles signing in and out. */
 @Injectable({ providedIn: 'root' })
 export class AuthApi extends ApiClient {
   requestPasswordReset(body: ForgotPasswordBody): Observable<void> {

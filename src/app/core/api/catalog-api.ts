@@ -4,7 +4,7 @@ import type { StyleExamples } from '../../../../contract/directory.ts';
 import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** Pictures of a style. The catalogue itself ships with the application. */
+/** Sample photos of a style. The list of styles is part of the app. */
 @Injectable({ providedIn: 'root' })
 export class CatalogApi extends ApiClient {
   styleExamples(styleSlug: string): Observable<StyleExamples> {

@@ -24,7 +24,7 @@ import type { DeviceTokensQuery } from '../../../../contract/shared.ts';
 import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** The boards on which clients find work and dates, and their alerts. */
+/** The boards with designs, wanted posts, free places, guest spots and conventions, and the client's alerts. */
 @Injectable({ providedIn: 'root' })
 export class DiscoverApi extends ApiClient {
   walkInCount(params: FromQuery = {}): Observable<WalkInCount> {
@@ -67,7 +67,7 @@ export class DiscoverApi extends ApiClient {
     return this.get(path`/wanted/${id}`);
   }
 
-  /** With the pair of a mailed link: the rules of that address. */
+  /** With the parameters of an emailed link, returns the alerts of that email address. */
   alerts(link: AlertLinkQuery = {}): Observable<AlertRule[]> {
     return this.get('/alerts', { ...link, waitlists: true });
   }
@@ -80,7 +80,7 @@ export class DiscoverApi extends ApiClient {
     return this.createAlert({ kind: 'FLASH_AVAILABLE', flashId, ...(email && { email }) });
   }
 
-  /** The artist's id or slug. */
+  /** `artistId` can also be the artist's slug. */
   notifyWhenBooksOpen(artistId: string, email?: string): Observable<AlertRule> {
     return this.createAlert({ kind: 'ARTIST_BOOKS', artistId, ...(email && { email }) });
   }

@@ -6,17 +6,20 @@ import { lighterPicture } from '../lighter-picture.ts';
 import { AuthService } from '../session/auth.ts';
 import { ApiClient } from './api-client.ts';
 
-/** Below that, drawing it smaller takes longer than it saves. */
+/**
+ * Size in bytes above which images are scaled down before the upload. For smaller ones, that takes longer
+ * than it saves.
+ */
 const HEAVY = 1_000_000;
 
 /**
- * For how long an upload may go without an answer: the next ones wait for it. A line that is weaker than that is dead, also
- * where four share it.
+ * Timeout of an upload: a fixed time, plus the time that the file takes at this speed. The next uploads wait
+ * for this one. A slower connection counts as dead, even if four uploads share it.
  */
 const ANSWER_MS = 60_000;
 const BYTES_PER_MS = 2.5;
 
-/** Uploads a picture and answers with its address, which the caller puts into its own record. */
+/** Uploads an image and returns its URL, which the caller then saves in its own record. */
 @Injectable({ providedIn: 'root' })
 export class MediaApi extends ApiClient {
   private readonly auth = inject(AuthService);

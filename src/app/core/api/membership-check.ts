@@ -6,13 +6,14 @@ import { MissedFailures } from '../missed-failures.ts';
 import { AuthService } from '../session/auth.ts';
 
 /**
- * Somebody's role may change while a page of the studio is open: a refusal brings the menu up to date. Whoever was
- * taken out of the team is led to the studios that are left, and told so.
+ * Returns an error handler for requests to a studio. A 403 or 404 may mean that the user's role has changed,
+ * so it reloads the memberships, which updates the menu. Users who are no longer in the team are redirected
+ * to their other studios and told why.
  */
 export function membershipCheck(): (error: unknown) => void {
   const [auth, router, missed] = [inject(AuthService), inject(Router), inject(MissedFailures)];
   const openStudio = () => /^\/studio\/([\da-f-]{36})/.exec(router.url)?.[1];
-  /** A page asks for several things, and all of them are refused. */
+  /** Prevents parallel checks: a page sends several requests, and all of them fail. */
   let looking = false;
   const lookAgain = async (id: string) => {
     const studio = auth.membership(id)?.name;

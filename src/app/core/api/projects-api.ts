@@ -22,7 +22,7 @@ import type {
 import { BY_ITSELF, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** A client's projects, from the first answer to the replies of the artists. */
+/** A client's projects, from the first draft to the artists' replies. */
 @Injectable({ providedIn: 'root' })
 export class ProjectsApi extends ApiClient {
   createDraft(body: DraftCreateBody = {}): Observable<Project> {
@@ -49,7 +49,7 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/projects/${token}/duplicate`);
   }
 
-  /** Answers a draft that can be sent in its place. */
+  /** Withdraws a sent project from all recipients, and returns a copy that can be sent again. */
   takeBack(token: string, body: TakeBackBody): Observable<Project> {
     return this.post(path`/me/projects/${token}/take-back`, body);
   }
@@ -103,7 +103,7 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/withdraw`);
   }
 
-  /** The client never paid the deposit that the artist hasn't confirmed. */
+  /** Reports that the client hasn't paid the deposit, which the artist hasn't confirmed either. */
   denyDeposit(token: string, artistSlug: string): Observable<void> {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/never-paid`);
   }

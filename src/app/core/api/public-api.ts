@@ -24,7 +24,7 @@ export class PublicApi extends ApiClient {
     return this.getOpen('/artists', params);
   }
 
-  /** Artists with an account who aren't too far away, nearest first. */
+  /** Artists with an account within 100 km, nearest first. */
   nearbyArtists(params: DirectoryQuery = {}, size = 5): Observable<DirectoryResult> {
     return this.directory({
       ...params,

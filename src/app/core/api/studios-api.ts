@@ -57,12 +57,12 @@ import { BY_ITSELF, path, type QueryRecord, WITH_CREDENTIALS } from '../http.ts'
 import { ApiClient } from './api-client.ts';
 import { membershipCheck } from './membership-check.ts';
 
-/** Studios of several people, as their members see them. */
+/** Studios and their teams, as members see them. For an artist's own workspace, see `ArtistApi`. */
 @Injectable({ providedIn: 'root' })
 export class StudiosApi extends ApiClient {
   private readonly checkMembership = membershipCheck();
 
-  /** Every page of a studio begins by reading. */
+  /** Checks the membership only when loading data fails, because every page of a studio starts with that. */
   protected override get<T>(path: string, query?: QueryRecord): Observable<T> {
     return super.get<T>(path, query).pipe(tap({ error: this.checkMembership }));
   }
@@ -121,7 +121,7 @@ export class StudiosApi extends ApiClient {
     return this.get(path`/studios/${studioId}/overview`);
   }
 
-  // Requests to the desk
+  // Client requests at the studio's desk
 
   requests(
     studioId: string,
@@ -157,7 +157,7 @@ export class StudiosApi extends ApiClient {
     return this.get(path`/studios/${studioId}/calendar`, params);
   }
 
-  /** The clashes that a booking would meet; nothing is written. */
+  /** Returns the conflicts that a booking would have, without saving anything. */
   checkBooking(studioId: string, body: BookingCheckBody): Observable<BookingCheck> {
     return this.post(path`/studios/${studioId}/calendar/bookings/check`, body, BY_ITSELF);
   }
@@ -166,7 +166,7 @@ export class StudiosApi extends ApiClient {
     return this.post(path`/studios/${studioId}/calendar/bookings`, body);
   }
 
-  /** An empty search is sent too. */
+  /** Sends an empty search too, which `get` would leave out. */
   clients(studioId: string, search: string): Observable<KnownClient[]> {
     const options = { ...WITH_CREDENTIALS, params: { q: search } };
     return this.http.get<KnownClient[]>(this.apiBase + path`/studios/${studioId}/clients`, options);
@@ -244,7 +244,7 @@ export class StudiosApi extends ApiClient {
     return this.patch(path`/studios/${studioId}/consents/${consentId}`, body);
   }
 
-  /** The address of the printable form; with `autoprint` it opens the print dialog by itself. */
+  /** Returns the URL of the printable form. With `autoprint`, it opens the print dialog. */
   consentPrintUrl(studioId: string, consentId: string, autoprint = false): string {
     const url = path`/studios/${studioId}/consents/${consentId}/print`;
     return this.apiBase + url + (autoprint ? '?autoprint=1' : '');
@@ -257,7 +257,7 @@ export class StudiosApi extends ApiClient {
     });
   }
 
-  /** Opens the form that prints itself, once and soon, in a browser where nobody is signed in. */
+  /** Returns a URL that prints the form. It works once, for a short time and without a session. */
   consentPrintLink(studioId: string, consentId: string): Observable<UrlAnswer> {
     return this.post(path`/studios/${studioId}/consents/${consentId}/print/link`);
   }

@@ -4,7 +4,10 @@ import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../.
 import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** The conversation of one request, from both sides. */
+/**
+ * The conversation about a request, from the client's and the artist's side. Pages send messages through
+ * `MessageQueue`.
+ */
 @Injectable({ providedIn: 'root' })
 export class ThreadsApi extends ApiClient {
   clientThread(token: string, artistSlug: string, params: ThreadQuery = {}): Observable<Thread> {

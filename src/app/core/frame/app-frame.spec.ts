@@ -37,8 +37,8 @@ afterEach(() => {
   localStorage.clear();
 });
 
-describe('a page that is made anew', () => {
-  /** Shows the page with its first news; the second ones arrive when `arrive` is called. */
+describe('a refreshed page', () => {
+  /** Opens a page with its first response. Its second response arrives when `arrive` is called. */
   async function showNews() {
     const later = Promise.withResolvers<string>();
     const server = new FakeServer().on('GET /reader', {}).on('GET /news', 'uno', later.promise);
@@ -53,7 +53,7 @@ describe('a page that is made anew', () => {
     return { frame: fixture.componentInstance, router, page, arrive: () => later.resolve('due') };
   }
 
-  it('stays behind a still of the old one until it has loaded, without a navigation', async () => {
+  it('stays hidden behind the old one until it has loaded, without a navigation', async () => {
     const { frame, router, page, arrive } = await showNews();
     const oldPage = page();
     const navigations = vi.fn();
@@ -74,7 +74,7 @@ describe('a page that is made anew', () => {
     expect(navigations).not.toHaveBeenCalled();
   });
 
-  it('drops the still as soon as the user goes elsewhere', async () => {
+  it('removes the old one as soon as the user navigates', async () => {
     const { frame, router, arrive } = await showNews();
     const done = frame.recreatePage();
     await vi.waitFor(() => expect(still()).not.toBeNull());
@@ -87,7 +87,7 @@ describe('a page that is made anew', () => {
   });
 });
 
-describe('the bars around a page', () => {
+describe('the bars of the app frame', () => {
   async function openSearch() {
     TestBed.configureTestingModule({ providers: [fakeVisit({ id: 'c1', artistSlug: null }, [])] });
     const fixture = TestBed.createComponent(AppFrame);
@@ -103,7 +103,7 @@ describe('the bars around a page', () => {
     return { fixture, router, navigation, tab };
   }
 
-  it('lead to the top of the section that is shown, or into another one without a way back', async () => {
+  it('scroll to the top of the current section, or open another one and clear the back history', async () => {
     const { router, navigation, tab } = await openSearch();
     const scrollToTop = vi.spyOn(TestBed.inject(ScrollService), 'scrollToTop').mockReturnValue();
     expect(navigation.previous()).toBe('/app/flash');
@@ -123,7 +123,7 @@ describe('the bars around a page', () => {
     ['/accedi', 'header, footer'],
     ['/qr', ''],
     ['/app/cerca', ''],
-  ])('are those of the public site on %s', async (url, expected) => {
+  ])('include the public site’s header and footer where they belong: %s', async (url, expected) => {
     TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
     const fixture = TestBed.createComponent(AppFrame);
     await TestBed.inject(Router).navigateByUrl(url);
@@ -143,7 +143,7 @@ describe('the bars around a page', () => {
     ['an artist', { id: 'a1', artistSlug: 'nina' }, '/artisti', false],
     ['a studio', { id: 'c1', artistSlug: null }, '/studio/nuovo', false],
     ['the staff', { id: 'c1', artistSlug: null }, '/admin/rivendicazioni', false],
-  ])('ask %s of the demo to pre-register where a stranger may be', async (_, user, url, isInvited) => {
+  ])('invite only potential artists to pre-register in demo mode: %s', async (_, user, url, isInvited) => {
     Object.assign(Environment, { demoMode: true });
     TestBed.configureTestingModule({ providers: [fakeVisit(user, [])] });
     const fixture = TestBed.createComponent(AppFrame);
@@ -157,7 +157,7 @@ describe('the bars around a page', () => {
     Object.assign(Environment, { demoMode: false });
   });
 
-  it('have a large title on main pages alone', async () => {
+  it('have a large title only on top-level pages', async () => {
     const pages = {
       progetti: clientRouteData('progetti', 'I miei progetti'),
       progetto: clientRouteData('progetto', 'Dettaglio progetto', 'Progetti', { back: '/progetti' }),

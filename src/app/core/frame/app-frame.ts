@@ -34,7 +34,7 @@ import { PullIndicator } from './pull-indicator.ts';
 import { SiteFooter } from './site-footer.ts';
 import { type SiteCta, SiteHeader } from './site-header.ts';
 
-/** The site's section that a screen belongs to. */
+/** Section of the site's header to highlight, by screen. */
 const SITE_SECTIONS: Readonly<Record<string, string>> = {
   artisti: 'artisti',
   artista: 'artisti',
@@ -43,10 +43,13 @@ const SITE_SECTIONS: Readonly<Record<string, string>> = {
   scarica: 'scarica',
 };
 
-/** Screens that end in the site's footer on phones too. */
+/** Screens that show the site's footer on phones too. */
 const PHONE_FOOTER_SCREENS = new Set(['artisti', 'artista', 'studio-pub']);
 
-/** Everything around the page: the bars of its area, the scroll container and the way to refresh it. */
+/**
+ * The app frame, which surrounds every page: headers, navigation, footer, scroll container and
+ * pull-to-refresh.
+ */
 @Component({
   selector: 'vl-app-frame',
   imports: [
@@ -85,14 +88,14 @@ export class AppFrame {
   private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
 
-  /** Only a finger pulls, and only once the first page stands. */
+  /** Pull-to-refresh is for touch devices, and only once the first page has finished loading. */
   protected readonly canPull = signal(false);
 
   protected readonly screen = computed(() => this.meta().screen);
   protected readonly isPub = computed(() => this.shell() === 'pub' && this.screen() !== '');
   protected readonly bare = computed(() => this.meta().bare === true);
   protected readonly narrow = computed(() => this.meta().narrow === true);
-  /** No page leads on to it, and no question of its own is its title. */
+  /** Top-level pages have a large title. The brief doesn't, because its title is the current question. */
   protected readonly isMainPage = computed(
     () => this.tabs() && this.meta().back === undefined && this.screen() !== 'brief',
   );
@@ -105,7 +108,10 @@ export class AppFrame {
   protected readonly demoBand = computed(
     () => Environment.demoMode && !this.platform.isNative() && this.screen() !== '' && !this.bare(),
   );
-  /** To be among the first: not those who are on the site already, nor where only they or the staff come. */
+  /**
+   * Whether to invite the user to pre-register as an artist. Not for artists, nor on pages that only artists,
+   * studios or staff use.
+   */
   protected readonly invitesArtists = computed(() => {
     const isForStrangers = isOneOf(this.shell(), 'pub', 'cli') && !this.meta().staff;
     return isForStrangers && !this.isPreReg() && !this.auth.user()?.artistSlug;
@@ -126,7 +132,8 @@ export class AppFrame {
       void this.auth.restore();
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement, this.host.nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
-      // Taps that came before the page could answer are answered first: they wait for whatever is being fetched.
+      // Taps made before hydration are handled once the app is stable. Loading the pull indicator earlier
+      // would delay them.
       void this.app.whenStable().then(() => this.canPull.set(this.platform.isTouchPrimary()));
 
       const scrollByKeys = (event: KeyboardEvent) => this.scrollByKeys(event);
@@ -148,7 +155,10 @@ export class AppFrame {
     this.container().nativeElement.focus();
   }
 
-  /** The document itself never scrolls: keys that are pressed while nothing has the focus are meant for the page. */
+  /**
+   * Gives the focus to the page when a key is pressed and nothing else has it, so that the keyboard scrolls
+   * the page. The document itself never scrolls.
+   */
   private scrollByKeys({ target, key }: KeyboardEvent): void {
     const { body } = this.host.nativeElement.ownerDocument;
     if (target === body && key !== 'Tab') this.container().nativeElement.focus({ preventScroll: true });

@@ -3,8 +3,8 @@ import { BackButton } from '../navigation/back-button.ts';
 import type { HeadingLevel } from '../navigation/header-title.ts';
 
 /**
- * The bar above a page: the way back and the page's title. It is no `header`, since the site's own may stand
- * above it.
+ * Bar above a page with the back button and the title. It isn't a `header` element, because the site's header
+ * may be above it.
  */
 @Component({
   selector: 'vl-app-header',
@@ -25,14 +25,14 @@ import type { HeadingLevel } from '../navigation/header-title.ts';
   host: { '[class.is-wide]': 'wide()', '[class.is-narrow]': 'narrow()', '[class.is-main]': 'main()' },
 })
 export class AppHeader {
-  /** In the shown language. */
+  /** Already translated. */
   readonly title = input('');
   readonly canBack = input(false);
   readonly headingLevel = input<HeadingLevel>('h1');
   readonly backLabel = input<string>();
   readonly wide = input(false, { transform: booleanAttribute });
   readonly narrow = input(false, { transform: booleanAttribute });
-  /** The title of a main page is a large one where there is room. */
+  /** Shows a large title if there is room, as on the top-level pages. */
   readonly main = input(false, { transform: booleanAttribute });
   readonly back = output<void>();
 }

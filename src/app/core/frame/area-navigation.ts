@@ -8,7 +8,10 @@ import { AuthService } from '../session/auth.ts';
 import { Rail } from './rail.ts';
 import { TabBar } from './tab-bar.ts';
 
-/** The sections of the signed-in area, as a rail or as a bar of tabs. The public site never loads it. */
+/**
+ * Navigation of a signed-in area, as a rail or a tab bar. Loaded lazily, so that the public site does without
+ * it.
+ */
 @Component({
   selector: 'vl-area-navigation',
   imports: [Rail, TabBar],
@@ -37,7 +40,7 @@ export class AreaNavigation {
     return navigationModel({ shell, screen, tab, studioId, permissions: permissions ?? null });
   });
 
-  /** The tab of the page that is shown leads back to its top. */
+  /** Scrolls to the top when the user taps the tab of the current page. */
   protected selectTab({ link }: NavEntry): void {
     if (link !== this.meta().path) return;
     this.back.resetHistory();

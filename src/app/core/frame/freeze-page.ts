@@ -1,6 +1,6 @@
 /**
- * Shows a page that has left the document as a still over its old place; the answer removes the still. The
- * page's frame is copied around it, because its column and its styles depend on it.
+ * Keeps a detached page visible in its old place, without reacting to input. Copies the page's wrapper, on
+ * which its width and styles depend. Returns a function that removes it.
  */
 export function freezePage(page: HTMLElement, body: HTMLElement, container: HTMLElement): () => void {
   const document = container.ownerDocument;

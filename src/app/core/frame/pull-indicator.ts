@@ -3,7 +3,7 @@ import { Spinner } from '../../ui/spinner.ts';
 import { Tr } from '../../ui/tr.ts';
 import { PullToRefreshController } from '../navigation/pull-to-refresh.ts';
 
-/** Makes a scroll container refresh its page when it is pulled down, and shows how far the pull has come. */
+/** Adds pull-to-refresh to a scroll container, and shows how far the user has pulled. */
 @Component({
   selector: 'vl-pull-indicator',
   imports: [Spinner, Tr],

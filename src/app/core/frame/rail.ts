@@ -4,7 +4,7 @@ import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { NavEntry, NavGroup } from '../navigation/navigation-model.ts';
 
-/** The sections of a signed-in area on wide screens. */
+/** Side navigation of a signed-in area, on wide screens. */
 @Component({
   selector: 'vl-rail',
   imports: [Logo, RouterLink, Tr],
@@ -38,7 +38,7 @@ import type { NavEntry, NavGroup } from '../navigation/navigation-model.ts';
 })
 export class Rail {
   readonly groups = input<readonly NavGroup[]>([]);
-  /** The entries at the foot. */
+  /** Entries at the bottom of the rail. */
   readonly bottom = input<readonly NavEntry[]>([]);
   readonly homeLink = input('/');
   readonly label = input<string>();

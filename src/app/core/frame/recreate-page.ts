@@ -10,7 +10,7 @@ import { firstValueFrom } from 'rxjs';
 import { REFRESH_CAP_MS, settledWithin } from '../refresh-coordinator.ts';
 import { freezePage } from './freeze-page.ts';
 
-/** Where the page is shown. */
+/** The router outlet of the page, and the elements around it. */
 interface Stage {
   readonly outlet: RouterOutlet;
   readonly body: HTMLElement;
@@ -18,8 +18,8 @@ interface Stage {
 }
 
 /**
- * Replaces the page on screen by a new instance of itself, which loads its data anew. No navigation takes
- * place; the old page stands still in front until the new one is ready.
+ * Refreshes the page by replacing its component with a new instance, which loads its data again. There is no
+ * navigation. The old page stays visible until the new one is ready.
  */
 export async function recreatePage({ outlet, body, container }: Stage, injector: Injector): Promise<void> {
   const context = injector.get(ChildrenOutletContexts).getContext(PRIMARY_OUTLET);
@@ -38,7 +38,7 @@ export async function recreatePage({ outlet, body, container }: Stage, injector:
   try {
     outlet.activateWith(context.route, context.injector);
     application.tick();
-    // Only then does the page ask for its data.
+    // The page sends its requests only after this.
     await new Promise((resolve) => setTimeout(resolve));
     await settledWithin(REFRESH_CAP_MS, () => calm(application));
   } finally {
@@ -47,7 +47,10 @@ export async function recreatePage({ outlet, body, container }: Stage, injector:
   }
 }
 
-/** A page may pause for a moment before its first request and between two, so only calm that lasts counts. */
+/**
+ * Waits until the app stays stable. It may also be stable for a moment before the page's first request, or
+ * between two.
+ */
 async function calm(application: ApplicationRef): Promise<void> {
   do {
     await application.whenStable();

@@ -4,7 +4,7 @@ import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
 import { Environment } from '../platform.ts';
 
-/** The foot of the public site's pages; inside the native shell a short one. */
+/** Footer of the public site. The native app shows a shorter one (`compact`). */
 @Component({
   selector: 'vl-site-footer',
   imports: [Logo, RouterLink, Tr],

@@ -15,7 +15,7 @@ async function open(url: string, inputs: Record<string, unknown>) {
   return { links, addresses: links.map((link) => link.getAttribute('href')) };
 }
 
-it('leads through the sections of the home page without leaving it', async () => {
+it('scrolls to the sections of the home page instead of opening other pages', async () => {
   const { links, addresses } = await open('/demo', { home: true, cta: { label: 'Vai', anchor: 'modulo' } });
   expect(addresses).toEqual([
     '/',
@@ -33,7 +33,7 @@ it('leads through the sections of the home page without leaving it', async () =>
     let isTaken = false;
     const last = (event: Event) => {
       isTaken = event.defaultPrevented;
-      // What is left to the browser must not reach it here.
+      // Keep the browser from following the links that the app leaves to it.
       event.preventDefault();
     };
     document.addEventListener('click', last, { once: true });
@@ -49,7 +49,7 @@ it('leads through the sections of the home page without leaving it', async () =>
   ]);
 });
 
-it('leads to the sections’ own pages from everywhere else', async () => {
+it('links to separate pages everywhere except on the home page', async () => {
   const { links, addresses } = await open('/artisti', { current: 'artisti' });
   expect(addresses).toEqual([
     '/',

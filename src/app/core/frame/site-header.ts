@@ -13,13 +13,13 @@ export interface SiteLink {
   readonly label: string;
   readonly link: string;
   readonly fragment?: string;
-  /** The section of the home page that shows the same. */
+  /** Id of the home page's section with the same content. */
   readonly anchor?: string;
 }
 
 /** A call to action that leads to a section of the current page. */
 export interface SiteCta {
-  /** In the shown language. */
+  /** Already translated. */
   readonly label: string;
   readonly anchor: string;
 }
@@ -30,7 +30,6 @@ const SITE_LINKS: readonly SiteLink[] = [
   { key: 'per-artisti', label: msg('Per artisti'), link: '/per-artisti', anchor: 'per-artisti' },
 ];
 
-/** The bar above the pages of the public site. */
 @Component({
   selector: 'vl-site-header',
   imports: [Logo, RouterLink, Tr],
@@ -39,13 +38,13 @@ const SITE_LINKS: readonly SiteLink[] = [
   host: { '[class.on-phone]': 'phone()' },
 })
 export class SiteHeader {
-  /** The key of the section that is shown. */
+  /** Key of the current section. */
   readonly current = input<string>();
   readonly links = input(SITE_LINKS);
   readonly loginLabel = input<string>();
   readonly loginLink = input('/accedi');
   readonly navLabel = input<string>();
-  /** On the home page the sections are on the page itself. */
+  /** On the home page, links scroll to its sections instead of opening other pages. */
   readonly home = input(false, { transform: booleanAttribute });
   /** Shown on phones too. */
   readonly phone = input(false, { transform: booleanAttribute });
@@ -54,7 +53,10 @@ export class SiteHeader {
   private readonly scroll = inject(ScrollService);
   private readonly page = inject(RouteMetaService).meta;
 
-  /** The document has a base address, so a bare fragment would lead to another page. */
+  /**
+   * Returns a link to a section of the current page. It needs the full path: because of the document's
+   * `<base>`, "#…" alone would open another page.
+   */
   protected anchorAddress(anchor: string): string {
     return `${this.page().path}#${anchor}`;
   }

@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { Tr } from '../../ui/tr.ts';
 import type { NavEntry } from '../navigation/navigation-model.ts';
 
-/** The sections of a signed-in area on phones and in narrow windows. */
+/** Bottom navigation of a signed-in area, on phones and in narrow windows. */
 @Component({
   selector: 'vl-tab-bar',
   imports: [RouterLink, Tr],

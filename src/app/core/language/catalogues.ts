@@ -2,7 +2,10 @@ import type { LocaleCode } from '../../domain/locales.ts';
 import { unbroken } from '../../domain/short-texts.ts';
 import type { Messages } from '../../domain/translate.ts';
 
-/** The files of one language. The division is for whoever edits them: they are loaded and used together. */
+/**
+ * The translation files of each language. They are split only to make editing easier, and always loaded
+ * together.
+ */
 export const CATALOGUE_AREAS = [
   'shared',
   'public-a',
@@ -22,7 +25,7 @@ export const CATALOGUE_AREAS = [
 
 export interface LoadedCatalogue {
   messages: Messages;
-  /** Areas that could not be read: their texts stay Italian. */
+  /** Files that couldn't be loaded. Their texts stay Italian. */
   failed: string[];
 }
 
@@ -30,14 +33,14 @@ export function catalogueUrl(locale: LocaleCode, area: string): string {
   return `i18n/${locale}/${area}.json`;
 }
 
-/** Asks the server each time whether its copy is still good: translations change without a new build. */
+/** Revalidates the cached file on every load, because translations can change without a new build. */
 export async function fetchCatalogueFile(url: string): Promise<unknown> {
   const response = await fetch(url, { cache: 'no-cache' });
   if (!response.ok) throw new Error(`${response.status} ${url}`);
   return response.json();
 }
 
-/** Never fails: what cannot be read is listed. */
+/** Loads all translations of a language. Never rejects: files that can't be loaded are listed in `failed`. */
 export async function loadCatalogue(
   locale: LocaleCode,
   fetchFile = fetchCatalogueFile,

@@ -11,7 +11,7 @@ it.each([
   { shown: 'de', url: '/api/projects', asked: 'de' },
   { shown: 'de', url: '/i18n/de/mail.json', asked: null },
   { shown: 'it', url: '/api/projects', asked: 'it' },
-] as const)('in $shown, $url asks for $asked', ({ shown, url, asked }) => {
+] as const)('sends Accept-Language only to the API: $asked for $url in $shown', ({ shown, url, asked }) => {
   const providers = [provideHttpClient(withInterceptors([languageInterceptor])), provideHttpClientTesting()];
   TestBed.configureTestingModule({ providers });
   showCatalogue(shown);

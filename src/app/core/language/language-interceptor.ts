@@ -3,7 +3,10 @@ import { inject } from '@angular/core';
 import { currentLocale } from '../../domain/translate.ts';
 import { API_BASE, isApiUrl } from '../platform.ts';
 
-/** Guests get their mails in the language of their requests: the one they chose here, not the browser's. */
+/**
+ * Sends the chosen language with API requests, because the server emails guests in the language of their
+ * request. The browser would send its own.
+ */
 export const languageInterceptor: HttpInterceptorFn = (request, next) =>
   isApiUrl(request.url, inject(API_BASE))
     ? next(request.clone({ setHeaders: { 'Accept-Language': currentLocale() } }))

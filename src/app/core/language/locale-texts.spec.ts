@@ -5,7 +5,7 @@ import { LocaleTexts } from './locale-texts.ts';
 
 afterEach(() => showCatalogue('it'));
 
-it('writes in the language that is shown', () => {
+it('returns labels and formats in the current language', () => {
   const texts = TestBed.inject(LocaleTexts);
   const sample = () => [
     texts.t('common.results', { n: 4 }),

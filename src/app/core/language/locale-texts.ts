@@ -30,8 +30,8 @@ type Day = Date | string;
 type Slugs = readonly { readonly slug: string }[];
 
 /**
- * Texts by key and the formats that carry their own words, in the shown language. It stands apart from
- * `LocaleService` because it brings the dictionaries of all languages along.
+ * Labels and formats (dates, prices, zones, styles) in the current language. Separate from `LocaleService`,
+ * because it adds the dictionaries of all languages to the bundle.
  */
 @Injectable({ providedIn: 'root' })
 export class LocaleTexts {

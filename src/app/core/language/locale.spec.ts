@@ -11,7 +11,7 @@ const CANCEL: Record<string, string> = { en: 'Cancel', es: 'Cancelar', fr: 'Annu
 
 let server: FakeServer;
 let fetched: string[];
-/** Milliseconds until the files of a language arrive. */
+/** Delay of the translation files in milliseconds, by language. */
 let delays: Partial<Record<LocaleCode, number>>;
 let files: Record<string, unknown>;
 
@@ -52,7 +52,7 @@ function start(search = '', platform = 'browser'): LocaleService {
 const documentLang = () => TestBed.inject(DOCUMENT).documentElement.lang;
 const stored = () => localStorage.getItem('vellora.locale');
 
-describe('at the start', () => {
+describe('the language at start-up', () => {
   it.each([
     { search: '', device: null, shown: 'it', left: null },
     { search: '', device: 'en', shown: 'en', left: 'en' },
@@ -60,7 +60,7 @@ describe('at the start', () => {
     { search: '?lang=it', device: 'de', shown: 'it', left: 'it' },
     { search: '?lang=xx', device: 'es', shown: 'es', left: 'es' },
     { search: '?lang=%', device: 'EN', shown: 'it', left: 'EN' },
-  ])('"$search" on a device that chose $device shows $shown', async ({ search, device, shown, left }) => {
+  ])('is $shown for "$search" if the device has stored $device', async ({ search, device, shown, left }) => {
     if (device) localStorage.setItem('vellora.locale', device);
     const service = start(search);
     const ready = Promise.all([service.init(), service.init()]);
@@ -71,7 +71,7 @@ describe('at the start', () => {
     expect(translate('Annulla')).toBe(CANCEL[shown] ?? 'Annulla');
   });
 
-  it('waits two seconds for a slow language and shows it when it comes', async () => {
+  it('delays the first page by at most two seconds, and changes when its translations arrive', async () => {
     localStorage.setItem('vellora.locale', 'en');
     delays = { en: 3000 };
     const service = start();
@@ -86,7 +86,7 @@ describe('at the start', () => {
     expect([service.lang(), translate('Annulla')]).toEqual(['en', 'Cancel']);
   });
 
-  it('keeps the signs of French on the line of their word', async () => {
+  it('keeps French punctuation on the same line as its word', async () => {
     files = { shared: { Chi: 'Qui ?', Sì: '« {yes} » : oui' } };
     const ready = start('?lang=fr').init();
     await vi.advanceTimersByTimeAsync(0);
@@ -94,7 +94,7 @@ describe('at the start', () => {
     expect([translate('Chi'), translate('Sì')]).toEqual(['Qui\u202F?', '«\u202F{yes}\u202F»\u202F: oui']);
   });
 
-  it('is Italian on the server, whatever the address asks for', async () => {
+  it('is always Italian during server-side rendering', async () => {
     const service = start('?lang=en', 'server');
     await service.init();
     service.setLocale('en', { account: false });
@@ -104,7 +104,7 @@ describe('at the start', () => {
 });
 
 describe('choosing a language', () => {
-  it('keeps the last choice when an earlier one arrives later', async () => {
+  it('keeps the last choice if the translations of an earlier one arrive later', async () => {
     delays = { fr: 500, de: 100 };
     const service = start();
     service.setLocale('fr');
@@ -118,7 +118,7 @@ describe('choosing a language', () => {
     expect([service.lang(), translate('Annulla')]).toEqual(['it', 'Annulla']);
   });
 
-  it('loads a complete language once, one with gaps again', async () => {
+  it('loads complete translations only once, and incomplete ones again', async () => {
     files = {
       brief: 404,
       marketing: ['no', 'catalogue'],
@@ -143,7 +143,7 @@ describe('choosing a language', () => {
     expect(fetched).toHaveLength(2 * CATALOGUE_AREAS.length);
   });
 
-  it('tells the account unless told otherwise, and does not mind a refusal', async () => {
+  it('saves the choice to the account unless `account` is false, and ignores errors', async () => {
     const service = start();
     service.setLocale('es', { account: false });
     service.setLocale('fr');
@@ -157,7 +157,7 @@ describe('choosing a language', () => {
     { device: 'it', account: 'de', shown: 'it' },
     { device: 'xx', account: 'de', shown: 'de' },
     { device: null, account: null, shown: 'it' },
-  ] as const)('on a device that chose $device an account in $account shows $shown', async (expected) => {
+  ] as const)('shows $shown for an account in $account if the device has $device', async (expected) => {
     if (expected.device) localStorage.setItem('vellora.locale', expected.device);
     const service = start();
     service.adoptFromAccount(expected.account);
@@ -166,7 +166,7 @@ describe('choosing a language', () => {
     expect(server.calls).toEqual([]);
   });
 
-  it('reaches an account that has none, unless it only came with a link', async () => {
+  it('saves the device’s language to an account without one, unless it only came with a link', async () => {
     const service = start('?lang=fr');
     await Promise.all([service.init(), vi.runAllTimersAsync()]);
     service.adoptFromAccount(null);

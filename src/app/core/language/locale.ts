@@ -13,10 +13,10 @@ import { loadCatalogue } from './catalogues.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
 
-/** How long the first page waits for its language. */
+/** How long the first page waits for its translations. */
 const CATALOGUE_WAIT_MS = 2000;
 
-/** The shown language: every text that a template looks up follows it. */
+/** The active translation catalogue. Translated text in templates updates with it. */
 export const messageStore = signal<Catalogue>(ITALIAN);
 setMessageSource(messageStore);
 
@@ -24,7 +24,7 @@ export function showCatalogue(locale: LocaleCode, messages: Messages = new Map()
   messageStore.set(locale === 'it' ? ITALIAN : { locale, messages });
 }
 
-/** Decides which language is wanted, loads its texts, shows them and remembers the choice. */
+/** Determines the user's language, loads its translations and stores the choice. */
 @Injectable({ providedIn: 'root' })
 export class LocaleService {
   private readonly http = inject(HttpClient);
@@ -33,17 +33,17 @@ export class LocaleService {
   private readonly storage = inject(StorageService);
   private readonly document = inject(DOCUMENT);
 
-  /** Read before the first navigation takes it out of the address. */
+  /** The language in the URL's `lang` parameter, which the first navigation removes. */
   private readonly asked = this.platform.isBrowser ? this.queryLang() : null;
   private readonly chosen = signal<LocaleCode>('it');
-  /** Complete catalogues only: one with gaps is loaded again the next time. */
+  /** Loaded catalogues. Incomplete ones aren't kept, so they are loaded again next time. */
   private readonly catalogs = new Map<LocaleCode, Messages>();
   private switchSeq = 0;
   private started?: Promise<void>;
 
   readonly locales = LOCALES;
   readonly names = LOCALE_NAMES;
-  /** The chosen language. `lang` follows as soon as its texts are there. */
+  /** The chosen language. `lang` follows once its translations are loaded. */
   readonly locale = this.chosen.asReadonly();
   readonly lang = computed(() => messageStore().locale);
   readonly tag = computed(() => LOCALE_TAGS[this.lang()]);
@@ -57,7 +57,10 @@ export class LocaleService {
     return (this.started ??= this.restore());
   }
 
-  /** Applies the language of the address or of the device. A slow catalogue is shown when it arrives. */
+  /**
+   * Applies the language from the URL or from the device. If its translations are slow, the page starts in
+   * Italian and changes when they arrive.
+   */
   async restore(): Promise<void> {
     const kept = this.storage.get(STORAGE_KEYS.locale);
     if (this.asked && this.asked !== kept) {
@@ -71,7 +74,10 @@ export class LocaleService {
     await Promise.race([this.activate(wanted), patience]);
   }
 
-  /** The user's own choice: kept on the device and, unless told otherwise, in the account. */
+  /**
+   * Applies the user's choice, and stores it on the device and in the account. With `account: false`, only on
+   * the device.
+   */
   setLocale(locale: LocaleCode, { account = true }: { account?: boolean } = {}): void {
     this.chosen.set(locale);
     this.storage.set(STORAGE_KEYS.locale, locale);
@@ -81,8 +87,9 @@ export class LocaleService {
   }
 
   /**
-   * The account's language holds for this run, unless the device has one. An account without one gets the device's, so
-   * that its mails speak like its pages, but only if somebody has picked it: a link may have been meant for others.
+   * Applies the account's language until the page is reloaded, unless one is stored on the device. An account
+   * without a language gets the device's, so that emails match the app. A language that came with a link
+   * isn't saved to the account, because the link may have been meant for somebody else.
    */
   adoptFromAccount(locale: LocaleCode | null): void {
     const onDevice = this.storage.get(STORAGE_KEYS.locale);
@@ -95,7 +102,10 @@ export class LocaleService {
     void this.activate(locale);
   }
 
-  /** Shows a language, loading it when needed. Of several switches the last one wins. */
+  /**
+   * Shows a language, after loading its translations if necessary. Of several concurrent calls, the last one
+   * wins.
+   */
   async activate(locale: LocaleCode): Promise<void> {
     if (!this.platform.isBrowser) return;
     const turn = ++this.switchSeq;
@@ -114,7 +124,7 @@ export class LocaleService {
     this.document.documentElement.lang = locale;
   }
 
-  /** The language that the page's address asks for. */
+  /** Returns the language in the URL's `lang` parameter. Null if it is missing or unknown. */
   queryLang(): LocaleCode | null {
     const lang = new URLSearchParams(this.document.location.search).get('lang');
     return isLocale(lang) ? lang : null;
@@ -124,7 +134,7 @@ export class LocaleService {
     return translate(text, params);
   }
 
-  /** The device keeps its choice, whatever becomes of this. */
+  /** Ignores errors, because the device has stored the choice anyway. */
   private saveToAccount(locale: LocaleCode): void {
     this.http.post(`${this.apiBase}/auth/locale`, { locale }).subscribe({ error: () => undefined });
   }

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { DEVICE_STORE, type DeviceStore } from '../storage.ts';
 
-/** Makes a test run as if inside the native shell, on a phone that already holds `stored`. */
+/** Makes a test run as if in the native app, on a phone that already stores `stored`. */
 export function fakePhone(kind: 'android' | 'ios', stored: Record<string, string> = {}) {
   vi.stubGlobal('Capacitor', { getPlatform: () => kind });
   const values = new Map(Object.entries(stored));
@@ -13,7 +13,7 @@ export function fakePhone(kind: 'android' | 'ios', stored: Record<string, string
   return { values, providers: [{ provide: DEVICE_STORE, useValue: async () => store }] };
 }
 
-/** A plugin of the phone: keeps the listeners that the app registers, so that a test can play the phone. */
+/** Fake Capacitor plugin. Keeps the listeners that the app registers, so that a test can `emit` events to them. */
 export function fakePlugin<Methods extends object>(methods: Methods) {
   const listeners = new Map<string, (event: unknown) => void>();
   return {

@@ -1,13 +1,16 @@
 import { inject, Injectable } from '@angular/core';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
 
-/** As long as the server, too, holds what has begun. */
+/** The same lifetime as on the server. */
 const LIFETIME = 10 * 60_000;
 
 interface SignIn {
-  /** Where it leads afterwards. */
+  /** Return path after the sign-in. */
   readonly ritorno?: string;
-  /** Never in an address: what comes back through one is worth nothing without it. */
+  /**
+   * Proves that the app has started this sign-in. It never appears in a URL, so a code intercepted from one
+   * is useless without it.
+   */
   readonly secret: string;
 }
 
@@ -15,18 +18,21 @@ interface Begun extends Partial<SignIn> {
   readonly until: number;
 }
 
-/** What has begun at Google in the phone's browser, a sign-in or a link to a calendar, and may still come back. */
+/**
+ * Remembers a sign-in or calendar link that was started with Google in the phone's browser, until the
+ * callback arrives.
+ */
 @Injectable({ providedIn: 'root' })
 export class GoogleAnswer {
   private readonly storage = inject(StorageService);
 
   expect(signIn?: SignIn): void {
-    // Android may close the app while its browser is in front.
+    // Stored on the device, because Android may end the app while its browser is in front.
     const begun: Begun = { ...signIn, until: Date.now() + LIFETIME };
     this.storage.setJson(STORAGE_KEYS.googleSignIn, begun);
   }
 
-  /** Null when nobody here waits for one. */
+  /** Returns what was started, or null if the app isn't waiting for a callback. */
   expected(): Begun | null {
     const begun = this.storage.getJson<Begun>(STORAGE_KEYS.googleSignIn);
     return begun && Date.now() < begun.until ? begun : null;

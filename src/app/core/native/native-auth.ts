@@ -12,10 +12,10 @@ import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts
 import { GoogleAnswer } from './google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
-/** Where the server sends the phone when it comes back from Google. */
+/** Deep link to which the server redirects the phone's browser after Google. */
 export const NATIVE_AUTH_CALLBACK = 'app.vellora://auth';
 
-/** Opens the links that the phone hands to the app, and carries the Google sign-in through its browser. */
+/** Handles links that open the native app, and the Google sign-in through the phone's browser. */
 @Injectable({ providedIn: 'root' })
 export class NativeAuth {
   private readonly platform = inject(PlatformService);
@@ -53,7 +53,7 @@ export class NativeAuth {
     if (url.startsWith(NATIVE_AUTH_CALLBACK)) return this.handleCallback(url);
     const path = inAppPath(url, WEB_ORIGIN, { allowAuth: true });
     if (!path) return;
-    // A mail tells of what has changed, and its page may be open already, as it was before.
+    // The link may come from an email about a change, and its page may already be open with the old data.
     this.outdated.next();
     await this.router.navigateByUrl(path);
   }
@@ -65,7 +65,7 @@ export class NativeAuth {
       const { Browser } = await this.plugins.browser();
       await Browser.close();
     });
-    // Any web page can open this address, and would move people off their page.
+    // Ignore unexpected callbacks: any website can open this link, and would take users away from their page.
     const begun = this.google.expected();
     if (!begun) return;
     if (query.has('state')) return this.linkCalendar(answer);
@@ -77,7 +77,7 @@ export class NativeAuth {
     await this.goOn(isSignedIn, ritorno, query.get('error') ?? undefined);
   }
 
-  /** To where the user lands, or to the sign-in page, which says that it didn't work. */
+  /** Opens the user's start page or, if the sign-in has failed, the sign-in page with an error. */
   private async goOn(isSignedIn: boolean, ritorno?: string, errore = 'google'): Promise<void> {
     const queryParams = { ...(!isSignedIn && { errore }), [RETURN_PARAM]: ritorno };
     await this.router.navigate([isSignedIn ? '/accedi/smista' : '/accedi'], {
@@ -88,7 +88,7 @@ export class NativeAuth {
 
   private async takeSession(grant: GoogleSessionBody): Promise<boolean> {
     try {
-      // Looked up this late because the session service is what loads this file.
+      // Injected lazily, because `AuthService` itself loads this file.
       await this.injector.get(AuthService).takeSession(grant);
       return true;
     } catch {
@@ -96,7 +96,10 @@ export class NativeAuth {
     }
   }
 
-  /** Google's answer to an artist who links a calendar. The server takes it only from the account that has asked. */
+  /**
+   * Completes linking the artist's Google calendar. The server only accepts the answer from the account that
+   * has started it.
+   */
   private async linkCalendar(answer: string): Promise<void> {
     this.google.forget();
     await attempt(() => firstValueFrom(this.injector.get(ArtistApi).finishGoogleCalendar({ answer })));

@@ -64,8 +64,8 @@ afterEach(() => {
   root.removeAttribute('style');
 });
 
-describe('the native shell', () => {
-  it('leaves a plain browser alone', async () => {
+describe('the native app', () => {
+  it('does nothing in a browser', async () => {
     const { app, keyboard, statusBar } = start('web');
     await settled();
     expect([...app.listensTo(), ...keyboard.listensTo(), root.className]).toEqual(['']);
@@ -75,7 +75,7 @@ describe('the native shell', () => {
   it.each([
     { kind: 'android' as const, listens: ['backButton', 'appUrlOpen'], colours: [[{ color: '#090a08' }]] },
     { kind: 'ios' as const, listens: ['appUrlOpen'], colours: [] },
-  ])('marks the page and colours the status bar on $kind', async ({ kind, listens, colours }) => {
+  ])('sets CSS classes, status bar and listeners on $kind', async ({ kind, listens, colours }) => {
     const { app, statusBar } = start(kind);
     await settled();
     expect(root.className).toBe(`vl-native vl-${kind}`);
@@ -84,7 +84,7 @@ describe('the native shell', () => {
     expect(app.listensTo()).toEqual(listens);
   });
 
-  it('the back button closes a sheet, else goes back, else leaves the app', async () => {
+  it('closes a sheet, goes back or minimises the app when the hardware back button is pressed', async () => {
     const { app } = start();
     await settled();
     const closeSheet = vi.fn(() => release());
@@ -100,7 +100,7 @@ describe('the native shell', () => {
     expect(app.minimizeApp).toHaveBeenCalledOnce();
   });
 
-  it('tells the page about the keyboard', async () => {
+  it('adapts the page to the on-screen keyboard', async () => {
     const { keyboard } = start('ios');
     const reveal = vi.spyOn(TestBed.inject(ScrollService), 'revealFocused');
     await settled();
@@ -118,7 +118,7 @@ describe('the native shell', () => {
   });
 });
 
-describe('a link that opens the app', () => {
+describe('a link that opens the native app', () => {
   it.each([
     ['https://vellora.example/artisti/noa', []],
     [`${WEB_ORIGIN.replace(/^https?/, 'https')}/artisti/noa?da=/a`, ['/artisti/noa?da=%2Fa']],
@@ -128,7 +128,7 @@ describe('a link that opens the app', () => {
     ],
     [`${WEB_ORIGIN.replace(/^https?/, 'http')}/artisti/noa`, []],
     ['app.vellora://other', []],
-  ])('%s leads to %o', async (url, expected) => {
+  ])('opens the right page for %s: %o', async (url, expected) => {
     const { app, visited } = start();
     await settled();
     const readAnew = vi.fn();
@@ -136,12 +136,12 @@ describe('a link that opens the app', () => {
     app.emit('appUrlOpen', { url });
     await settled();
     expect(visited).toEqual(expected);
-    // Its page may have been open already.
+    // The page may already have been open with old data.
     expect(readAnew).toHaveBeenCalledTimes(expected.length);
   });
 });
 
-describe('the Google sign-in of the phone', () => {
+describe('the Google sign-in on a phone', () => {
   const session = { accessToken: 'a', refreshToken: 'r', user: { id: 'u1' } as User };
   const SESSION = 'POST /auth/google/session';
 
@@ -155,7 +155,7 @@ describe('the Google sign-in of the phone', () => {
       visited: ['/accedi?errore=account&ritorno=%2Fapp%2Fprogetti'],
     },
     { answer: 'access=a&refresh=r', given: session, visited: [] },
-  ])('comes back with $answer', async ({ answer, given, visited }) => {
+  ])('opens the right page for the callback "$answer"', async ({ answer, given, visited }) => {
     const phone = start();
     phone.server.on(SESSION, given);
     await TestBed.inject(AuthService).loginWithGoogle({ ritorno: '/app/progetti', intent: 'ARTIST' });
@@ -177,7 +177,7 @@ describe('the Google sign-in of the phone', () => {
     expect([code, await sha256(secret)]).toEqual(['c+1', secretHash]);
   });
 
-  it('hands the answer for a linked calendar to the server, which knows who has asked', async () => {
+  it('passes the callback of a linked calendar to the server', async () => {
     const { server, app, visited } = start();
     await settled();
     server.on('POST /studio/calendar/link/google/answer', { connected: true });
@@ -191,7 +191,7 @@ describe('the Google sign-in of the phone', () => {
   });
 
   it.each(['error=google', 'state=app.s&code=c'])(
-    'leaves people where they are when nobody has asked for %s',
+    'ignores a callback that the app isn’t waiting for: %s',
     async (answer) => {
       const { server, nativeAuth, visited } = start();
       await nativeAuth.handleUrl(`app.vellora://auth?${answer}`);
@@ -199,7 +199,7 @@ describe('the Google sign-in of the phone', () => {
     },
   );
 
-  it('ignores a code that nobody here has asked for, and one that comes twice', async () => {
+  it('ignores a code that is unexpected, expired or used twice', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const { server, nativeAuth, visited } = start();
     server.on(SESSION, session);
@@ -216,7 +216,7 @@ describe('the Google sign-in of the phone', () => {
     expect(visited).toEqual(['/accedi/smista']);
   });
 
-  it('comes back to an app that the phone has closed meanwhile', async () => {
+  it('completes the sign-in even if the phone has closed the app in the meantime', async () => {
     const { nativeAuth, phone } = start();
     await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
     await settled();
@@ -228,7 +228,7 @@ describe('the Google sign-in of the phone', () => {
     expect(next.visited).toEqual(['/accedi/smista?ritorno=%2Fapp%2Fprogetti']);
   });
 
-  it.each(['the secret', 'the browser'])('says so when the phone refuses %s', async (what) => {
+  it.each(['the secret', 'the browser'])('shows an error if the phone doesn’t provide %s', async (what) => {
     const { browser, nativeAuth, visited } = start();
     if (what === 'the browser') browser.open.mockRejectedValue(new Error('none'));
     else vi.stubGlobal('crypto', {});
@@ -236,7 +236,7 @@ describe('the Google sign-in of the phone', () => {
     expect(visited).toEqual(['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti']);
   });
 
-  it('forgets the way back once it was used', async () => {
+  it('uses the return path only once', async () => {
     const { nativeAuth, visited } = start();
     await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
     await nativeAuth.handleUrl('app.vellora://auth?error=google');

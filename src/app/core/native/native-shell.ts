@@ -5,10 +5,10 @@ import { ScrollService } from '../navigation/scroll.ts';
 import { SheetRegistry } from '../navigation/sheet-registry.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
-/** The application's ground colour. */
+/** The app's background colour. */
 const STATUS_BAR_COLOR = '#090a08';
 
-/** Fits the app into the phone: status bar, hardware back button, keyboard. */
+/** Connects the app to the phone's status bar, hardware back button and keyboard. */
 @Injectable({ providedIn: 'root' })
 export class NativeShellService {
   private readonly platform = inject(PlatformService);

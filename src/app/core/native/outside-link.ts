@@ -2,7 +2,7 @@ import { Directive, booleanAttribute, inject, input } from '@angular/core';
 import { PlatformService } from '../platform.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
-/** A link that leaves Vellora: for a new tab of the browser, or for the phone's own one above the app. */
+/** External link: opens in a new tab, or on phones in the in-app browser. */
 @Directive({
   selector: 'a[vlOutside]',
   host: {
@@ -12,7 +12,7 @@ import { attempt, NATIVE_PLUGINS } from './plugins.ts';
   },
 })
 export class OutsideLink {
-  /** False for links that the device itself takes up, such as an address to write to. */
+  /** False for links that the device handles itself, such as an email address. */
   readonly outside = input(true, { alias: 'vlOutside', transform: booleanAttribute });
 
   private readonly isNative = inject(PlatformService).isNative;

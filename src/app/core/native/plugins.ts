@@ -11,16 +11,16 @@ const loaders = {
 };
 
 /**
- * The phone's facilities. Each is loaded when first used, so that none of them reaches a plain browser.
+ * Capacitor plugins. Each is loaded on first use, to keep it out of the web bundle.
  *
- * A plugin must be taken out of its module after the wait, never be what a promise gives: it answers to every
- * name, `then` included, and such a promise would never settle.
+ * Never resolve a promise with a plugin itself: await its module and destructure the plugin from that. A
+ * plugin responds to every property name, including `then`, so a promise that resolves to one never settles.
  */
 export const NATIVE_PLUGINS = new InjectionToken<typeof loaders>('NATIVE_PLUGINS', {
   factory: () => loaders,
 });
 
-/** For calls to the phone whose failure takes nothing from the app but a convenience. */
+/** Calls an optional feature of the phone and ignores its failure. */
 export async function attempt(call: () => Promise<unknown>): Promise<void> {
   try {
     await call();

@@ -24,5 +24,7 @@ describe('a tapped notification', () => {
     [{ artistSlug: 'a1', token: 7 }, '/artisti/a1'],
     [{}, '/app/avvisi'],
     [undefined, '/app/avvisi'],
-  ])('%o opens %s', (data, path) => expect(pushTarget(data, 'https://vellora.example')).toBe(path));
+  ])('with the data %o opens %s', (data, path) =>
+    expect(pushTarget(data, 'https://vellora.example')).toBe(path),
+  );
 });

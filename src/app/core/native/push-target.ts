@@ -2,7 +2,7 @@ import type { PushData } from '../../../../contract/auth.ts';
 import { path } from '../http.ts';
 import { inAppPath } from '../navigation/return-paths.ts';
 
-/** The page that a tapped notification opens. What it carries is a stranger's word until it is checked. */
+/** Returns the path that a tapped notification opens. Its data is untrusted, so links are checked. */
 export function pushTarget(
   data: Readonly<Record<string, unknown>> | null | undefined,
   webOrigin: string,

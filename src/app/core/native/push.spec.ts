@@ -48,11 +48,11 @@ function start({ isOn = true, isPhone = true } = {}) {
   return { push, plugin, auth: TestBed.inject(AuthService) };
 }
 
-/** Lets everything that is under way come to its end. */
+/** Waits for all pending work. */
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
 const deviceCalls = () => server.calls.filter((call) => call.includes('/auth/devices'));
 
-it.each([{ isOn: false }, { isPhone: false }])('does nothing with %o', async (options) => {
+it.each([{ isOn: false }, { isPhone: false }])('does nothing in a browser or if off: %o', async (options) => {
   const { push, plugin, auth } = start(options);
   await auth.adoptSession(session);
   expect(await push.enable()).toBe('unsupported');
@@ -67,7 +67,7 @@ it.each([
   { before: 'prompt', answer: 'granted', asked: 1, result: 'granted' },
   { before: 'prompt-with-rationale', answer: 'denied', asked: 1, result: 'denied' },
   { before: 'denied', answer: '', asked: 0, result: 'denied' },
-])('asks for the permission when it can: $before', async ({ before, answer, asked, result }) => {
+])('asks for permission only if possible: $before', async ({ before, answer, asked, result }) => {
   permission = before;
   answered.mockReturnValue(answer);
   const { push } = start();
@@ -76,15 +76,15 @@ it.each([
   expect(register).toHaveBeenCalledTimes(result === 'granted' ? 1 : 0);
 });
 
-it('answers "denied" when the phone fails', async () => {
+it('returns "denied" when the phone throws an error', async () => {
   register.mockImplementationOnce(() => {
     throw new Error('no service');
   });
   expect(await start().push.enable()).toBe('denied');
 });
 
-describe('the phone of the signed-in user', () => {
-  it('is announced once, withdrawn at sign-out and announced again', async () => {
+describe('the phone’s push token', () => {
+  it('is uploaded once, removed at sign-out and uploaded again at the next sign-in', async () => {
     const { plugin, auth } = start();
     await settled();
     expect(register).not.toHaveBeenCalled();
@@ -105,7 +105,7 @@ describe('the phone of the signed-in user', () => {
     expect(register).toHaveBeenCalledOnce();
   });
 
-  it('is withdrawn when the sign-out overtook the upload', async () => {
+  it('is removed again if the user signs out during the upload', async () => {
     let uploaded!: (answer: null) => void;
     server.on('POST /auth/devices', new Promise((resolve) => (uploaded = resolve)));
     const { plugin, auth } = start();
@@ -120,7 +120,7 @@ describe('the phone of the signed-in user', () => {
     expect(deviceCalls().slice(1)).toEqual(['DELETE /auth/devices/t%2F1', 'DELETE /auth/devices/t%2F1']);
   });
 
-  it('is tried again after a failed upload', async () => {
+  it('is uploaded again after a failed upload', async () => {
     server.on('POST /auth/devices', 503, null);
     const { push, plugin, auth } = start();
     await auth.adoptSession(session);
@@ -133,7 +133,7 @@ describe('the phone of the signed-in user', () => {
   });
 });
 
-it('leaves no notification to whoever has the phone after a sign-out', async () => {
+it('removes delivered notifications from the phone at sign-out', async () => {
   const { auth } = start();
   await auth.adoptSession(session);
   await settled();
@@ -143,7 +143,7 @@ it('leaves no notification to whoever has the phone after a sign-out', async () 
   expect(clear).toHaveBeenCalledOnce();
 });
 
-it('opens what a tapped notification is about', async () => {
+it('opens the page of a tapped notification', async () => {
   const { plugin } = start();
   const navigate = vi.spyOn(TestBed.inject(Router), 'navigateByUrl').mockResolvedValue(true);
   await settled();
@@ -151,7 +151,7 @@ it('opens what a tapped notification is about', async () => {
   expect(navigate).toHaveBeenCalledWith('/app/progetti/t1');
 });
 
-it('reads anew what a tapped notification is about when it is open already', async () => {
+it('reloads the page of a tapped notification if it is already open', async () => {
   const { plugin } = start();
   await settled();
   const ask = vi.fn(() => of('10:00'));

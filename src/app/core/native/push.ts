@@ -10,14 +10,17 @@ import { AuthService } from '../session/auth.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 import { pushTarget } from './push-target.ts';
 
-/** Off until the app is registered with the phones' push services: asking them without that ends the app. */
+/** Whether push notifications are set up for this build. Without that, registering for them crashes the app. */
 export const NATIVE_PUSH = new InjectionToken<boolean>('NATIVE_PUSH', {
   factory: () => Environment.push,
 });
 
 export type PushPermission = 'unsupported' | 'denied' | 'granted';
 
-/** Tells the server which phone to notify for the signed-in user, and opens what a notification is about. */
+/**
+ * Registers the phone for push notifications to the signed-in user, and opens the page of a tapped
+ * notification.
+ */
 @Injectable({ providedIn: 'root' })
 export class PushService {
   private readonly http = inject(HttpClient);
@@ -32,7 +35,7 @@ export class PushService {
   private started = false;
   private registering = false;
   private token?: string;
-  /** User and token of the last upload that succeeded, and of the one under way. */
+  /** User and token of the last successful upload, and of the one in progress. */
   private sentKey?: string;
   private sendingKey?: string;
   private removal?: Promise<void>;
@@ -55,7 +58,10 @@ export class PushService {
     });
   }
 
-  /** Called after the user has asked to be told about something; may ask for the permission. */
+  /**
+   * Turns on push notifications, and asks for permission if necessary. Call it after the user has subscribed
+   * to something.
+   */
   async enable(): Promise<PushPermission> {
     if (!this.isOffered) return 'unsupported';
     try {
@@ -78,7 +84,7 @@ export class PushService {
     });
     await PushNotifications.addListener('registrationError', () => (this.registering = false));
     await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
-      // Its page may be open already, as it was before.
+      // The page may already be open with the old data.
       this.outdated.next();
       void this.router.navigateByUrl(pushTarget(notification.data, WEB_ORIGIN));
     });
@@ -88,7 +94,10 @@ export class PushService {
     return this.token ? this.uploadToken() : attempt(() => this.registerIfGranted());
   }
 
-  /** A client's open their project to whoever taps them. */
+  /**
+   * Removes delivered notifications on sign-out. Those of a client contain a link that opens the project for
+   * anyone who taps it.
+   */
   private async clearNotifications(): Promise<void> {
     if (!this.started) return;
     const { PushNotifications } = await this.plugins.push();
@@ -101,7 +110,7 @@ export class PushService {
     if (receive === 'granted') await this.register();
   }
 
-  /** The token itself comes later, through the listener. */
+  /** The token arrives later, through the `registration` listener. */
   private async register(): Promise<void> {
     if (this.token) return this.uploadToken();
     if (this.registering) return;
@@ -130,17 +139,19 @@ export class PushService {
       await firstValueFrom(this.http.post(this.devicesUrl, device));
       if (this.auth.user()?.id === user.id) this.sentKey = key;
     } catch {
-      // The next sign-in or token tries again.
+      // Retried at the next sign-in, or when the phone gets a new token.
     } finally {
       if (this.sendingKey === key) this.sendingKey = undefined;
-      // It may have reached the server after the withdrawal that came with the sign-out.
+      // The user has signed out during the upload, which may have reached the server after the withdrawal.
+      // Withdraw again.
       if (!this.auth.user()) this.withdrawToken();
     }
   }
 
   private withdrawToken(): void {
     this.sentKey = undefined;
-    // An upload under way may reach the server before this: a sign-in that follows must send its own.
+    // An upload in progress may reach the server before this withdrawal, so the next sign-in must upload the
+    // token again.
     this.sendingKey = undefined;
     if (!this.started || !this.token) return;
     const removal = attempt(() =>

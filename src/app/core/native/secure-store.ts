@@ -7,7 +7,7 @@ export interface SecureStorePlugin {
   remove(options: { key: string }): Promise<void>;
 }
 
-/** Stands in where there is no keystore. Secrets are never written anywhere readable, so they end with the page. */
+/** Fallback where there is no keystore. Keeps secrets only in memory, so they are lost when the page closes. */
 class MemoryStore implements SecureStorePlugin {
   private readonly values = new Map<string, string>();
 

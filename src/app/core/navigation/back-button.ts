@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { Tr } from '../../ui/tr.ts';
 
-/** The round button that leads one step back. It only says that it was pressed. */
+/** Round back button. It only emits `pressed`, and the parent navigates. */
 @Component({
   selector: 'vl-back-button',
   imports: [Tr],

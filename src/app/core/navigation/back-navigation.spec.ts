@@ -12,7 +12,7 @@ import { AuthService } from '../session/auth.ts';
 
 const CLIENT = { id: 'c1', artistSlug: null };
 
-/** Opens the app at the first address and follows links to the others. */
+/** Opens the app at the first URL, and then follows links to the others. */
 async function visit(user: object | null, first: string, ...links: string[]) {
   TestBed.configureTestingModule({ providers: [fakeVisit(user, []), provideLocationMocks()] });
   const navigation = TestBed.inject(BackNavigationService);
@@ -21,7 +21,7 @@ async function visit(user: object | null, first: string, ...links: string[]) {
   router.initialNavigation();
   await router.navigateByUrl(first, { replaceUrl: true });
   for (const link of links) await router.navigateByUrl(link);
-  /** Where one step back leads, or null when there is nowhere to go. */
+  /** Goes back once and returns the new URL, or null if there is nowhere to go. */
   const back = async (...trigger: Parameters<BackNavigationService['back']>) => {
     const before = router.url;
     if (!navigation.back(...trigger)) return null;
@@ -34,7 +34,7 @@ async function visit(user: object | null, first: string, ...links: string[]) {
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.unstubAllGlobals());
 
-describe('back', () => {
+describe('the back button', () => {
   it.each([
     ['the page before', CLIENT, ['/artisti', '/funzioni'], '/artisti'],
     [
@@ -61,20 +61,20 @@ describe('back', () => {
     expect(await back()).toBe(expected);
   });
 
-  it('is offered on a page that the server has drawn, before it is known who is signed in', () => {
+  it('is shown on a server-rendered page before the session has been looked up', () => {
     TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
     const [url, back] = ['/artista/wanted', '/artista/profilo'];
     TestBed.inject(TransferState).set(ROUTE_META_TRANSFER_KEY, { ...EMPTY_ROUTE_META, url, path: url, back });
     expect(TestBed.inject(BackNavigationService).canBack()).toBe(true);
   });
 
-  it('leads nowhere from a root without a way before it', async () => {
+  it('leads nowhere from the start page of an area without a previous page', async () => {
     const { back, navigation } = await visit(CLIENT, '/app/cerca');
     expect(navigation.canBack()).toBe(false);
     expect(await back()).toBeNull();
   });
 
-  it('finds the whole way from addresses that name only a part of it', async () => {
+  it('finds all previous pages, although the URL names only the last two', async () => {
     const { navigation, router, back } = await visit(CLIENT, '/app/risultati');
     const lengths = [];
     for (let time = 0; time < 5; time++) {
@@ -90,7 +90,7 @@ describe('back', () => {
   });
 
   it.each(['/app/progetti/k1', '/app/avvisi?email=a@example.org&t=k1'])(
-    'keeps the key of %s out of the next address, and still leads back there',
+    'leads back to %s, whose secret token isn’t copied into the next URL',
     async (url) => {
       const { navigation, router, back } = await visit(CLIENT, '/app/cerca', url);
       await router.navigate(['/artisti/x'], { queryParams: navigation.from() });
@@ -99,14 +99,14 @@ describe('back', () => {
     },
   );
 
-  it('offers the list of projects only to a device that has some', async () => {
+  it('leads to the list of projects only if the device has some', async () => {
     const { navigation } = await visit(null, '/artisti/x?da=%2Fapp%2Fprogetti');
     expect(navigation.origin()).toBeNull();
     localStorage.setItem('vellora.project.tokens', '["t1"]');
     expect(navigation.origin()).toBe('/app/progetti');
   });
 
-  it('keeps the way in step with the browser’s history', async () => {
+  it('stays in sync with the browser’s history', async () => {
     const { navigation, router, back } = await visit(CLIENT, '/demo', '/artisti', '/artisti/x', '/funzioni');
     expect(await back()).toBe('/artisti/x');
     expect(navigation.previous()).toBe('/artisti');
@@ -122,7 +122,7 @@ describe('back', () => {
   it.each([
     ['steps back where the history holds the page above', '/app/cerca', 'forward', '/app/walk-in'],
     ['puts the page above in its place otherwise', '/demo', 'back', '/demo'],
-  ] as const)('%s', async (_, before, move, expected) => {
+  ] as const)('works with the browser’s history: %s', async (_, before, move, expected) => {
     const { router, back } = await visit(CLIENT, before, '/app/walk-in');
     expect(await back()).toBe('/app/cerca');
     TestBed.inject(Location)[move]();
@@ -130,15 +130,15 @@ describe('back', () => {
   });
 });
 
-describe('a jump', () => {
-  it('forgets the way before it', async () => {
+describe('a jump to another section', () => {
+  it('clears the back history', async () => {
     const { navigation, router } = await visit(CLIENT, '/app/cerca', '/app/flash');
     navigation.markJump();
     await router.navigateByUrl('/app/progetti');
     expect(navigation.previous()).toBeNull();
   });
 
-  it('lapses when the click led nowhere', async () => {
+  it('isn’t carried over to a later navigation if the click had no effect', async () => {
     const { navigation, router } = await visit(CLIENT, '/app/cerca');
     navigation.markJump();
     await new Promise((resolve) => setTimeout(resolve));
@@ -147,8 +147,8 @@ describe('a jump', () => {
   });
 });
 
-describe('a page’s own steps', () => {
-  it('are undone newest first, those of the phone’s button by that button alone', async () => {
+describe('the handlers of a page', () => {
+  it('run newest first, and some only for the phone’s hardware back button', async () => {
     const { navigation } = await visit(CLIENT, '/app/cerca');
     const undone: string[] = [];
     const undo = (name: string, taken: boolean) => () => undone.push(name) > 0 && taken;
@@ -164,7 +164,7 @@ describe('a page’s own steps', () => {
     expect(undone).toEqual(['passes on', 'first', 'phone only', 'passes on', 'first']);
   });
 
-  it('are skipped by the header’s button on an iPhone', async () => {
+  it('are skipped by the header’s back button on an iPhone', async () => {
     TestBed.configureTestingModule({ providers: [fakePhone('ios').providers] });
     const { navigation, back } = await visit(null, '/artisti', '/funzioni');
     navigation.register(() => true);
@@ -172,7 +172,7 @@ describe('a page’s own steps', () => {
   });
 });
 
-it('fills a pattern only when every parameter is known', () => {
+it('fills in a route pattern only if no parameter is missing', () => {
   expect(fillBackPattern('/studio/:id/team', { id: 'a/b' })).toBe('/studio/a%2Fb/team');
   expect(fillBackPattern('/studio/:id/team', { id: '' })).toBeNull();
 });

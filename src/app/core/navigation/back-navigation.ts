@@ -17,27 +17,27 @@ import { AuthService } from '../session/auth.ts';
 import { stepCount } from './step-count.ts';
 import { StorageService } from '../storage.ts';
 
-/** The query key that carries the address a page was opened from. */
+/** Query parameter with the URL from which a page was opened. */
 export const ORIGIN_PARAM = 'da';
 
 interface NavigationMark {
   readonly vl: 'jump' | 'back';
 }
 
-/** Marks a navigation into another section: going back doesn't cross it. */
+/** Pass it as `info` to a navigation into another section. "Back" doesn't return from there. */
 export const JUMP_NAVIGATION: NavigationMark = { vl: 'jump' };
 export const BACK_NAVIGATION: NavigationMark = { vl: 'back' };
 
 export type BackTrigger = 'chevron' | 'hardware';
 
 interface BackHandler {
-  /** Answers true when it has taken the step back itself. */
+  /** Returns true if it has handled "back" itself. */
   readonly run: () => boolean;
   readonly chevron: boolean;
 }
 
 interface HandlerOptions {
-  /** False for a handler that only the phone's own back button runs. */
+  /** False if only the phone's hardware back button runs the handler. */
   chevron?: boolean;
 }
 
@@ -75,19 +75,22 @@ export class BackNavigationService {
     this.router.events.subscribe((event) => this.follow(event));
   }
 
-  /** Lets a page undo an inner state before the page itself is left; the answer removes the handler. */
+  /**
+   * Lets a page handle "back" itself before it is left, for example to undo a step. Returns a function that
+   * removes the handler.
+   */
   register(run: () => boolean, { chevron = true }: HandlerOptions = {}): () => void {
     const handler: BackHandler = { run, chevron };
     this.handlers.update((handlers) => [...handlers, handler]);
     return () => this.handlers.update((handlers) => handlers.filter((other) => other !== handler));
   }
 
-  /** `register` for as long as the component that is being created lives. */
+  /** Like `register`, until the component that is being created is destroyed. */
   useHandler(run: () => boolean, options?: HandlerOptions): void {
     inject(DestroyRef).onDestroy(this.register(run, options));
   }
 
-  /** One step back; false when there was nowhere to go. */
+  /** Goes back one step. Returns false if there is nowhere to go. */
   back(trigger: BackTrigger = 'chevron'): boolean {
     if (this.runHandlers(trigger)) return true;
 
@@ -104,9 +107,10 @@ export class BackNavigationService {
   }
 
   /**
-   * The query of a link into another page whose back button should return here, and from here to the page before.
-   * It goes no further back, or addresses would grow with every tap. People share addresses, so an address that opens
-   * something by its key stands in no other: the way back is known without it, until the page is loaded anew.
+   * Returns the query parameters for a link to a page whose back button should return here. They also hold
+   * the page from which this one was opened, but none before it, or URLs would grow with every link. URLs
+   * with a secret token are left out, because people share links. "Back" still works then, until the page is
+   * reloaded.
    */
   from(): Params {
     const { access, url } = this.meta();
@@ -114,7 +118,7 @@ export class BackNavigationService {
     return hasKey ? {} : { [ORIGIN_PARAM]: this.shorten(this.currentUrl(), 1) };
   }
 
-  /** Where the current page was opened from, when its address says so and the visitor may go there. */
+  /** Returns the page from which this one was opened, if the URL names it and the user may open it. */
   origin(): string | null {
     const { url, path } = this.meta();
     const value: unknown = this.router.parseUrl(url).queryParams[ORIGIN_PARAM];
@@ -122,19 +126,19 @@ export class BackNavigationService {
     return target !== null && this.leadsAway(target) ? target : null;
   }
 
-  /** The page before this one, when the visitor may still go there. */
+  /** Returns the previous page, if the user may still open it. */
   previous(): string | null {
     const entry = this.stack().at(-2);
     if (entry === undefined || !this.reachable(entry)) return null;
     return isAuthPath(pathOf(entry)) && !isAuthPath(this.meta().path) ? null : entry;
   }
 
-  /** Goes to another section, or out of a flow that must not be returned to. */
+  /** Opens another section, or leaves a flow to which "back" must not return. */
   jump(url: string, options: { replaceUrl?: boolean } = {}): Promise<boolean> {
     return this.router.navigateByUrl(url, { ...options, info: JUMP_NAVIGATION });
   }
 
-  /** Makes a jump of the navigation that the current click is about to start. */
+  /** Marks the navigation that the current click is about to start as a jump to another section. */
   markJump(): void {
     this.nextKind = 'jump';
     setTimeout(() => {
@@ -142,7 +146,7 @@ export class BackNavigationService {
     });
   }
 
-  /** For a page that has rewritten its own address without a navigation. */
+  /** Call it after changing the page's URL without a navigation. */
   replaced(url: string): void {
     this.stack.update((stack) => replaceNewest(stack, url));
   }
@@ -156,7 +160,7 @@ export class BackNavigationService {
       this.pending = { id: event.id, kind: this.nextKind ?? this.kindOfCurrentNavigation() };
       this.nextKind = null;
     } else if (event instanceof NavigationSkipped) {
-      // A step between two history entries of the same page has used up the mark.
+      // Moving between two history entries of the same page has used up `nextKind`.
       this.nextKind = null;
     } else if (event instanceof NavigationEnd) {
       const kind = this.pending?.id === event.id ? this.pending.kind : 'push';
@@ -199,26 +203,29 @@ export class BackNavigationService {
 
   private reachable(url: string): boolean {
     if (this.auth.user()) return true;
-    // Who is on such a page may open others, even before it is known who that is.
+    // Users on a protected page may open others, even while the session is still being looked up.
     if (isProtectedPath(url)) return isProtectedPath(this.meta().path);
     return !isProjectsListPath(url) || deviceHasProjects(this.storage);
   }
 
-  /** Steps back in the browser's history where it agrees, so that both stay aligned. */
+  /**
+   * Opens `target` with a step back in the browser's history if it is the previous entry, so that both
+   * histories stay in sync.
+   */
   private goBackTo(target: string): boolean {
     if (this.shorten(this.stack().at(-2) ?? '') === this.shorten(target)) return this.stepBackInHistory();
     void this.router.navigateByUrl(target, { replaceUrl: true, info: BACK_NAVIGATION });
     return true;
   }
 
-  /** To the page before, past the steps of this one. */
+  /** Goes back to the previous page, skipping all history entries of the current one. */
   private stepBackInHistory(): boolean {
     this.nextKind = 'pop';
     this.location.historyGo(-1 - stepCount(this.location));
     return true;
   }
 
-  /** The address with so many of the pages that led to it. */
+  /** Returns the URL with at most `origins` nested values of `ORIGIN_PARAM`. */
   private shorten(url: string, origins = 0): string {
     const address = this.router.parseUrl(url);
     const { [ORIGIN_PARAM]: origin, ...query } = address.queryParams;
@@ -232,7 +239,7 @@ export class BackNavigationService {
   }
 }
 
-/** The page that a shell opens with. */
+/** Returns the start page of an area. */
 export function shellRoot({ shell, params }: RouteMeta, isArtist: boolean): string {
   switch (shell) {
     case 'cli':
@@ -246,7 +253,7 @@ export function shellRoot({ shell, params }: RouteMeta, isArtist: boolean): stri
   }
 }
 
-/** The pattern with its ":name" segments filled in; null when a parameter is missing. */
+/** Fills in the ":name" segments of a pattern. Returns null if a parameter is missing. */
 export function fillBackPattern(pattern: string, params: Readonly<Record<string, string>>): string | null {
   const segments = pattern
     .split('/')

@@ -14,7 +14,7 @@ describe('recordNavigation', () => {
     ['a step back to an earlier page', ['/a', '/b', '/c'], 'back', '/a', ['/a']],
     ['a step back to a page never visited', ['/a', '/b', '/c'], 'back', '/x', ['/a', '/b', '/x']],
     ['another section', ['/a', '/b', '/c'], 'jump', '/b', ['/b']],
-  ])('keeps the way after %s', (_, stack, kind, url, expected) => {
+  ])('updates the visited URLs after %s', (_, stack, kind, url, expected) => {
     expect(recordNavigation(stack, kind, url)).toEqual(expected);
   });
 });

@@ -1,9 +1,9 @@
 import { pathOf } from '../route-meta.ts';
 
-/** How a navigation changes the list of addresses that the user went through. */
+/** How a navigation changes the list of visited URLs. */
 export type NavigationKind = 'push' | 'replace' | 'pop' | 'back' | 'jump';
 
-/** The addresses after a navigation to `url`: oldest first, the current one last. */
+/** Returns the visited URLs after a navigation to `url`, oldest first. */
 export function recordNavigation(stack: readonly string[], kind: NavigationKind, url: string): string[] {
   switch (kind) {
     case 'jump':
@@ -26,7 +26,7 @@ export function replaceNewest(stack: readonly string[], url: string): string[] {
   return [...stack.slice(0, -1), url];
 }
 
-/** The stack up to the latest earlier visit of `url`; none when it was never there. */
+/** Returns the stack up to the last earlier visit of `url`, or undefined if there was none. */
 function cutBackTo(stack: readonly string[], url: string): string[] | undefined {
   const found = stack.lastIndexOf(url, Math.max(stack.length - 2, 0));
   return found < 0 ? undefined : stack.slice(0, found + 1);

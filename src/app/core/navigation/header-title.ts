@@ -5,7 +5,7 @@ import { RouteMetaService } from '../route-meta.ts';
 
 export type HeadingLevel = 'h1' | 'div';
 
-/** The app header's title: the route's own, unless the page says otherwise until the next navigation. */
+/** Title in the app header: the route's own, or one that the page sets until the next navigation. */
 @Injectable({ providedIn: 'root' })
 export class HeaderTitleService {
   private readonly routeMeta = inject(RouteMetaService);
@@ -26,12 +26,12 @@ export class HeaderTitleService {
     });
   }
 
-  /** Takes text in the shown language. */
+  /** Expects a translated string. */
   setTitle(title: string | null): void {
     this.ownTitle.set(title);
   }
 
-  /** A page with a main heading of its own sets "div", so that the header isn't a second one. */
+  /** Pages with an `h1` of their own set "div", so that there is only one. */
   setHeadingLevel(level: HeadingLevel | null): void {
     this.ownLevel.set(level);
   }

@@ -19,7 +19,7 @@ class ListPage {
 @Component({ selector: 'vl-item', template: '' })
 class ItemPage {}
 
-/** Scrolls no further than `end`. */
+/** Creates a scroll container that scrolls no further than `end`. */
 function container() {
   const element = document.createElement('div');
   const page = { element, end: 5000, top: 0 };
@@ -30,7 +30,7 @@ function container() {
   return page;
 }
 
-it('comes back to the place in a list, also while the browser stays with the footer below new rows', async () => {
+it('restores the scroll position in a list, even if the browser scrolls down while rows are added', async () => {
   TestBed.configureTestingModule({
     providers: [
       provideRouter([

@@ -5,22 +5,25 @@ import { NavigationStart, Router } from '@angular/router';
 import { BACK_NAVIGATION } from './back-navigation.ts';
 import { ScrollService } from './scroll.ts';
 
-/** So many pixels a page may still move by itself, when something above the list comes late. */
+/**
+ * How far the page may move by itself, in pixels, when content above the list loads late. If it has moved
+ * further, the user has scrolled.
+ */
 const SETTLING = 200;
 
-/** How far down each list was when something in it was opened, by the address of its page. */
+/** Scroll position of each list when the user left it, by the URL of its page. */
 @Injectable({ providedIn: 'root' })
 class LeftPlaces extends Map<string, number> {}
 
-/** Whether somebody returns to the page that is being created. */
+/** Whether the user is returning to the page that is being created, instead of opening it anew. */
 export function comesBack(): boolean {
   const navigation = inject(Router).currentNavigation();
   return navigation?.trigger === 'popstate' || navigation?.extras.info === BACK_NAVIGATION;
 }
 
 /**
- * Whoever opens something in a long list and comes back goes on where they were, as soon as the `rows` reach that
- * far. Called while the list's page is being created.
+ * Restores the scroll position when the user returns to a long list, as soon as the list is long enough. Pass
+ * the rendered `rows`. Needs an injection context.
  */
 export function keepListPlace(rows: () => readonly unknown[]): void {
   const places = inject(LeftPlaces);
@@ -29,7 +32,7 @@ export function keepListPlace(rows: () => readonly unknown[]): void {
   const scroll = inject(ScrollService);
 
   router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
-    // The browser's own steps have changed the address already.
+    // On "back" and "forward", the URL has already changed to the next page's.
     if (event instanceof NavigationStart && event.navigationTrigger === 'imperative') {
       places.set(location.path(), scroll.container()?.scrollTop ?? 0);
     }
@@ -40,7 +43,8 @@ export function keepListPlace(rows: () => readonly unknown[]): void {
   afterRenderEffect(() => {
     const container = scroll.container();
     if (!rows().length || !container || reached >= goal) return;
-    // The visitor has gone elsewhere meanwhile. Down goes the browser too: it stays with the footer while rows come above.
+    // Stop if the user has scrolled in the meantime. After the first step only scrolling up counts: the
+    // browser itself scrolls down when rows are added above the footer.
     const moved = container.scrollTop - reached;
     if ((reached ? -moved : moved) > SETTLING) return;
     container.scrollTop = goal;

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { type NavEntry, type NavPlace, navigationModel } from './navigation-model.ts';
 import { permissionsForRole } from '../studio-permissions.ts';
 
-/** The marked tab, the marked entries of the rail, and all tabs. */
+/** Returns the highlighted tab, the highlighted entries of the rail, and all tabs. */
 function drawn(place: Partial<NavPlace>) {
   const model = navigationModel({ shell: 'cli', screen: '', permissions: null, ...place });
   const rail = [...model.groups.flatMap((group) => group.items), ...model.bottom];
@@ -38,11 +38,11 @@ describe('the navigation', () => {
       ['Studio'],
       ['Team'],
     ],
-  ])('marks the section of %s', (_, place, tab, rail) => {
+  ])('highlights the section of %s', (_, place, tab, rail) => {
     expect(drawn(place)).toMatchObject({ tab, rail });
   });
 
-  it('offers a member of a studio only what they may open', () => {
+  it('shows studio members only the pages that they may open', () => {
     const artist = drawn({ shell: 'std', studioId: 'a/b', permissions: permissionsForRole('ARTIST') });
     expect(artist.tabs).toEqual(['Oggi', 'Richieste', 'Agenda', 'Studio']);
     expect(artist.model.groups[1].items.map((entry) => entry.link)).toEqual(['/studio/a%2Fb/banco']);
@@ -52,7 +52,7 @@ describe('the navigation', () => {
     expect(unknown.model.groups).toHaveLength(1);
   });
 
-  it('is empty where no section has been entered', () => {
+  it('is empty on the public site, and before a studio is chosen', () => {
     expect(drawn({ shell: 'pub' }).model).toEqual({ tabs: [], groups: [], bottom: [], home: '/' });
     expect(drawn({ shell: 'std' }).model).toEqual({ tabs: [], groups: [], bottom: [], home: '/studio' });
   });

@@ -5,15 +5,15 @@ import type { Shell, StudioGate } from '../route-data.ts';
 
 /** A row of the tables below. */
 interface NavItem {
-  /** Italian source text; also what a route names as its tab. */
+  /** Italian source text. Routes name their tab by it. */
   readonly label: string;
   readonly link: string;
-  /** The screens on which the rail marks the entry. */
+  /** Screens on which the rail highlights this entry. */
   readonly screens: readonly string[];
   readonly gate?: StudioGate;
 }
 
-/** An entry as it is drawn. */
+/** A translated entry, ready to render. */
 export interface NavEntry {
   readonly label: string;
   readonly link: string;
@@ -34,7 +34,6 @@ export interface NavModel {
   readonly home: string;
 }
 
-/** Where the user is. */
 export interface NavPlace {
   readonly shell: Shell;
   readonly screen: string;
@@ -100,7 +99,7 @@ const ARTIST_RAIL_BOTTOM: NavItem = {
   screens: ['a-impostazioni'],
 };
 
-/** Links inside a studio are relative to its own address. */
+/** Links are relative to the studio's URL. */
 const STUDIO_TABS: readonly NavItem[] = [
   { label: msg('Oggi'), link: '', screens: ['s-oggi'] },
   { label: msg('Richieste'), link: '/richieste', screens: ['s-richieste', 's-richiesta'], gate: 'requests' },
@@ -117,7 +116,7 @@ const STUDIO_MORE: readonly NavItem[] = [
   { label: msg('Impostazioni'), link: '/impostazioni', screens: ['s-impostazioni'], gate: 'settings' },
 ];
 
-/** The tabs and the rail of a signed-in area, in the shown language. */
+/** Returns the tabs and the rail of a signed-in area, in the current language. */
 export function navigationModel(place: NavPlace): NavModel {
   const asTab = (item: NavItem) => entry(item, item.label === place.tab);
   const asRailEntry = (item: NavItem) => entry(item, item.screens.includes(place.screen));
@@ -155,7 +154,7 @@ export function navigationModel(place: NavPlace): NavModel {
       return {
         tabs: tabs.map(asTab),
         groups: groups.filter(({ items }) => items.length > 0),
-        // The picker would enter an only studio at once; asked for by name, it lists it.
+        // With only one studio, the picker would open it at once. `scegli` makes it show the list.
         bottom: [
           { label: translate('Selettore studio'), link: '/studio', active: false, query: { scegli: '1' } },
         ],

@@ -23,7 +23,7 @@ it.each([
       .map(({ data }) => data?.['screen'])
       .filter((screen) => screen?.startsWith('a-')),
   },
-])('fetches what $who opens next from $from, and nothing else, and lives with failures', async (visit) => {
+])('preloads only the pages that $who is likely to open from $from, and ignores errors', async (visit) => {
   TestBed.configureTestingModule({ providers: [fakeVisit(visit.user)] });
   const pages = TestBed.inject(NextPages);
   await TestBed.inject(Router).navigateByUrl(visit.from);

@@ -5,12 +5,12 @@ import { PlatformService } from '../platform.ts';
 import { RouteMetaService } from '../route-meta.ts';
 import { AuthService } from '../session/auth.ts';
 
-/** By then the page on screen has what it needs. */
+/** Delay before preloading, so that the current page loads first. */
 const QUIET_MS = 1500;
 
 /**
- * Fetches the pages that the current one leads to, so that they open at once, also without a connection. Whoever is
- * signed in goes back and forth in their area: all of it comes.
+ * Preloads the pages that the user is likely to open next, so that they open at once, and also offline. These
+ * are the current route's `leadsTo` and, for signed-in users, all pages of their area.
  */
 @Injectable({ providedIn: 'root' })
 export class NextPages implements PreloadingStrategy {
@@ -22,7 +22,7 @@ export class NextPages implements PreloadingStrategy {
     const { leadsTo, shell } = this.meta();
     const isInArea = shell !== 'pub' && shell === data?.['shell'] && this.auth.isAuthenticated();
     if (!this.isBrowser || !(isInArea || leadsTo?.includes(data?.['screen']))) return EMPTY;
-    // The router stops fetching ahead for good at the first failure that it hears of.
+    // Hide errors from the router, which would stop preloading for good after the first one.
     return timer(QUIET_MS).pipe(
       switchMap(load),
       catchError(() => EMPTY),

@@ -7,7 +7,7 @@ import { SheetRegistry } from './sheet-registry.ts';
 
 afterEach(() => document.body.replaceChildren());
 
-it('neither scrolls a page nor closes its sheets when the page notes something in its address', async () => {
+it('neither scrolls the page nor closes its sheets when the page only updates its URL', async () => {
   TestBed.configureTestingModule({ providers: [provideRouter([{ path: '**', children: [] }])] });
   const router = TestBed.inject(Router);
   const close = vi.fn();

@@ -1,9 +1,12 @@
 import type { Router } from '@angular/router';
 
-/** Marks a navigation by which a page only notes in its address what it shows: nothing scrolls, no sheet closes. */
+/**
+ * Pass it as `info` to a navigation that only updates the URL to match the page, such as its filters. The
+ * page isn't scrolled, and its sheets stay open.
+ */
 export const NOTE_NAVIGATION = {};
 
-/** Whether the navigation that is under way is one. */
+/** Whether the current navigation was marked with `NOTE_NAVIGATION`. */
 export function isNote(router: Router): boolean {
   return router.currentNavigation()?.extras.info === NOTE_NAVIGATION;
 }

@@ -1,7 +1,10 @@
 import { Injectable } from '@angular/core';
 import { type ActivatedRouteSnapshot, BaseRouteReuseStrategy } from '@angular/router';
 
-/** Another record is another page: nothing that was begun for the first can end in the second. */
+/**
+ * Creates a new component when a route parameter changes, so that pending requests and typed text of one
+ * record can't end up in another. Routes with `staysOpen` keep their component.
+ */
 @Injectable()
 export class PagePerRecord extends BaseRouteReuseStrategy {
   override shouldReuseRoute(next: ActivatedRouteSnapshot, current: ActivatedRouteSnapshot): boolean {

@@ -1,6 +1,6 @@
 import { Injectable, RESPONSE_INIT, inject } from '@angular/core';
 
-/** The answer that carries a page to the visitor. It exists on the server only; in the browser nothing happens. */
+/** Sets the HTTP status of a server-rendered page. Does nothing in the browser. */
 @Injectable({ providedIn: 'root' })
 export class PageResponse {
   private readonly response = inject(RESPONSE_INIT, { optional: true });
@@ -9,12 +9,12 @@ export class PageResponse {
     if (this.response) this.response.status = 404;
   }
 
-  /** Not now: a search engine keeps what it knows of the page, and comes back. */
+  /** Responds with 503, so that search engines keep the page in their index and try again later. */
   unavailable(): void {
     if (this.response) this.response.status = 503;
   }
 
-  /** The page has another address for good. */
+  /** Redirects permanently to the page's new URL. */
   movedTo(path: string): void {
     if (!this.response) return;
     this.response.status = 301;

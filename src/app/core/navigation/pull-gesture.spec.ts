@@ -9,21 +9,21 @@ import {
   startPull,
 } from './pull-gesture.ts';
 
-/** Lays a finger down at (100, 100) and moves it by each of the steps in turn. */
+/** Starts a touch at (100, 100) and moves it to each of these distances from there. */
 const drag = (...moves: [dx: number, dy: number][]) =>
   moves.reduce(
     (state, [dx, dy]) => movePull(state, { x: 100 + dx, y: 100 + dy }),
     startPull(IDLE_PULL, { x: 100, y: 100 }, true),
   );
 
-describe('the pull', () => {
+describe('a pull', () => {
   it.each([
     [-20, 0, 0],
     [100, 50, 0.78],
     [128, 64, 1],
     [208, 89.28, 1],
     [5000, 104, 1],
-  ])('answers %i px of travel with an offset of %d px', (travel, offset, progress) => {
+  ])('of %i px moves the indicator by %d px', (travel, offset, progress) => {
     expect(pullOffset(travel)).toBeCloseTo(offset, 1);
     expect(pullProgress(pullOffset(travel))).toBeCloseTo(progress, 2);
   });
@@ -41,7 +41,7 @@ describe('the pull', () => {
       ],
       'idle',
     ],
-  ])('waits, begins or gives way when the finger %s', (_, moves, phase) => {
+  ])('waits, starts or is cancelled when the finger %s', (_, moves, phase) => {
     expect(drag(...moves).phase).toBe(phase);
   });
 
@@ -56,13 +56,13 @@ describe('the pull', () => {
       ],
       false,
     ],
-  ])('after %s refreshes or not', (_, moves, refreshes) => {
+  ])('refreshes the page only if it was long enough when released: %s', (_, moves, refreshes) => {
     const released = endPull(drag(...moves));
     expect(released.phase).toBe(refreshes ? 'refreshing' : 'idle');
     expect(released.offset).toBe(refreshes ? 56 : 0);
   });
 
-  it('lets nothing but its end stop a refresh', () => {
+  it('can’t interrupt a refresh in progress', () => {
     const refreshing = endPull(drag([0, 200]));
     expect(startPull(refreshing, { x: 0, y: 0 }, true)).toBe(refreshing);
     expect(cancelPull(refreshing)).toBe(refreshing);

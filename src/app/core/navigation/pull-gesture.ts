@@ -1,13 +1,13 @@
-/** In pixels; `resistance` is the offset per pixel that the finger travels. */
+/** In pixels, except for `resistance`: how far the indicator moves per pixel that the finger travels. */
 export const PULL_CONFIG = { slop: 8, resistance: 0.5, threshold: 64, max: 104, rest: 56 };
 
 export interface PullState {
   readonly phase: 'idle' | 'pending' | 'pulling' | 'refreshing';
-  /** Where the finger came down. */
+  /** Where the touch started. */
   readonly x0: number;
   readonly y0: number;
   readonly offset: number;
-  /** Letting go now refreshes. */
+  /** Whether the page refreshes if the finger is lifted now. */
   readonly armed: boolean;
 }
 
@@ -18,7 +18,7 @@ export interface TouchPoint {
 
 export const IDLE_PULL: PullState = { phase: 'idle', x0: 0, y0: 0, offset: 0, armed: false };
 
-/** How far the indicator follows a finger: half its way up to the threshold, then less and less. */
+/** Returns how far the indicator follows the finger: half as far up to the threshold, then less and less. */
 export function pullOffset(travel: number): number {
   const { resistance, threshold, max } = PULL_CONFIG;
   const followed = Math.max(travel, 0) * resistance;
@@ -41,7 +41,7 @@ export function movePull(state: PullState, { x, y }: TouchPoint): PullState {
   const dy = y - state.y0;
   if (state.phase === 'pending') {
     if (Math.max(dx, Math.abs(dy)) < PULL_CONFIG.slop) return state;
-    // Upwards or sideways the finger scrolls or swipes.
+    // Moving up or sideways is a scroll or a swipe.
     if (dy <= 0 || dx >= dy) return IDLE_PULL;
   } else if (state.phase !== 'pulling') {
     return state;
@@ -50,7 +50,7 @@ export function movePull(state: PullState, { x, y }: TouchPoint): PullState {
   return { ...state, phase: 'pulling', offset, armed: offset >= PULL_CONFIG.threshold };
 }
 
-/** The finger has left. An armed pull becomes a refresh. */
+/** Ends the touch. If the pull was long enough, the refresh starts. */
 export function endPull(state: PullState): PullState {
   if (state.phase === 'refreshing') return state;
   const refreshes = state.phase === 'pulling' && state.armed;

@@ -8,7 +8,7 @@ beforeEach(() => {
   container = document.body.querySelector('main')!;
 });
 
-/** Whether a touch on the element with the id "touched" may begin a pull. */
+/** Returns whether a touch on the element with the id "touched" can start a pull. */
 function mayPull(page: string, prepare: (touched: HTMLElement) => void = () => undefined): boolean {
   container.innerHTML = page;
   const touched = document.getElementById('touched') ?? container;
@@ -23,7 +23,7 @@ describe('a pull', () => {
     ['beside a ticked box', '<p id="touched"></p><input type="CHECKBOX" value="on" checked>'],
     ['beside a choice', '<p id="touched"></p><select><option selected>Roma</option></select>'],
     ['beside text that is only shown', '<p id="touched"></p><div contenteditable="False">Ciao</div>'],
-  ])('begins %s', (_, page) => {
+  ])('can start %s', (_, page) => {
     expect(mayPull(page)).toBe(true);
   });
 
@@ -34,29 +34,29 @@ describe('a pull', () => {
     ['in a dialog', '<dialog open><p id="touched"></p></dialog>'],
     ['behind a dialog', '<p id="touched"></p><div aria-modal="true"></div>'],
     ['while something can be taken back', '<p id="touched"></p><vl-undo-bar></vl-undo-bar>'],
-  ])('never begins %s', (_, page) => {
+  ])('can’t start %s', (_, page) => {
     expect(mayPull(page)).toBe(false);
   });
 
-  it('never begins away from the top', () => {
+  it('can’t start if the page or a list in it isn’t scrolled to the top', () => {
     const list = '<ul id="list"><li id="touched"></li></ul>';
     const scrolledList = () => (document.getElementById('list')!.scrollTop = 1);
     expect(mayPull(list, scrolledList)).toBe(false);
     expect(mayPull(list, () => (container.scrollTop = 1))).toBe(false);
   });
 
-  it('never begins while somebody writes', () => {
+  it('can’t start while a text field has the focus', () => {
     expect(
       mayPull('<p id="touched"></p><input id="field">', () => document.getElementById('field')!.focus()),
     ).toBe(false);
   });
 
-  it('never begins outside the page', () => {
+  it('can’t start outside the page', () => {
     expect(touchAllowsPull(document.getElementById('outside'), container)).toBe(false);
     expect(touchAllowsPull(null, container)).toBe(false);
   });
 
-  it('is kept from screens that hold a draft, and from none at all', () => {
+  it('can’t start on screens with a draft, or before the first screen is known', () => {
     expect(['progetti', 'brief', 'thread', ''].map(screenAllowsPull)).toEqual([true, false, false, false]);
   });
 });

@@ -35,14 +35,20 @@ const NON_TEXT_INPUT_TYPES = [
 const TEXT_FIELD = `textarea, input${NON_TEXT_INPUT_TYPES.map((type) => `:not([type="${type}" i])`).join('')}`;
 const EDITABLE = '[contenteditable]:not([contenteditable="false" i])';
 const CLOSED_REGION = 'dialog, [data-vl-no-pull]';
-/** While something can be taken back, it may not have been sent: read anew, the page would show it as it was. */
+/**
+ * Open sheets, dialogs and the undo bar. An action that can still be undone may not have been sent, so a
+ * refresh would show the state from before it.
+ */
 const UNFINISHED = '[aria-modal="true"], dialog[open], vl-undo-bar';
 
 export function screenAllowsPull(screen: string): boolean {
   return !NO_PULL_SCREENS.has(screen);
 }
 
-/** Whether a touch on `target` may become a pull: the page stands at its top and holds nothing to lose. */
+/**
+ * Whether a touch on `target` can start a pull: the page is scrolled to the top, and a refresh wouldn't lose
+ * any input.
+ */
 export function touchAllowsPull(target: EventTarget | null, container: HTMLElement): boolean {
   const touched = target instanceof Element ? target : target instanceof Node ? target.parentElement : null;
   if (!touched || !container.contains(touched) || container.scrollTop !== 0) return false;

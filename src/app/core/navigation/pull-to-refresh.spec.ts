@@ -23,7 +23,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Opens a screen on a phone and listens for pulls on it. */
+/** Opens a screen on a phone with pull-to-refresh. */
 async function open(url: string) {
   const phone = fakePhone('ios');
   TestBed.configureTestingModule({
@@ -54,7 +54,7 @@ function pull(...travel: number[]): Event[] {
   return travel.map((distance) => touch('touchmove', [50, 100 + distance]));
 }
 
-it('follows the finger, ticks once when it is far enough, and refreshes', async () => {
+it('follows the finger, vibrates once at the threshold, and refreshes when released', async () => {
   const view = await open('/app/cerca');
   const moves = pull(4, 100, 128, 140);
   expect(moves.map((event) => event.defaultPrevented)).toEqual([false, true, true, true]);
@@ -71,7 +71,7 @@ it('follows the finger, ticks once when it is far enough, and refreshes', async 
   expect(view()).toBeNull();
 });
 
-it('does not refresh after a short pull, a second finger or a move that somebody else has taken', async () => {
+it('doesn’t refresh after a short pull, a second finger or a move that the page has claimed', async () => {
   const view = await open('/app/cerca');
   pull(100);
   expect(view()?.progress).toBeCloseTo(0.78);
@@ -89,7 +89,7 @@ it('does not refresh after a short pull, a second finger or a move that somebody
   expect(refresh).not.toHaveBeenCalled();
 });
 
-it('leaves conversations and pages behind a sheet alone', async () => {
+it('doesn’t start in conversations or behind an open sheet', async () => {
   const view = await open('/app/progetti/t1/anna');
   pull(140);
   expect(view()).toBeNull();
@@ -103,7 +103,7 @@ it('leaves conversations and pages behind a sheet alone', async () => {
   expect(view()).not.toBeNull();
 });
 
-it('gives a refresh up after ten seconds, and its sign at once when the page is left', async () => {
+it('hides the indicator after ten seconds, or as soon as the user navigates', async () => {
   refresh.mockReturnValue(new Promise(() => undefined));
   const view = await open('/app/cerca');
   pull(140);

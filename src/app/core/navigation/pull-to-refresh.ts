@@ -19,17 +19,16 @@ import { RefreshCoordinator } from '../refresh-coordinator.ts';
 import { RouteMetaService } from '../route-meta.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 
-/** How long the indicator takes to leave. */
+/** How long the indicator takes to disappear. */
 export const PULL_LEAVE_MS = 200;
 
-/** What the indicator shows. */
 export interface PullView {
   readonly mode: 'pull' | 'refresh' | 'leave';
   readonly offset: number;
   readonly progress: number;
 }
 
-/** Turns a drag at the top of the page into a refresh. One per frame, which provides it. */
+/** Detects pull-to-refresh and runs the refresh. `PullIndicator` provides it and shows its progress. */
 @Injectable()
 export class PullToRefreshController {
   private readonly coordinator = inject(RefreshCoordinator);
@@ -54,7 +53,10 @@ export class PullToRefreshController {
     inject(DestroyRef).onDestroy(() => clearTimeout(this.leaving));
   }
 
-  /** Listens to touches; the answer stops it. The window, not the page, hears where a finger goes. */
+  /**
+   * Starts listening to touches, and returns a function that stops it. Listens on the window, so that
+   * elements of the page can claim a touch first with `preventDefault`.
+   */
   attach(container: HTMLElement): () => void {
     const window = container.ownerDocument.defaultView;
     if (!window || !this.platform.isBrowser || !this.platform.isTouchPrimary()) return () => undefined;
@@ -84,7 +86,7 @@ export class PullToRefreshController {
     const point = onlyTouch(event);
     if (!point || event.defaultPrevented) return this.enter(cancelPull(this.state));
     this.enter(movePull(this.state, point));
-    // While pulling, the page neither scrolls nor bounces.
+    // Keep the page from scrolling or bouncing during a pull.
     if (this.state.phase === 'pulling' && event.cancelable) event.preventDefault();
   }
 
@@ -122,7 +124,7 @@ export class PullToRefreshController {
   }
 }
 
-/** The finger's place, unless there are several. */
+/** Returns the position of the finger, or null if there are several. */
 function onlyTouch({ touches }: TouchEvent): TouchPoint | null {
   return touches.length === 1 ? { x: touches[0].clientX, y: touches[0].clientY } : null;
 }

@@ -12,7 +12,7 @@ describe('a return path', () => {
     ['/accedimi', '/accedimi'],
     ['/accedi/conferma-email?token=t', '/accedi/conferma-email?token=t'],
     [longest, longest],
-  ])('%s is followed', (value, path) => expect(safeReturnPath(value)).toBe(path));
+  ])('is accepted: %s', (value, path) => expect(safeReturnPath(value)).toBe(path));
 
   it.each([
     ['another site', 'https://evil.example/app'],
@@ -31,13 +31,13 @@ describe('a return path', () => {
     ['nothing', ''],
     ['no text', ['/app']],
     ['a missing value', undefined],
-  ])('is refused: %s', (_, value) => {
+  ])('is rejected: %s', (_, value) => {
     expect(safeReturnPath(value)).toBeNull();
     expect(safeReturnPath(value, { allowAuth: true })).toBeNull();
   });
 
   it.each(['/accedi', '/accedi/recupera', '/accedi?ritorno=/app', '/app/../accedi'])(
-    '%s is followed only where sign-in pages are allowed',
+    'is accepted only if sign-in pages are allowed: %s',
     (value) => {
       expect(safeReturnPath(value)).toBeNull();
       expect(isAuthPath(safeReturnPath(value, { allowAuth: true }) ?? '')).toBe(true);
@@ -45,7 +45,7 @@ describe('a return path', () => {
   );
 });
 
-describe('a link from outside', () => {
+describe('a link from outside the app', () => {
   it.each([
     ['/app/progetti/abc', '/app/progetti/abc'],
     ['https://vellora.example/artisti/noa?da=/a#b', '/artisti/noa?da=/a#b'],
@@ -63,7 +63,9 @@ describe('a link from outside', () => {
     ['app', null],
     ['', null],
     [null, null],
-  ])('%s leads to %s', (value, path) => expect(inAppPath(value, 'https://vellora.example')).toBe(path));
+  ])('is reduced to its path, or rejected: %s → %s', (value, path) =>
+    expect(inAppPath(value, 'https://vellora.example')).toBe(path),
+  );
 });
 
 describe('the return path in a query', () => {
@@ -72,5 +74,5 @@ describe('the return path in a query', () => {
     [{ returnTo: '/studio' }, '/studio'],
     [{ ritorno: '', returnTo: '/studio' }, undefined],
     [{}, undefined],
-  ])('of %o is %s', (query, path) => expect(returnParamOf(query)).toBe(path));
+  ])('is read from either parameter: %o → %s', (query, path) => expect(returnParamOf(query)).toBe(path));
 });

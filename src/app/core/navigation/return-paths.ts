@@ -1,30 +1,33 @@
 import type { Params } from '@angular/router';
 import { parseUrl } from '../../domain/web-link.ts';
 
-/** The query key that carries a return path through the sign-in pages. */
+/** Query parameter with the path to open after signing in. */
 export const RETURN_PARAM = 'ritorno';
 
 const MAX_PATH_LENGTH = 2000;
 
-/** Opens only in a session, and so has to be led back to, although it lies among the sign-in pages. */
+/** Allowed as a return path although it is a sign-in page, because it needs a session. */
 const CONFIRM_PATH = '/accedi/conferma-email';
 
-/** An origin that no link can carry: paths are resolved against it only to check and normalise them. */
+/** Dummy origin for parsing paths, in order to check and normalise them. */
 const NOWHERE = 'https://vellora.invalid';
 
 export interface SafePathOptions {
-  /** Whether a page of the sign-in flow is acceptable. */
+  /** Whether pages of the sign-in flow are allowed. */
   allowAuth?: boolean;
 }
 
-/** The path as it may be followed, or null for everything that leads out of the app. */
+/**
+ * Validates a return path, to prevent open redirects. Returns it normalised, or null if it leads out of the
+ * app.
+ */
 export function safeReturnPath(value: unknown, { allowAuth = false }: SafePathOptions = {}): string | null {
   if (typeof value !== 'string') return null;
   const text = value.trim();
   if (!text.startsWith('/') || text.startsWith('//') || text.length > MAX_PATH_LENGTH) return null;
   if (/[\\\u0000-\u001f\u007f]/.test(text)) return null;
   const url = parseUrl(text, NOWHERE);
-  // A dot segment can hide the second slash of a foreign address: "/.//host" becomes "//host".
+  // A dot segment can hide the second slash of a link to another site: "/.//host" becomes "//host".
   if (url?.origin !== NOWHERE || url.pathname.startsWith('//')) return null;
   if (!allowAuth && isAuthPath(url.pathname) && url.pathname !== CONFIRM_PATH) return null;
   return withinSite(url);
@@ -35,7 +38,7 @@ export function isAuthPath(path: string): boolean {
   return /^\/accedi(?:[/?]|$)/.test(path);
 }
 
-/** The same for links that reach the app from outside: https links on the web's own host are fine too. */
+/** Like `safeReturnPath`, but for links from outside the app: https URLs of the website are allowed too. */
 export function inAppPath(value: unknown, webOrigin: string, options?: SafePathOptions): string | null {
   if (typeof value !== 'string') return null;
   if (value.startsWith('/')) return safeReturnPath(value, options);
@@ -46,13 +49,13 @@ export function inAppPath(value: unknown, webOrigin: string, options?: SafePathO
   return isOurs ? safeReturnPath(withinSite(url), options) : null;
 }
 
-/** The return path as a route's query brings it, not yet checked. */
+/** Returns the return path in a route's query, not validated yet. */
 export function returnParamOf(query: Params): string | undefined {
   const value: unknown = query[RETURN_PARAM] ?? query['returnTo'];
   return typeof value === 'string' && value ? value : undefined;
 }
 
-/** The address without its origin. */
+/** Returns the URL without its origin. */
 function withinSite(url: URL): string {
   return url.pathname + url.search + url.hash;
 }

@@ -19,7 +19,7 @@ async function open(first: string, scrollTop: number) {
   return { container, heading, router, scroll, detach };
 }
 
-it('begins every page at its top or at the section that its address names', async () => {
+it('starts every page at the top, or at the section in the URL’s fragment', async () => {
   const { container, heading, router } = await open('/a', 0);
   container.scrollTop = 300;
   await router.navigateByUrl('/b');
@@ -32,7 +32,7 @@ it('begins every page at its top or at the section that its address names', asyn
   );
 });
 
-it('gives the focus to another page, not to the same one with another query', async () => {
+it('moves the focus to a new page, but not if only the query changes', async () => {
   const { container, router } = await open('/a', 0);
   container.tabIndex = -1;
   await router.navigateByUrl('/a?filter=x');
@@ -41,12 +41,12 @@ it('gives the focus to another page, not to the same one with another query', as
   expect(document.activeElement).toBe(container);
 });
 
-it('leaves a page alone that was read before the app woke up', async () => {
+it('keeps the scroll position of a page scrolled before hydration', async () => {
   const { container } = await open('/a', 300);
   expect(container.scrollTop).toBe(300);
 });
 
-it('tells who listens where the page has been scrolled, until the container goes', async () => {
+it('emits scroll events until the container is detached', async () => {
   const { container, scroll, detach } = await open('/a', 0);
   const heard = vi.fn();
   scroll.scroll$.subscribe(heard);

@@ -4,7 +4,10 @@ import { type Observable, Subject } from 'rxjs';
 import { isNote } from './note-navigation.ts';
 import { PlatformService } from '../platform.ts';
 
-/** Knows what scrolls the page: its own container, or on a window too low for that the frame with all its bars. */
+/**
+ * Scrolls the page and reports when it is scrolled. Use it instead of `window`, which never scrolls: the page
+ * scrolls in a container of its own or, in very low windows, together with the bars around it.
+ */
 @Injectable({ providedIn: 'root' })
 export class ScrollService {
   private readonly document = inject(DOCUMENT);
@@ -23,7 +26,7 @@ export class ScrollService {
     });
   }
 
-  /** Binds the page's container and the frame around it; the answer unbinds them. */
+  /** Sets the page's container and the frame around it. Returns a function that detaches them. */
   attach(element: HTMLElement, frame = element): () => void {
     if (!this.isBrowser) return () => undefined;
     const listening = new AbortController();
@@ -39,7 +42,7 @@ export class ScrollService {
     };
   }
 
-  /** What scrolls at the moment. */
+  /** Returns the element that scrolls at the current window size. */
   container(): HTMLElement | null {
     const isOpen = this.element && getComputedStyle(this.element).overflowY === 'visible';
     return isOpen ? this.frame : this.element;
@@ -61,7 +64,7 @@ export class ScrollService {
     target?.focus({ preventScroll: true });
   }
 
-  /** Brings the field that is being typed into back into view, once the keyboard has taken its room. */
+  /** Scrolls the focused field back into view after the phone's keyboard has opened. */
   revealFocused(): void {
     const focused = this.document.activeElement;
     if (focused && this.element?.contains(focused)) {
@@ -70,7 +73,7 @@ export class ScrollService {
   }
 
   private startPage(url: string): void {
-    // A page that came finished from the server may have been read before the app woke up.
+    // The user may have scrolled a server-rendered page before hydration.
     const isFirst = this.shownPath === null;
     const alreadyRead = isFirst && (this.container()?.scrollTop ?? 0) > 0;
     const path = url.split(/[?#]/, 1)[0];
@@ -79,15 +82,16 @@ export class ScrollService {
     if (!this.isBrowser || alreadyRead) return;
 
     this.resetScroll();
-    // What had the focus went with the old page. Whoever hears the app is told the new one's name.
+    // The focused element is gone with the old page. Focusing the new page makes screen readers announce its
+    // name.
     if (isOther) this.element?.focus({ preventScroll: true });
     const { fragment } = this.router.parseUrl(url);
-    // The new page is drawn on the next turn.
+    // The new page is rendered in the next task.
     if (fragment) setTimeout(() => this.scrollToId(fragment));
   }
 }
 
-/** How to scroll, for somebody who may have asked for less motion. */
+/** Returns smooth scrolling, unless the user prefers reduced motion. */
 export function smoothly(): ScrollBehavior {
   return globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
 }

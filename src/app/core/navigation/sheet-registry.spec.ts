@@ -3,7 +3,7 @@ import { Router, provideRouter } from '@angular/router';
 import { expect, it } from 'vitest';
 import { SheetRegistry } from './sheet-registry.ts';
 
-it('closes the newest sheet first, and all of them when the page is left', async () => {
+it('closes the top sheet first, and all sheets on navigation', async () => {
   TestBed.configureTestingModule({ providers: [provideRouter([{ path: 'next', children: [] }])] });
   const registry = TestBed.inject(SheetRegistry);
   const closed: string[] = [];

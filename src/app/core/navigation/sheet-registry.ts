@@ -7,7 +7,7 @@ interface OpenSheet {
   readonly close: () => void;
 }
 
-/** The sheets that are open, newest last. Every navigation closes them all. */
+/** The open sheets, newest last, so that "back" can close the top one. A navigation closes them all. */
 @Injectable({ providedIn: 'root' })
 export class SheetRegistry {
   readonly isOpen = computed(() => this.sheets().length > 0);
@@ -22,14 +22,17 @@ export class SheetRegistry {
     });
   }
 
-  /** Adds an open sheet; the answer takes it out again. */
+  /** Adds an open sheet. Returns a function that removes it. */
   register(close: () => void): () => void {
     const id = ++this.lastId;
     this.sheets.update((sheets) => [...sheets, { id, close }]);
     return () => this.sheets.update((sheets) => sheets.filter((sheet) => sheet.id !== id));
   }
 
-  /** Asks the newest sheet to close, which one that is sending something may refuse. False when none is open. */
+  /**
+   * Asks the top sheet to close, which it may refuse while it is sending something. Returns false if no sheet
+   * is open.
+   */
   closeTop(): boolean {
     const top = this.sheets().at(-1);
     top?.close();

@@ -2,8 +2,9 @@ import { Injectable } from '@angular/core';
 import { DefaultUrlSerializer, type UrlTree } from '@angular/router';
 
 /**
- * Pages read every key of the query as one text. Where an address repeats a key, its last value holds. The language of a
- * mailed link was read at the start (`LocaleService`): left in the address, it would come back whenever that is loaded.
+ * Gives every query parameter a single value: if one is repeated, the last value counts. Also removes `lang`,
+ * which `LocaleService` has read by then. Left in the URL, it would change the language again on every
+ * reload.
  */
 @Injectable()
 export class SingleValueUrls extends DefaultUrlSerializer {

@@ -4,7 +4,7 @@ import { NavigationStart, Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
 import { StepHistory } from './step-history.ts';
 
-it('keeps the steps of a page in the browser’s history, without a navigation', async () => {
+it('stores the steps of a page in the browser’s history without a router navigation', async () => {
   TestBed.configureTestingModule({
     providers: [provideRouter([{ path: 'accedi/recupera', children: [] }])],
   });

@@ -11,15 +11,15 @@ const STEP_KEY = 'vlStep';
 type HistoryState = Readonly<Record<string, unknown>>;
 
 /**
- * Keeps the inner steps of one page as entries of the browser's history, so that its back button and a reload
- * respect them. Created while its page is being created.
+ * Stores the steps within a page as entries of the browser's history, so that its back button and a reload
+ * respect them. Create it in an injection context. Pages with sheets use `UndoHistory` instead.
  */
 export class StepHistory {
   private readonly location = inject(Location);
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private pageUrl = this.location.path(true);
 
-  /** `moved` hears of every move between entries of the page; the step is null on the page's first entry. */
+  /** `moved` is called after every move between the page's entries. The step is null on the first one. */
   constructor(moved: (step: string | null, state: HistoryState) => void) {
     if (!this.isBrowser) return;
     const subscription = this.location.subscribe(({ url, state }) => {
@@ -28,7 +28,8 @@ export class StepHistory {
       moved(stepOf(entry), entry);
     });
     inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
-    // The way back leads past all entries of the page: one that notes a filter in its address must go on counting them.
+    // "Back" skips all entries of the page by their count. Keep the count when the page replaces its URL, for
+    // example to store a filter.
     const router = inject(Router);
     router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
       if (!(event instanceof NavigationStart) || pathOf(event.url) !== pathOf(router.url)) return;
@@ -37,7 +38,7 @@ export class StepHistory {
     });
   }
 
-  /** The step to take up again after a reload or a return to the page. */
+  /** Returns the step to restore after a reload, or when the user returns to the page. */
   initial(): { step: string; data: HistoryState } | null {
     if (!this.isBrowser || this.location.path(true) !== this.pageUrl) return null;
     const data = this.state();
@@ -57,7 +58,7 @@ export class StepHistory {
     });
   }
 
-  /** False when the page is on its first entry. */
+  /** Goes back one step. Returns false on the page's first entry. */
   pop(): boolean {
     if (!this.isBrowser || stepOf(this.state()) === null) return false;
     this.location.back();

@@ -3,7 +3,10 @@ import { ignoreStrayTaps } from './stray-taps.ts';
 
 type Pointer = 'mouse' | 'touch';
 
-/** A page with one button, and what taps it: each tells whether the button has noticed. */
+/**
+ * Returns functions that add a button to a page, and that tap one and return whether it has received the
+ * click.
+ */
 function openPage() {
   const page = document.implementation.createHTMLDocument();
   ignoreStrayTaps(page);
@@ -29,7 +32,7 @@ it.each<[string, Pointer, Second, boolean]>([
   ['that lands elsewhere', 'touch', { clientX: 90 }, true],
   ['of a quick mouse', 'mouse', {}, true],
   ['of a key', 'touch', { detail: 0 }, true],
-])('a second tap %s, on what has replaced the first’s button', (_which, pointerType, second, counts) => {
+])('handles a second tap %s after the button was replaced', (_which, pointerType, second, counts) => {
   const { addButton, tap } = openPage();
   const button = addButton();
   expect(tap(button, pointerType)).toBe(true);
@@ -47,7 +50,7 @@ it.each<[string, string, (button: Element) => unknown, boolean]>([
     true,
   ],
   ['has given way to another one', '<button>Copia</button>', (it) => it.before(it.cloneNode(true)), false],
-])('a second tap where a button %s', (_what, html, change, counts) => {
+])('handles a second tap correctly if the button %s', (_what, html, change, counts) => {
   const { addButton, tap } = openPage();
   const place = addButton().parentElement as HTMLElement;
   place.innerHTML = html;

@@ -1,18 +1,19 @@
-/** Taps further apart, in time or in pixels, are two. */
+/** Taps further apart than this, in milliseconds or in pixels, aren't a double tap. */
 const DOUBLE_MS = 350;
 const SAME_PLACE = 24;
 
 interface Tap {
   readonly click: MouseEvent;
-  /** The button or link that was hit, or just what lay there. */
+  /** The tapped button or link, or else the tapped element itself. */
   readonly control: EventTarget | null;
-  /** What it said before it did anything. */
+  /** Its text before the tap took effect. */
   readonly words: string | null;
 }
 
 /**
- * The second tap of a double tap was meant for what the first one hit. When that is gone, has moved or says something
- * else by now, whatever is there instead isn't tapped: an appointment would be confirmed unread, a design sold.
+ * Ignores the second tap of a double tap if the first one has removed, moved or relabelled the button. The
+ * second tap would otherwise hit whatever is there now, and for example confirm an appointment that the user
+ * hasn't read.
  */
 export function ignoreStrayTaps(document: Document): void {
   let last: Tap | null = null;
@@ -24,11 +25,11 @@ export function ignoreStrayTaps(document: Document): void {
     const before = last;
     last = tapOf(click);
     if (!before || isAsBefore(before, last)) return;
-    // Browsers count the clicks of a mouse, but not always the taps of a finger. Those of a key count as none.
+    // `detail` counts the clicks of a mouse, but not always the taps of a finger. It is 0 for the keyboard.
     const isTap = isFinger && click.detail === 1;
     const isSecond = click.detail > 1 || (isTap && isCloseTo(before.click, click));
     if (!isSecond) return;
-    // A third one was meant for the same.
+    // Treat a third tap in the same way.
     last = { ...before, click };
     click.preventDefault();
     click.stopImmediatePropagation();
@@ -46,7 +47,7 @@ function isAsBefore({ control, words }: Tap, now: Tap): boolean {
   if (!(control instanceof Element)) return true;
   if (!control.isConnected) return false;
   if (!control.matches('button, a')) return true;
-  // A switch is tapped twice on purpose: it says how it stands.
+  // Toggles may change their text: tapping them twice is deliberate.
   return (
     control === now.control && (words === now.words || control.matches('[aria-pressed], [aria-checked]'))
   );

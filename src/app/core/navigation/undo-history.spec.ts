@@ -9,7 +9,7 @@ import { SheetRegistry } from './sheet-registry.ts';
 import { stepCount } from './step-count.ts';
 import { UndoHistory } from './undo-history.ts';
 
-it('closes a sheet and ends a selection before the page is left, and leaves it only backwards', async () => {
+it('closes a sheet and ends a selection before "back" leaves the page', async () => {
   TestBed.configureTestingModule({
     providers: [provideRouter(['list', 'page'].map((path) => ({ path, children: [] })))],
   });
@@ -55,7 +55,7 @@ it('closes a sheet and ends a selection before the page is left, and leaves it o
   await vi.waitFor(() => expect(location.path()).toBe('/list'));
 });
 
-it('counts the entries of a page that notes filters in its address', async () => {
+it('keeps counting a page’s history entries when the page stores filters in its URL', async () => {
   TestBed.configureTestingModule({
     providers: [provideRouter(['list', 'page'].map((path) => ({ path, children: [] })))],
   });

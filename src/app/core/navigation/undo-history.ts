@@ -4,13 +4,13 @@ import { SheetRegistry } from './sheet-registry.ts';
 import { stepCount } from './step-count.ts';
 import { StepHistory } from './step-history.ts';
 
-/** The inner steps of a page, each with a name of its own. */
+/** The steps within a page, such as those of a form, identified by name. */
 interface PageSteps {
   readonly current: () => string;
   readonly show: (step: string) => void;
 }
 
-/** A state over the page, such as a selection, that ends like a sheet. */
+/** A temporary mode of the page, such as selecting rows, that "back" ends. */
 interface PageMode {
   readonly isOn: () => boolean;
   readonly end: () => void;
@@ -21,8 +21,8 @@ const NO_MODE: PageMode = { isOn: () => false, end: () => undefined };
 const FIRST_KEY = 'vlFirstStep';
 
 /**
- * Lets the browser's back button undo what was done on a page before it leaves the page: it closes an open sheet,
- * ends a selection and shows the step before. Created while its page is being created.
+ * Makes the browser's back button close an open sheet, end a selection or show the previous step before it
+ * leaves the page. Each page with sheets creates one of these, in an injection context.
  */
 export class UndoHistory {
   private readonly steps: PageSteps;
@@ -31,7 +31,10 @@ export class UndoHistory {
   private readonly sheets = inject(SheetRegistry);
   private readonly injector = inject(Injector);
   private readonly history = new StepHistory((step) => this.undo(step));
-  /** Of the page's first entry, which can't say it itself. */
+  /**
+   * The step on the page's first history entry. Later entries store it, because the first one was made by the
+   * router.
+   */
   private first = this.history.initial()?.data[FIRST_KEY];
   private depth = stepCount(this.location);
 
@@ -45,7 +48,7 @@ export class UndoHistory {
     }
   }
 
-  /** Moves to another step, in a way that can be undone. */
+  /** Runs `change`, which moves to another step, and lets "back" undo it. */
   move(change: () => void): void {
     const before = this.steps.current();
     change();
@@ -63,7 +66,7 @@ export class UndoHistory {
     const isBack = depth < this.depth;
     this.depth = depth;
     if (this.sheets.closeTop()) {
-      // One that refuses to close, or that lay beneath, is there for the next time.
+      // If a sheet is still open, because it refused to close or lay below, add an entry for the next "back".
       const pushAgain = () => this.sheets.isOpen() && this.push(this.steps.current());
       afterNextRender(pushAgain, { injector: this.injector });
       return;
@@ -71,7 +74,7 @@ export class UndoHistory {
     if (this.mode.isOn()) return this.mode.end();
     const target = step ?? String(this.first ?? this.steps.current());
     if (target !== this.steps.current()) this.steps.show(target);
-    // A sheet that was closed on the page itself has left its entry behind.
+    // This entry was left by a sheet that the user has closed on the page, so skip it.
     else if (isBack) this.location.back();
   }
 }

@@ -2,8 +2,8 @@ import { ErrorHandler, Injectable, Injector, inject, signal } from '@angular/cor
 import { type NavigationError, NavigationStart, Router } from '@angular/router';
 
 /**
- * The page that somebody wanted to open without a connection, or that lacks a part. It is forgotten when they go
- * elsewhere.
+ * URL of a page whose code couldn't be loaded, fully or in part. The app frame then offers a retry. Cleared
+ * by the next navigation.
  */
 @Injectable({ providedIn: 'root' })
 export class UnreachablePage {
@@ -20,7 +20,10 @@ export class UnreachablePage {
     this.url.set(this.router.url);
   }
 
-  /** Only a new start asks for a part once more, and without a connection it would cost the rest of the page. */
+  /**
+   * Opens the page again. A missing part of the current page needs a reload. Offline, that would lose the
+   * rest of the page too, so nothing happens.
+   */
   retry(): void {
     const url = this.url() ?? this.router.url;
     if (url !== this.router.url) void this.router.navigateByUrl(url);
@@ -28,21 +31,25 @@ export class UnreachablePage {
   }
 }
 
-/** What becomes of a link whose page can't be fetched. */
+/** Handles a navigation to a page whose code can't be loaded. */
 export function onNavigationError({ url }: NavigationError): void {
-  // A page that fails on arrival would only fail again.
+  // This is the first page of the visit, and a reload would only fail again.
   if (!inject(Router).navigated) return;
-  // An update has replaced the page since this tab was opened: the browser fetches the new one.
+  // A new version has probably replaced the page's files since this tab was opened. A full page load fetches
+  // them.
   if (navigator.onLine) location.assign(url);
   else inject(UnreachablePage).url.set(url);
 }
 
-/** The framework's code for a deferred part of a page that couldn't be fetched. It never tries again. */
+/** Angular's error code for a `@defer` block that failed to load (NG0750). Angular doesn't retry. */
 const PART_MISSING = -750;
 
-/** Says so when a page lacks a part: nothing would answer the taps on it. */
+/**
+ * Error handler that offers a retry if a `@defer` block can't be loaded, because that part of the page
+ * wouldn't react to taps.
+ */
 export function pageErrorHandler(): ErrorHandler {
-  // The router itself needs an error handler.
+  // Inject `UnreachablePage` lazily: it needs the router, which needs this error handler.
   const injector = inject(Injector);
   const others = new ErrorHandler();
   return {

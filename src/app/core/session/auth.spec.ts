@@ -61,15 +61,15 @@ async function startAs(user: User, ...providers: unknown[]) {
   return session;
 }
 
-/** A promise that the test settles itself. */
+/** Returns a promise, and a function that resolves it. */
 function later<T>() {
   let settle!: (value: T) => void;
   const promise = new Promise<T>((resolve) => (settle = resolve));
   return { promise, settle };
 }
 
-describe('finding out who is signed in, in a browser', () => {
-  it('asks once, however many want to know, and announces the user', async () => {
+describe('looking up the session in a browser', () => {
+  it('sends one request for concurrent callers, and emits "signed-in"', async () => {
     server.on('GET /auth/session', { user: ada, refreshable: true });
     const { auth, events } = start();
     expect(auth.state()).toBe('unknown');
@@ -80,7 +80,7 @@ describe('finding out who is signed in, in a browser', () => {
     expect(events).toEqual(['signed-in']);
   });
 
-  it('asks again when somebody else signs in on another tab before the answer is there', async () => {
+  it('repeats the request if another user signs in on another tab before the response', async () => {
     const late = later<unknown>();
     server.on('GET /auth/session', late.promise, { user: bea, refreshable: true });
     const { auth, events } = start();
@@ -91,7 +91,7 @@ describe('finding out who is signed in, in a browser', () => {
     expect([await found, auth.user(), events]).toEqual([bea, bea, ['signed-in']]);
   });
 
-  it('renews an expired session once', async () => {
+  it('refreshes an expired session once', async () => {
     server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', { user: ada });
     const { auth } = start();
     expect(await auth.restore()).toEqual(ada);
@@ -99,7 +99,7 @@ describe('finding out who is signed in, in a browser', () => {
     expect(server.bodies[1]).toEqual({});
   });
 
-  it('goes on renewing while nobody answers', async () => {
+  it('retries the refresh while there is no response', async () => {
     vi.useFakeTimers();
     const lost = later<unknown>().promise;
     server.on('GET /auth/session', { refreshable: true });
@@ -114,7 +114,7 @@ describe('finding out who is signed in, in a browser', () => {
     { when: 'the server is down for a moment', answers: [503, 0, { user: ada }], tries: 3, user: ada },
     { when: 'the server stays down', answers: [503], tries: 4, user: null },
     { when: 'the probe is refused', answers: [401], tries: 1, user: null },
-  ])('when $when', async ({ answers, tries, user }) => {
+  ])('retries only while there is no response: $when', async ({ answers, tries, user }) => {
     vi.useFakeTimers();
     server.on('GET /auth/session', ...answers);
     const { auth, events } = start();
@@ -128,7 +128,7 @@ describe('finding out who is signed in, in a browser', () => {
     expect(events).toEqual(user ? ['signed-in'] : []);
   });
 
-  it('waits where an account is needed while too many calls come from the network, and nowhere else', async () => {
+  it('retries after a 429 only for pages that need an account', async () => {
     vi.useFakeTimers();
     server.on('GET /auth/session', 429, 429, 429, 429, { user: ada, refreshable: true });
     const { auth } = start();
@@ -138,7 +138,7 @@ describe('finding out who is signed in, in a browser', () => {
     expect(await found).toEqual(ada);
   });
 
-  it('asks once more for the account when the renewal brings no answer', async () => {
+  it('repeats the lookup for pages that need an account if the refresh fails', async () => {
     server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', 429, { user: ada });
     expect(await start().auth.findAccount()).toEqual(ada);
   });
@@ -146,7 +146,7 @@ describe('finding out who is signed in, in a browser', () => {
   it.each([
     { known: 'by nothing', greeted: null, calls: [] },
     { known: 'by a sign-in from before the mark', greeted: '1', calls: ['GET /auth/session'] },
-  ])('asks only for visitors who may be signed in: known $known', async ({ greeted, calls }) => {
+  ])('sends a request only if the visitor may be signed in: known $known', async ({ greeted, calls }) => {
     document.cookie = 'vellora_session=; max-age=0';
     if (greeted) localStorage.setItem('vellora.greeted', greeted);
     server.on('GET /auth/session', { refreshable: false });
@@ -155,7 +155,7 @@ describe('finding out who is signed in, in a browser', () => {
     expect(server.calls).toEqual(calls);
   });
 
-  it('finds a session without a mark where a page or a call needs it', async () => {
+  it('finds a session without the readable cookie when a page needs an account', async () => {
     document.cookie = 'vellora_session=; max-age=0';
     server.on('GET /auth/session', { user: ada, refreshable: true });
     const { auth } = start();
@@ -167,14 +167,14 @@ describe('finding out who is signed in, in a browser', () => {
     expect(server.calls).toEqual(['GET /auth/session', 'POST /auth/logout']);
   });
 
-  it('asks nobody while a page is rendered on the server', async () => {
+  it('sends no request during server-side rendering', async () => {
     const { auth } = start({ provide: PLATFORM_ID, useValue: 'server' });
     expect([await auth.restore(), await auth.refresh(), auth.mayRefresh()]).toEqual([null, false, false]);
     expect(server.calls).toEqual([]);
   });
 });
 
-describe('finding out who is signed in, on a phone', () => {
+describe('looking up the session on a phone', () => {
   it.each([
     { when: 'nothing is stored', stored: {}, calls: [], user: null, left: 0 },
     {
@@ -221,7 +221,7 @@ describe('finding out who is signed in, on a phone', () => {
       user: null,
       left: 0,
     },
-  ])('$when', async ({ stored, me = [], refresh = [], calls, user, left }) => {
+  ])('returns the right user: $when', async ({ stored, me = [], refresh = [], calls, user, left }) => {
     const phone = fakePhone('ios', stored);
     server.on('GET /auth/me', ...me).on('POST /auth/refresh', ...refresh);
     const { auth } = start(phone.providers);
@@ -231,7 +231,7 @@ describe('finding out who is signed in, on a phone', () => {
     await vi.waitFor(() => expect(phone.values.size).toBe(left));
   });
 
-  it('opens for the last known user when the line is dead without a word', async () => {
+  it('returns the last known user if requests hang', async () => {
     vi.useFakeTimers();
     const silence = later<unknown>().promise;
     server.on('GET /auth/me', silence).on('POST /auth/refresh', silence).on('GET /studios/mine', silence);
@@ -244,7 +244,7 @@ describe('finding out who is signed in, on a phone', () => {
     expect(auth.user()).toEqual(bea);
   });
 
-  it('waits for the renewal where the record of a known user has changed', async () => {
+  it('waits for the refresh when the user’s changed record is loaded again', async () => {
     const renamed = { ...ada, name: 'Ada Neri' };
     server.on('GET /auth/me', ada, 0).on('POST /auth/refresh', { ...tokens, user: renamed });
     const { auth } = start(fakePhone('android', phoneSession).providers);
@@ -253,8 +253,8 @@ describe('finding out who is signed in, on a phone', () => {
   });
 });
 
-describe('renewing', () => {
-  it('shares one request and keeps the new tokens on a phone', async () => {
+describe('refreshing the session', () => {
+  it('sends one request for concurrent callers, and stores the new tokens on a phone', async () => {
     const phone = fakePhone('android', phoneSession);
     server.on('GET /auth/me', ada).on('POST /auth/refresh', { ...tokens, user: ada });
     const { auth } = start(phone.providers);
@@ -274,7 +274,7 @@ describe('renewing', () => {
     { status: 0, state: 'authenticated' },
     { status: 429, state: 'authenticated' },
     { status: 503, state: 'authenticated' },
-  ])('refused with $status leaves the session $state', async ({ status, state }) => {
+  ])('leaves the session $state if the server responds with $status', async ({ status, state }) => {
     const { auth, events } = await startAs(ada);
     server.on('POST /auth/refresh', status);
     vi.useFakeTimers();
@@ -286,7 +286,7 @@ describe('renewing', () => {
     expect(auth.mayRefresh()).toBe(state === 'authenticated');
   });
 
-  it('does not bring back a session that was ended meanwhile', async () => {
+  it('doesn’t restore a session if the user signs out during the request', async () => {
     const phone = fakePhone('android', phoneSession);
     const renewal = later<unknown>();
     server.on('GET /auth/me', ada).on('POST /auth/refresh', renewal.promise);
@@ -301,14 +301,14 @@ describe('renewing', () => {
     expect(auth.authHeaders()).toEqual({});
   });
 
-  it('does not end a session that was opened meanwhile', async () => {
+  it('doesn’t end the session of a user who signs in during the request', async () => {
     const { auth } = await startAs(ada);
     const renewal = later<unknown>();
     server.on('POST /auth/refresh', renewal.promise).on('POST /auth/login', { user: bea });
     const renewed = auth.refresh();
     await auth.login('bea@example.com', 'segretissima');
     renewal.settle(401);
-    // Whoever waited for it would now ask in the name of the other person.
+    // With `true`, the pending requests would be retried in the name of the other user.
     expect(await renewed).toBe(false);
     expect(auth.user()).toEqual(bea);
   });
@@ -323,7 +323,7 @@ describe('a session that ends elsewhere', () => {
   it.each([
     ['refused at its renewal', (auth: AuthService) => auth.refresh()],
     ['signed out in another tab', signedOutInAnotherTab],
-  ])('%s, is over on this page too', async (_, end) => {
+  ])('signs the user out on this page too: %s', async (_, end) => {
     server.on('POST /auth/refresh', 401);
     const { auth, events } = await startAs(ada);
     const ended = vi.fn();
@@ -334,7 +334,7 @@ describe('a session that ends elsewhere', () => {
     expect(ended).toHaveBeenCalledOnce();
   });
 
-  it('takes the projects of the account along, but not the draft in progress', async () => {
+  it('removes the account’s projects from the device, except for the draft in progress', async () => {
     const lists = { tokens: ['draft', 'sent', 'guest'], owned: ['draft', 'sent'] };
     for (const [name, keys] of Object.entries(lists)) {
       localStorage.setItem(`vellora.project.${name}`, JSON.stringify(keys));
@@ -353,7 +353,7 @@ describe('a session that ends elsewhere', () => {
 });
 
 describe('signing in and out', () => {
-  it('tells later persons from earlier ones also once the page is loaded anew', async () => {
+  it('increases `person` after a sign-out, and keeps it after a reload', async () => {
     server.on('POST /auth/logout', null);
     const { auth } = await startAs(ada);
     const before = auth.person();
@@ -363,7 +363,7 @@ describe('signing in and out', () => {
     expect([after > before, start().auth.person()]).toEqual([true, after]);
   });
 
-  it('adopts the session and greets the person the next time', async () => {
+  it('opens the session, and remembers that somebody has signed in on this device', async () => {
     server.on('POST /auth/login', { user: ada });
     const { auth, events } = start();
     await auth.login('ada@example.com', 'segretissima');
@@ -378,14 +378,14 @@ describe('signing in and out', () => {
     expect(next.auth.greeted()).toBe(true);
   });
 
-  it('hands a refusal on and changes nothing', async () => {
+  it('passes on a rejected sign-in and changes nothing', async () => {
     server.on('POST /auth/login', 401);
     const { auth, events } = start();
     await expect(auth.login('ada@example.com', 'sbagliata')).rejects.toMatchObject({ status: 401 });
     expect([auth.state(), auth.greeted(), events]).toEqual(['unknown', false, []]);
   });
 
-  it('as somebody else drops the studios of the one before', async () => {
+  it('drops the previous user’s studios when another user signs in', async () => {
     server.on('GET /studios/mine', { studios: [studio] }).on('POST /auth/login', { user: bea });
     const { auth, events } = await startAs(ada);
     await auth.loadStudios();
@@ -396,7 +396,7 @@ describe('signing in and out', () => {
     expect(events).toEqual(['signed-in']);
   });
 
-  it('signs a phone out without network, and tells the server which session it was', async () => {
+  it('signs out on an offline phone, and ends the session on the server once online', async () => {
     const phone = fakePhone('ios', phoneSession);
     server.on('GET /auth/me', ada).on('POST /auth/logout', 0);
     const { auth, events } = start(phone.providers);
@@ -407,14 +407,14 @@ describe('signing in and out', () => {
     expect(events).toEqual(['signed-in', 'signed-out']);
     await vi.waitFor(() => expect(phone.values.size).toBe(0));
 
-    // Else the phone would go on getting the messages of whoever has left it.
+    // Otherwise the phone would still get push notifications for the user who has signed out.
     server.calls.length = 0;
     window.dispatchEvent(new Event('online'));
     expect(server.calls).toEqual(['POST /auth/logout']);
     expect(server.bodies.at(-1)).toEqual({ refreshToken: 'refresh-1' });
   });
 
-  it('shows nothing of a page that the browser has kept since before the sign-out', async () => {
+  it('hides and reloads a page from the back/forward cache after a sign-out', async () => {
     server.on('POST /auth/logout', null);
     const { auth: left } = await startAs(ada);
     TestBed.resetTestingModule();
@@ -423,7 +423,7 @@ describe('signing in and out', () => {
     const reload = vi.fn();
     const documentElement = { style: { display: '' } };
     const page = { cookie: 'vellora_session=1', defaultView: kept, documentElement, location: { reload } };
-    // Also a visitor's: whoever has left may have opened it before signing in.
+    // This also applies to a page without a user: it may have been opened before the sign-in.
     start({ provide: DOCUMENT, useValue: page });
     const comeBack = () => kept.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }));
     kept.dispatchEvent(new Event('pagehide'));
@@ -434,7 +434,7 @@ describe('signing in and out', () => {
     expect([documentElement.style.display, reload.mock.calls.length]).toEqual(['none', 1]);
   });
 
-  it('keeps a browser signed out that had no network, until the server has heard of it', async () => {
+  it('keeps an offline browser signed out on later visits, until the server has confirmed it', async () => {
     const { auth } = await startAs(ada);
     server.on('POST /auth/logout', 0, 0, null);
     await auth.logout();
@@ -450,7 +450,7 @@ describe('signing in and out', () => {
     expect(await visit()).toEqual([ada, 'GET /auth/session']);
   });
 
-  it('counts again after a sign-out that the server never heard of', async () => {
+  it('signs in normally after a sign-out that the server didn’t receive', async () => {
     const { auth } = await startAs(ada);
     server.on('POST /auth/logout', 0).on('POST /auth/login', { user: bea });
     await auth.logout();
@@ -462,7 +462,7 @@ describe('signing in and out', () => {
   it.each([
     { lost: 'the question', answers: [0, 0, 0, 0] },
     { lost: 'the renewal', answers: [{ refreshable: true }] },
-  ])('stays signed in when nobody answers $lost', async ({ answers }) => {
+  ])('keeps the user signed in if there is no response to $lost', async ({ answers }) => {
     const { auth, events } = await startAs(ada);
     server.on('GET /auth/session', ...answers).on('POST /auth/refresh', 0);
     vi.useFakeTimers();
@@ -471,7 +471,7 @@ describe('signing in and out', () => {
     expect([await asked, auth.state(), events]).toEqual([ada, 'authenticated', []]);
   });
 
-  it('asking again announces only a change of person', async () => {
+  it('emits an event after a repeated lookup only if the user has changed', async () => {
     const { auth, events } = await startAs(ada);
     const renamed = { ...ada, name: 'Ada B.' };
     server.on('GET /auth/session', { user: renamed }, { user: bea }, { refreshable: false });
@@ -496,7 +496,7 @@ describe('signing in and out', () => {
       returnTo: '/accedi/smista',
       rest: '&intent=ARTIST',
     },
-  ])('leaves for Google with the way back $returnTo', async ({ options, returnTo, rest }) => {
+  ])('redirects to Google with the return path $returnTo', async ({ options, returnTo, rest }) => {
     const assign = vi.fn();
     const { auth } = start({ provide: DOCUMENT, useValue: { location: { assign } } });
     await auth.loginWithGoogle(options);
@@ -507,7 +507,7 @@ describe('signing in and out', () => {
 });
 
 describe('studios', () => {
-  it('are asked for once, and again only when forced', async () => {
+  it('are loaded once, and again only when forced', async () => {
     const { auth } = await startAs(ada);
     const { permissions, ...bare } = studio;
     server.on('GET /studios/mine', { studios: [studio, { ...bare, id: 's2' }] });
@@ -521,13 +521,13 @@ describe('studios', () => {
     expect(server.calls).toHaveLength(2);
   });
 
-  it('fall back to those of the user record, with the rights that came along', async () => {
+  it('fall back to those in the user’s record, with their permissions', async () => {
     server.on('GET /studios/mine', 503);
     const { auth } = await startAs({ ...ada, studios: [studio] });
     expect(await auth.loadStudios()).toEqual([studio]);
   });
 
-  it('of an older load or of another user never win', async () => {
+  it('aren’t overwritten by an older response or one for another user', async () => {
     const { auth } = await startAs(ada);
     const slow = later<unknown>();
     server.on('GET /studios/mine', slow.promise, { studios: [studio] });
@@ -548,7 +548,7 @@ describe('studios', () => {
   });
 });
 
-describe('where somebody lands', () => {
+describe('the page after signing in', () => {
   it.each([
     { who: 'nobody', user: null, options: {}, url: '/app/cerca' },
     { who: 'nobody, with a way back', user: null, options: { ritorno: '/studio' }, url: '/studio' },
@@ -579,7 +579,7 @@ describe('where somebody lands', () => {
       options: {},
       url: '/artista/benvenuto',
     },
-  ])('$who: $url', async ({ user, options, url }) => {
+  ])('is $url for $who', async ({ user, options, url }) => {
     server.on('GET /studios/mine', 503);
     const { auth } = user ? await startAs(user) : start();
     expect(await auth.landingUrl(options)).toBe(url);

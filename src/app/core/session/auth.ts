@@ -19,19 +19,19 @@ import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
 import { forgetOwnedProjects } from './project-keys.ts';
 import { forgetWritten } from './written.ts';
 
-/** `unknown`: not resolved yet, or being resolved again. */
+/** `unknown` while the session is being looked up, for the first time or again. */
 export type SessionState = 'unknown' | 'authenticated' | 'anonymous';
 export type SessionEvent = 'signed-in' | 'signed-out';
 export type SessionRole = 'artist' | 'studio' | 'client';
 
 export interface LandingOptions {
-  /** A proposed return path, not yet checked. */
+  /** Return path from the URL, not validated yet. */
   ritorno?: unknown;
   /** The user has just signed up as an artist. */
   newArtist?: boolean;
 }
 
-/** A membership as it may arrive: without its own permissions those of the role count. */
+/** A membership as the server sends it. Without `permissions`, those of the role apply. */
 type RawMembership = Omit<StudioMembership, 'permissions'> & Partial<Pick<StudioMembership, 'permissions'>>;
 
 interface StudioLoad {
@@ -39,40 +39,43 @@ interface StudioLoad {
   result: Promise<StudioMembership[]>;
 }
 
-/** Everything else waits for these answers, and a connection may be dead without a word. */
+/** Timeout of session requests. The whole app waits for them, and a dead connection may never report an error. */
 const ANSWER_MS = 10_000;
-/** Milliseconds between the tries of the session probe, and between those of a renewal. */
+/** Delays in milliseconds between retries, when looking up or refreshing the session. */
 const PROBE_PAUSES = [400, 1000, 2500];
 /**
- * The same when too many calls came from the visitor's network, which lasts until the minute is over: for pages that can't
- * do without an answer.
+ * Delays after a 429, for pages that need an account. The rate limit of the visitor's network lasts up to a
+ * minute.
  */
 const CROWDED_PAUSES = [1000, 4000, 10_000, 20_000, 30_000];
 
 /**
- * Stands in a browser from signing out until the server has heard of it: only the server can clear the cookies,
- * and without network the next visit would find the user signed in again.
+ * Storage key that is set from signing out until the server has confirmed it. Only the server can clear the
+ * session cookies, so after signing out offline, the next visit would find the user signed in again.
  */
 const SIGNING_OUT = STORAGE_KEYS.signingOut;
 
-/** Another value after each sign-out in this browser. */
+/** Storage key whose value changes with each sign-out in this browser. */
 const SIGNED_OUT = STORAGE_KEYS.signedOut;
 
-/** Tells the other tabs who has signed in: they share the cookies, and would go on as somebody else. */
+/**
+ * Storage key that tells other tabs who has signed in. Tabs share the session cookies, so their requests
+ * would run as the new user.
+ */
 const SIGNED_IN = STORAGE_KEYS.signedIn;
 
-/** Lies beside the cookies of a session, where the app can read it. */
+/** Cookie that scripts can read, set together with the session cookies, which they can't. */
 const SESSION_MARK = 'vellora_session=';
 
-/** The answers to a renewal that mean that the session is over. */
+/** Statuses of a failed refresh that mean that the session has ended. */
 const SESSION_OVER = [400, 401, 403];
 
-/** What becomes of a request whose sender has left the device to somebody else. */
+/** Error of requests whose sender has signed out or been replaced by another user. See `whileSamePerson`. */
 export const SENDER_LEFT = new HttpErrorResponse({ status: 401 });
 
 /**
- * Who is signed in. In a browser the session lives in cookies that the app never sees; in the native shell it
- * is a pair of tokens in the phone's keystore.
+ * The session: who is signed in, signing in and out, and refreshing an expired session. In a browser it is
+ * stored in cookies that scripts can't read, in the native app as a pair of tokens in the phone's keystore.
  */
 @Injectable({ providedIn: 'root' })
 export class AuthService {
@@ -91,39 +94,46 @@ export class AuthService {
   private readonly eventStream = new Subject<SessionEvent>();
   private readonly endings = new Subject<boolean>();
 
-  /** Nothing on the device spoke of a sign-in, so the server wasn't asked. */
+  /** The user only seems to be signed out: the server hasn't been asked, or hasn't responded. */
   private isGuess = false;
   private restoring?: Promise<User | null>;
   private renewing?: Promise<boolean>;
   private studioLoad?: StudioLoad;
 
   /**
-   * Counts sign-ins and sign-outs. A lookup or renewal that began before the latest one speaks of a session
-   * that is no longer the current one, and its answer is dropped.
+   * Incremented on every sign-in and sign-out. The response to a request from before that is about an older
+   * session, and is ignored.
    */
   private turn = 0;
 
   private readonly passedOn = signal(Number(this.storage.get(SIGNED_OUT)));
-  /** Whoever was signed in last, until they sign out. */
+  /** Id of the last signed-in user. Stays when the session expires, until the user signs out. */
   private lastUser: string | null = null;
-  /** Whoever has signed in last on another tab: an answer that names somebody else may be older. */
+  /** Id of the user who last signed in on another tab. A response that names anyone else may be outdated. */
   private newcomer: string | null = null;
 
   readonly user = this.userRecord.asReadonly();
   readonly state = this.sessionState.asReadonly();
   /**
-   * Whose page this is: a higher number for another person, also once the page is loaded anew. A visitor who signs in is
-   * still the same, and so is somebody who has to sign in again.
+   * A number that identifies the person using this page. It increases after a sign-out, or when a different
+   * user signs in. It stays the same when a visitor signs in, or a user signs in again after the session has
+   * expired. A sign-out still counts after the page is reloaded.
    */
   readonly person = this.passedOn.asReadonly();
   /** Null until loaded. */
   readonly studios = this.studioList.asReadonly();
-  /** A sign-in has succeeded on this device before. */
+  /** Whether anyone has signed in on this device before. */
   readonly greeted = this.greetedMark.asReadonly();
   readonly events: Observable<SessionEvent> = this.eventStream.asObservable();
-  /** The session has ended elsewhere, while this page was using it. True: its user has left, false: it has only run out. */
+  /**
+   * Emits when the session ends without a sign-out on this page: true if the user has signed out elsewhere or
+   * been replaced by another, false if the session has only expired.
+   */
   readonly ended: Observable<boolean> = this.endings.asObservable();
-  /** The last session wasn't ended on this page: whoever has to sign in again wonders why. */
+  /**
+   * Whether the last session ended without a sign-out on this page. The sign-in page then explains why the
+   * user has to sign in again.
+   */
   readonly wasEnded = this.endedMark.asReadonly();
   readonly isAuthenticated = computed(() => this.state() === 'authenticated');
   readonly isArtist = computed(() => Boolean(this.user()?.artistSlug));
@@ -140,7 +150,7 @@ export class AuthService {
     window.addEventListener('storage', ({ key, newValue }) => {
       if (newValue === null) return;
       if (key === SIGNED_IN) this.newcomer = newValue;
-      // Also somebody whose session has run out has left their page here.
+      // `lastUser` also covers a user whose session has expired on this page.
       const left = this.lastUser;
       const isReplaced = key === SIGNED_IN && left !== null && left !== newValue;
       if (key !== SIGNING_OUT && !isReplaced) return;
@@ -150,32 +160,42 @@ export class AuthService {
     this.coverKeptPages(window);
   }
 
-  /** Resolves the session when something first needs it; everybody who asks meanwhile waits for the same. */
+  /**
+   * Resolves to the signed-in user, or to null. Looks the session up only once, however many callers there
+   * are.
+   */
   restore(): Promise<User | null> {
     if (this.platform.isServer) return Promise.resolve(null);
     if (this.state() !== 'unknown') return Promise.resolve(this.user());
     return (this.restoring ??= this.lookUp());
   }
 
-  /** Like `restore`, for pages that need an account: a session without its mark is found too. */
+  /** Like `restore`, but always asks the server before it resolves to null. For pages that need an account. */
   async findAccount(): Promise<User | null> {
     return (await this.restore()) ?? (this.isGuess ? this.refreshSession() : null);
   }
 
-  /** Asks again who is signed in: after a sign-in elsewhere, or when the user's record has changed. */
+  /** Looks up the user again, after a sign-in elsewhere or a change of the account. */
   refreshSession(): Promise<User | null> {
     if (this.platform.isServer) return Promise.resolve(null);
     this.sessionState.set('unknown');
     return (this.restoring = this.lookUp(true));
   }
 
-  /** Renews the expired session. True: the request that was refused may be sent again. */
+  /**
+   * Refreshes an expired session. Resolves to true if the rejected request can be retried. Concurrent calls
+   * share one request.
+   */
   refresh(): Promise<boolean> {
     if (this.platform.isServer) return Promise.resolve(false);
     return (this.renewing ??= this.renew().finally(() => (this.renewing = undefined)));
   }
 
-  /** For what somebody begins now: once the device is another person's, it is neither sent nor answered any more. */
+  /**
+   * Returns an operator that ties a request to the current user. After a sign-out, or once a different user
+   * has signed in, the request isn't sent any more and fails with `SENDER_LEFT`. Use it for requests that are
+   * sent later than the user's action.
+   */
   whileSamePerson(): <T>(request: Observable<T>) => Observable<T> {
     const sender = untracked(this.person);
     const check = () => {
@@ -191,12 +211,12 @@ export class AuthService {
 
   async register(registration: Omit<RegisterRequest, 'native'>): Promise<User> {
     const native = this.platform.isNative();
-    // Sent again for want of an answer, it signs in.
+    // If the response is lost, the retry signs in to the new account.
     const made = this.http.post<AuthResponse>(`${this.apiBase}/auth/register`, { ...registration, native });
     return this.adoptSession(await firstValueFrom(made));
   }
 
-  /** Takes over a session that another request has opened, such as the answer of a password reset. */
+  /** Uses a session that another request has opened, such as a password reset. */
   adoptSession(answer: AuthResponse): Promise<User> {
     this.turn++;
     this.persistTokens(answer.accessToken, answer.refreshToken);
@@ -206,20 +226,20 @@ export class AuthService {
     return Promise.resolve(answer.user);
   }
 
-  /** Whether the session that has just begun will last: a browser that blocks cookies has lost it already. */
+  /** Whether the new session has been stored. Browsers that block cookies lose it at once. */
   async isKept(): Promise<boolean> {
     if (this.platform.isNative() || this.hasSessionMark()) return true;
     return (await this.refreshSession()) !== null;
   }
 
-  /** Takes the session that has begun at Google, in the phone's browser. */
+  /** Completes a Google sign-in that took place in the phone's browser. */
   async takeSession(grant: GoogleSessionBody): Promise<User> {
-    // Sent again for want of an answer, it is given the same session.
+    // If the response is lost, the retry returns the same session.
     const taken = this.http.post<AuthResponse>(`${this.apiBase}/auth/google/session`, grant);
     return this.adoptSession(await firstValueFrom(taken));
   }
 
-  /** Leaves the page for Google; the way back ends at the sign-in dispatch. */
+  /** Redirects to Google. From there the user returns to `signInDispatchGuard`. */
   async loginWithGoogle(options: { ritorno?: unknown; intent?: GoogleIntent } = {}): Promise<void> {
     const ritorno = safeReturnPath(options.ritorno) ?? undefined;
     if (this.platform.isNative()) {
@@ -228,13 +248,13 @@ export class AuthService {
       await this.injector.get(NativeAuth).openGoogle({ ritorno, intent: options.intent });
       return;
     }
-    // What comes back is a new session, which the end of the former one must not take along.
+    // Complete an earlier sign-out first, because it would end the new session too.
     if (this.storage.get(SIGNING_OUT)) await this.endSession({});
     const query = ritorno ? `?${RETURN_PARAM}=${encodeURIComponent(ritorno)}` : '';
     this.document.location.assign(googleSignInUrl(this.apiBase, `/accedi/smista${query}`, options.intent));
   }
 
-  /** The device is signed out at once, whether or not the server can be reached. */
+  /** Signs out on this device at once, even if the server can't be reached. */
   async logout(): Promise<void> {
     const refreshToken = this.storedRefreshToken();
     this.turn++;
@@ -274,7 +294,7 @@ export class AuthService {
     return this.studios()?.find((studio) => studio.id === studioId);
   }
 
-  /** Where somebody goes after signing in. */
+  /** Returns the page to open after signing in. */
   async landingUrl({ ritorno, newArtist = false }: LandingOptions = {}): Promise<string> {
     const returnPath = safeReturnPath(ritorno);
     const user = this.user();
@@ -285,13 +305,16 @@ export class AuthService {
     return (await this.loadStudios()).length > 0 ? '/studio' : '/app/cerca';
   }
 
-  /** What a request must carry in the native shell; in a browser the cookies speak. */
+  /**
+   * Returns the headers that authenticate a request in the native app. Empty in a browser, which sends
+   * cookies.
+   */
   authHeaders(): Record<string, string> {
     const token = this.platform.isNative() ? this.storage.get(STORAGE_KEYS.access) : null;
     return token ? { Authorization: `Bearer ${token}` } : {};
   }
 
-  /** Whether a renewal could help a request that was refused. */
+  /** Whether refreshing the session could help after a 401. */
   mayRefresh(): boolean {
     if (this.platform.isServer) return false;
     if (this.platform.isNative()) return this.storedRefreshToken() !== null;
@@ -299,8 +322,8 @@ export class AuthService {
   }
 
   /**
-   * Browsers keep a page as it was left and show it again on the way back, without asking the server. By then its user
-   * may have signed out, also one who had signed in only after it, and somebody else may hold the phone.
+   * Hides and reloads a page that the browser restores from its back/forward cache, if anyone has signed out
+   * since. Otherwise the next person on the device could see it.
    */
   private coverKeptPages(window: Window): void {
     let signedOut: string | null = null;
@@ -333,7 +356,8 @@ export class AuthService {
       try {
         return await this.fetchUser();
       } catch (error) {
-        // Expired or out of reach: the renewal tells which. Where nobody answers, the app opens without waiting for it.
+        // The token has expired, or the server can't be reached: the refresh will tell. If there was no
+        // response, open the app for the last known user without waiting for it.
         void this.refresh();
         const known = this.user() ? null : this.offlineUser();
         if (known && isUnansweredError(error)) return known;
@@ -347,7 +371,8 @@ export class AuthService {
       await this.post('/auth/logout', body);
       this.storage.remove(SIGNING_OUT);
     } catch {
-      // Until then the server goes on sending messages to the phone. A browser also tries again on the next visit.
+      // Retry once online, because until then the phone gets push notifications for this user. A browser also
+      // retries on its next visit.
       const isMeant = () => body.refreshToken !== undefined || this.storage.get(SIGNING_OUT) !== null;
       const tryAgain = () => isMeant() && void this.endSession(body);
       this.document.defaultView?.addEventListener('online', tryAgain, { once: true });
@@ -370,12 +395,13 @@ export class AuthService {
       forgetOwnedProjects(this.storage, { keepsDraft: true });
       return null;
     }
-    // Only a refusal ends a session. Without an answer whoever is known stays, and a page that needs an account asks again.
+    // Only an explicit rejection ends the session. Without a response, a known user stays signed in, and a
+    // page that needs an account asks again.
     if (!probe || !(await this.refresh())) this.isGuess = this.state() === 'unknown';
     return this.user();
   }
 
-  /** Sessions that are older than the mark are known by the greeting. */
+  /** Older sessions have no `SESSION_MARK` cookie. `greeted` covers them. */
   private mayBeSignedIn(): boolean {
     return this.greeted() || this.hasSessionMark();
   }
@@ -384,12 +410,15 @@ export class AuthService {
     return this.document.cookie.includes(SESSION_MARK);
   }
 
-  /** Without network the app opens for the last known user; a renewal that was refused has removed them. */
+  /**
+   * Returns the last known user, so that the native app opens offline. Null once the server has rejected a
+   * refresh, which deletes the tokens.
+   */
   private offlineUser(): User | null {
     return this.storedRefreshToken() ? this.storage.getJson<User>(STORAGE_KEYS.me) : null;
   }
 
-  /** Asks again while nobody answers, unless somebody signs in or out meanwhile. */
+  /** Retries while there is no response, unless somebody signs in or out in the meantime. */
   private async untilAnswered<T>(
     ask: Observable<T>,
     pauses: readonly number[],
@@ -417,7 +446,7 @@ export class AuthService {
     const hadSession = native || this.hasSessionMark();
     const body = native ? { refreshToken } : {};
     const ask = this.http.post<AuthResponse>(`${this.apiBase}/auth/refresh`, body, WITHOUT_KEY);
-    // Without network a phone's app opens at once, for the last known user.
+    // Don't retry when the native app starts: offline it should open at once, for the last known user.
     const pauses = native && !this.user() ? [] : PROBE_PAUSES;
     try {
       const answer = await this.untilAnswered(ask, pauses);
@@ -512,7 +541,7 @@ export class AuthService {
     }
   }
 
-  /** Only the newest load of the current user writes the list. */
+  /** Stores the studios, unless a newer request has been sent or the user has changed. */
   private async keepStudios(load: StudioLoad, list: StudioMembership[]): Promise<StudioMembership[]> {
     const isNewest = this.studioLoad === load;
     if (isNewest) this.studioLoad = undefined;

@@ -1,6 +1,9 @@
 import { STORAGE_KEYS, type StorageService } from '../storage.ts';
 
-/** The keys of the projects that the device remembers, newest first, or of those that belong to an account. */
+/**
+ * Returns the tokens of the projects on this device, newest first. With `projectOwned`, only of those that
+ * belong to an account.
+ */
 export function projectKeys(
   storage: StorageService,
   list: 'projectTokens' | 'projectOwned' = 'projectTokens',
@@ -9,12 +12,12 @@ export function projectKeys(
   return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [];
 }
 
-/** The addresses that were given with sent projects on this device, by the projects' keys. */
+/** Returns the email addresses that were entered for the projects sent from this device, by project token. */
 export function sentAddresses(storage: StorageService): Readonly<Record<string, string>> {
   return storage.getJson<Record<string, string>>(STORAGE_KEYS.projectSentTo) ?? {};
 }
 
-/** Keeps no more than the addresses of these projects. */
+/** Stores the email addresses of these projects, and deletes those of all others. */
 export function keepSentAddresses(
   storage: StorageService,
   keys: readonly string[],
@@ -26,8 +29,9 @@ export function keepSentAddresses(
 }
 
 /**
- * Whoever opens the device next must not find the projects of an account that has left it. Somebody whose session
- * ended while they were writing keeps the draft.
+ * Removes the projects of an account from the device, so that the next user doesn't find them. With
+ * `keepsDraft`, the project in progress stays, because the session may have expired while the user was
+ * writing.
  */
 export function forgetOwnedProjects(storage: StorageService, { keepsDraft = false } = {}): void {
   const draft = storage.get(STORAGE_KEYS.projectActive);

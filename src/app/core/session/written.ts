@@ -1,9 +1,9 @@
 import { keptPictures } from '../kept-pictures.ts';
 import { STORAGE_KEYS, type StorageService } from '../storage.ts';
 
-/** What somebody has written on this device and nobody has received yet. */
+/** Text or a message typed on this device that hasn't been sent yet. */
 export interface Written {
-  /** The account of whoever wrote it; null for a visitor. */
+  /** Id of the author's account. Null for a visitor. */
   readonly owner: string | null;
 }
 
@@ -18,8 +18,8 @@ export function writtenHere<T extends Written>(
 }
 
 /**
- * Whoever signs out takes their words along, and whoever signs in finds nobody else's. Those of a session that ended
- * elsewhere wait for the same person.
+ * Deletes unsent texts and messages from the device: all of them on sign-out, and those of other accounts
+ * when `keptFor` signs in. After a session has expired they stay, so that the same user finds them again.
  */
 export function forgetWritten(storage: StorageService, keptFor?: string): void {
   for (const list of LISTS) {

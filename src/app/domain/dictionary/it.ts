@@ -1,4 +1,4 @@
-/** The source texts; the other languages have the same keys with the same placeholders. */
+/** The source texts. The other languages have the same keys and placeholders. */
 export const it = {
   'common.back': 'Indietro',
   'common.continue': 'Continua',
