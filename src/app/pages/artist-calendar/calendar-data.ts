@@ -14,15 +14,15 @@ import { CalendarSelection, sameList } from './calendar-selection.ts';
 import { CalendarTime } from './calendar-time.ts';
 import { hasHoursInfo, type HoursSource } from './days/hours.ts';
 
-/** A stretch that is asked for at once: "week:2025-05-05" from its Monday, or "month:2025-05-01". */
+/** Key of a week or month that is loaded in one request: "week:2025-05-05" (a Monday) or "month:2025-05-01". */
 type RangeKey = `${'week' | 'month'}:${DateKey}`;
 
 const weekRange = (day: DateKey): RangeKey => `week:${weekOf(day)[0]}`;
 const monthRange = (day: DateKey): RangeKey => `month:${day.slice(0, 8)}01`;
 
 /**
- * The days of the calendar, read in weeks and months as somebody comes to them, and kept. Each range is asked for
- * once until something has changed; what is shown stays while it is read again.
+ * Loads the calendar by week and month as the artist navigates, and caches it. Old data stays visible while a
+ * range is being reloaded.
  */
 @Injectable()
 export class CalendarData {
@@ -39,14 +39,17 @@ export class CalendarData {
   private readonly loaded = new Set<RangeKey>();
   private readonly inflight = new Map<RangeKey, Subscription>();
   private later?: Subscription;
-  /** Since somebody last answered. */
+  /** Retries since the last successful response. */
   private repeats = 0;
-  /** Nothing has been answered yet. From then on an earlier visit would take appointments away from where they are by now. */
+  /**
+   * True until the first response. After that, data cached on an earlier visit isn't shown any more, because it
+   * could move appointments back to their old place.
+   */
   private isNew = true;
 
-  /** The day of an entry that is being written: its week is wanted too. */
+  /** Day of the entry that the artist is adding. Its week is loaded too. */
   readonly draftDay = signal<DateKey | null>(null);
-  /** Something was stored: whatever else follows from the calendar is read again. */
+  /** Emits whenever the calendar is reloaded, so that dependent data can be reloaded too. */
   readonly reloads = new Subject<void>();
 
   readonly days = this.known.asReadonly();
@@ -56,7 +59,7 @@ export class CalendarData {
     return { rules, week, days: this.known() };
   });
 
-  /** What the page can't do without. */
+  /** The ranges needed for the current view. */
   private readonly ranges = computed(
     () => {
       const day = this.selection.selected();
@@ -64,7 +67,10 @@ export class CalendarData {
     },
     { equal: sameList },
   );
-  /** The artist will look ahead next. */
+  /**
+   * The ranges to load: those in view, the week of a new entry, and next week, which the artist is likely to
+   * open.
+   */
   private readonly wanted = computed(
     () => {
       const nextWeek = weekRange(addDaysToKey(this.time.today(), 7));
@@ -81,7 +87,7 @@ export class CalendarData {
   });
 
   readonly knowsHours = computed(() => this.answered().size > 0);
-  /** The artist hasn't said yet on which days they work. */
+  /** True if the artist hasn't set any working hours yet. */
   readonly keepsNoHours = computed(() => this.knowsHours() && !hasHoursInfo(this.hoursSrc()));
 
   constructor() {
@@ -100,7 +106,10 @@ export class CalendarData {
       if (!this.loaded.has(range) && !this.inflight.has(range)) this.read(range);
   }
 
-  /** After every change: an answer that was on its way may be older than it. */
+  /**
+   * Reloads the calendar. Cancels requests in flight, because their responses may be older than the latest
+   * change.
+   */
   reload(): void {
     if (this.life.destroyed) return;
     this.stop();
@@ -113,7 +122,10 @@ export class CalendarData {
     for (const range of this.ranges()) this.read(range);
   }
 
-  /** Puts an appointment where the server has just moved it, so that it stays there until the server says so itself. */
+  /**
+   * Applies a move that the server has accepted, so that the appointment doesn't jump back until the calendar
+   * is reloaded.
+   */
   place(id: string, slot: CalendarSlot): void {
     const days = new Map(this.known());
     const appointment = takeOut(days, (other) => other.id === id)[0];
@@ -151,7 +163,8 @@ export class CalendarData {
         this.failed.update((failed) => new Set(failed).add(range));
         if (!isUnansweredError(error)) return;
         this.later?.unsubscribe();
-        // What is shown may be from before the artist's own change. Where nothing is, a button asks again.
+        // Retry in the background, because the visible data may be older than the artist's last change. If no
+        // data is visible, the error message has a retry button instead.
         if (this.calState() === 'error') return;
         this.later = timeToAskAgain(this.repeats).subscribe(() => {
           this.repeats++;
@@ -162,7 +175,7 @@ export class CalendarData {
     if (!request.closed) this.inflight.set(range, request);
   }
 
-  /** An appointment that has moved here is no longer where it was. */
+  /** Stores a loaded range. Removes its appointments from all other days first, because they may have been moved. */
   private take(range: RangeKey, { days: read, ...latest }: CalendarRange): void {
     this.answered.update((answered) => new Set(answered).add(range));
     const days = new Map(this.known());
@@ -188,7 +201,7 @@ export class CalendarData {
   }
 }
 
-/** Takes appointments out of the days that hold them. */
+/** Removes the matching appointments from all days, and returns them. */
 function takeOut(
   days: Map<DateKey, CalendarDay>,
   isMeant: (appointment: CalendarAppointment) => boolean,

@@ -8,7 +8,7 @@ import { CalendarTime } from './calendar-time.ts';
 import { dayHoursOrWeek, gridHours } from './days/hours.ts';
 import { busyIntervals, itemsByDay, itemsOfDay, splitContext } from './days/items.ts';
 
-/** All that stands in the calendar, with the one block that is being moved at its new place. */
+/** All blocks of the calendar, with the one that is being moved already at its new place. */
 @Injectable()
 export class CalendarItems {
   private readonly time = inject(CalendarTime);
@@ -33,12 +33,12 @@ export class CalendarItems {
   readonly byDay = computed(() => itemsByDay(this.all()));
   readonly npBusy = computed(() => busyIntervals(this.all(), this.data.bufferMin()));
 
-  /** What the grid shows of a day. A block that is being moved doesn't stretch it. */
+  /** Hours that the grid shows for the selected day. A block that is being moved doesn't extend them. */
   readonly gridHours = computed(() => this.hoursBeside(this.selection.selected()), {
     equal: (one, other) => one.openMin === other.openMin && one.closeMin === other.closeMin,
   });
 
-  /** The same once it has turned to another day. */
+  /** Hours that the grid would show if `day` were selected. */
   hoursBeside(day: DateKey): OpeningHours {
     return gridHours(this.selection.daysAround(day), this.data.hoursSrc(), this.baseItems());
   }

@@ -67,20 +67,20 @@ const item = (startMin: number, durationMin: number, change: Partial<CalendarIte
   ...change,
 });
 
-describe('the shown days', () => {
+describe('the visible days', () => {
   it.each([
     ['2026-05-04', '2026-05-04'],
     ['2026-05-05', '2026-05-04'],
     ['2026-05-07', '2026-05-06'],
     ['2026-05-09', '2026-05-08'],
     ['2026-05-10', '2026-05-08'],
-  ])('around %s begin on %s and never leave the week', (selected, first) => {
+  ])('in the three-day view around %s start on %s, within the same week', (selected, first) => {
     const shown = viewWindow('3-giorni', selected);
     expect([shown[0], shown.length]).toEqual([first, 3]);
     expect(shown.every((key) => weekOf(selected).includes(key))).toBe(true);
   });
 
-  it('are named together', () => {
+  it('have a title in each view', () => {
     const title = (first: string) => calendarTitle('3-giorni', viewWindow('3-giorni', first), first);
     expect([title('2026-05-06'), title('2026-04-30')]).toEqual(['5 – 7 mag', '29 apr – 1 mag']);
     expect(calendarTitle('giorno', [MONDAY], MONDAY)).toBe('LUN 4 mag');
@@ -91,7 +91,7 @@ describe('the shown days', () => {
 });
 
 describe('the blocks of a day', () => {
-  it('say who, where and when', () => {
+  it('show their label, kind and time, and only active appointments can be moved', () => {
     const items = itemsOfDay(
       day(MONDAY, {
         appointments: [
@@ -137,7 +137,7 @@ describe('the blocks of a day', () => {
     ]);
   });
 
-  it('leave a guest day its free half hours', () => {
+  it('include a guest stay in every gap of at least half an hour', () => {
     const guest = item(600, 540, { key: `context:${MONDAY}`, source: 'context', movable: false });
     const pieces = splitContext([guest, item(660, 120), item(800, 100)]).filter(
       ({ source }) => source === 'context',
@@ -150,7 +150,7 @@ describe('the blocks of a day', () => {
   });
 });
 
-describe('the grid', () => {
+describe('the calendar grid', () => {
   const source: HoursSource = {
     week: null,
     rules: [{ weekday: 2, startMin: 570, endMin: 1140 }],
@@ -161,7 +161,7 @@ describe('the grid', () => {
   };
   const shown = [MONDAY, '2026-05-05', '2026-05-06'];
 
-  it('opens with the first day and closes with the last one', () => {
+  it('covers the working hours of all visible days, and appointments outside them', () => {
     expect(gridHours(shown, source, [])).toEqual({ openMin: 540, closeMin: 1140 });
     expect(gridHours(shown, source, [item(495, 90)])).toEqual({ openMin: 480, closeMin: 1140 });
     expect(gridHours(shown, source, [item(420, 60, { source: 'busy' })])).toEqual({
@@ -173,21 +173,21 @@ describe('the grid', () => {
     expect(hoursLine('2026-05-06', source)).toBe('Giorno di chiusura');
   });
 
-  it('shows every appointment of somebody who keeps no hours', () => {
+  it('is extended for late appointments even if the artist has no working hours', () => {
     const none: HoursSource = { week: null, rules: [], days: new Map() };
     const grid = gridHours(shown, none, [item(1290, 60)]);
     expect([gridHours(shown, none, []), grid]).toEqual([HOURS, { openMin: 600, closeMin: 1380 }]);
     expect(offHoursShading(MONDAY, grid, none)).toEqual([]);
   });
 
-  it('shades what lies outside a day’s own hours', () => {
+  it('shades the time outside a day’s working hours', () => {
     expect(offHoursShading('2026-05-05', { openMin: 540, closeMin: 1140 }, source)).toEqual([
       { topPct: 0, heightPct: 5 },
     ]);
     expect(offHoursShading('2026-05-06', HOURS, source)).toEqual([{ topPct: 0, heightPct: 100 }]);
   });
 
-  it('keeps blocks within it, and the hour labels out of the way of now', () => {
+  it('clips blocks, shows overlapping ones side by side, and hides the hour label behind the current time', () => {
     expect([gridHeight({ openMin: 600, closeMin: 960 }), gridHeight(HOURS)]).toEqual([360, 430]);
     const blocks = eventBlocks([MONDAY], [item(540, 120), item(480, 60), item(1140, 240)], HOURS);
     expect(blocks.map(({ height, translate }) => [height, translate.split(' ').at(-1)])).toEqual([
@@ -205,7 +205,7 @@ describe('the grid', () => {
   it.each([
     ['2027-02-10', 28, 0],
     ['2026-11-10', 42, 6],
-  ])('of the month of %s has %i cells after %i empty ones', (selected, count, lead) => {
+  ])('for the month of %s has %i cells, the first %i of them empty', (selected, count, lead) => {
     const cells = monthCells(
       selected,
       new Map([[selected, [item(600, 60), item(700, 60), item(800, 60), item(900, 60)]]]),
@@ -216,12 +216,12 @@ describe('the grid', () => {
   });
 });
 
-describe('moving', () => {
+describe('moving an appointment', () => {
   const [moved, leo] = [item(600, 180, { key: 'own' }), item(900, 120)];
   const grid: Grid = { days: [MONDAY, '2026-05-05'], hours: HOURS, width: 200, height: 430 };
   const at = (startMin: number, durationMin = 180, key = MONDAY) => ({ day: key, startMin, durationMin });
 
-  it('minds what is there, and the pause around it', () => {
+  it('is blocked by other appointments and the buffer around them', () => {
     const obstacle = (startMin: number, bufferMin: number) =>
       findObstacle([moved, leo], 'own', at(startMin), bufferMin);
     expect(obstacle(720, 0)).toBeNull();
@@ -230,14 +230,14 @@ describe('moving', () => {
     expect(findObstacle([item(900, 60, { kind: 'disdetta' })], 'own', at(900), 30)).toBeNull();
   });
 
-  it('never begins in the past, but what has begun can end earlier', () => {
+  it('can’t put it in the past, but one in progress can be shortened', () => {
     const around = { items: [moved], bufferMin: 0, now: { today: MONDAY, nowMin: 674 } };
     const landing = (startMin: number, durationMin = 180) =>
       canLand(moved, at(600), at(startMin, durationMin), around);
     expect([landing(630), landing(660), landing(600, 120)]).toEqual(['past', 'ok', 'ok']);
   });
 
-  it('follows the finger in half hours within the grid', () => {
+  it('follows the pointer in half-hour steps within the grid', () => {
     const drag = (dx: number, dy: number) => dragTarget('move', at(600), { dx, dy }, grid);
     expect(drag(0, 43)).toEqual(at(660));
     expect(drag(60, 10)).toEqual(at(600, 180, '2026-05-05'));
@@ -248,7 +248,7 @@ describe('moving', () => {
     expect(tapMoveTarget(at(600), '2026-05-05', 1170, HOURS)).toEqual(at(1020, 180, '2026-05-05'));
   });
 
-  it('steps by the arrow keys within the hours of a day, and on to any other day', () => {
+  it('with the arrow keys stays within a day’s hours, and can reach any other day', () => {
     const short = { openMin: 600, closeMin: 720 };
     const hoursOn = (day: string) => (day === '2026-05-03' ? short : HOURS);
     expect(keyStepTarget('move', at(600), 'up', hoursOn)).toEqual(at(600));
@@ -281,7 +281,7 @@ describe('the sheet of an appointment', () => {
   const menu = (nowMin: number, change: Partial<CalendarItem> = {}, loaded: Booking | null = detail) =>
     buildBookingVm(item(600, 180, change), loaded, { today: MONDAY, nowMin }).menu.map(({ id }) => id);
 
-  it('offers what fits its state and the hour', () => {
+  it('offers only the actions that fit its status and the current time', () => {
     expect(menu(590, { status: 'PENDING' }, null)).toEqual(['duration', 'cancel']);
     expect(menu(590)).toEqual(['confirm', 'duration', 'details', 'cancel']);
     expect(menu(600)).toEqual(['confirm', 'duration', 'details', 'complete', 'cancel']);
@@ -290,7 +290,7 @@ describe('the sheet of an appointment', () => {
     expect(menu(590, { source: 'busy', status: null }, null)).toEqual([]);
   });
 
-  it('says that confirming it calls its deposit paid', () => {
+  it('warns that confirming the appointment marks its deposit as received', () => {
     const view = (loaded: Booking) => {
       const { deposit, menu } = buildBookingVm(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
       return [deposit, menu[0].label];
@@ -305,7 +305,7 @@ describe('the sheet of an appointment', () => {
     );
   });
 
-  it('tells when and what', () => {
+  it('shows the time, the work, the price and the status', () => {
     const view = (loaded: Booking) => buildBookingVm(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
     expect(view(detail)).toMatchObject({
       whenLine: 'LUN 4 MAG · 10:00 – 13:00 · 3 ORE',
@@ -325,7 +325,7 @@ describe('the sheet of an appointment', () => {
       threadOf: 's',
       cancelNotice: true,
     });
-    // Nobody is told that what is over won't take place.
+    // The client isn't notified when an appointment that is already over gets cancelled.
     expect(buildBookingVm(item(600, 180), known, { today: MONDAY, nowMin: 780 }).cancelNotice).toBe(false);
   });
 
@@ -334,14 +334,14 @@ describe('the sheet of an appointment', () => {
     ['x@y.it?bcc=evil@z.it', []],
     ['x@y.it?bcc=evil%40z.it', []],
     ['leo@example', []],
-  ])('links to %s as %j', (email, hrefs) => {
+  ])('links to the email address %s as %j', (email, hrefs) => {
     expect(contactLinks(email, '1234').map(({ href }) => href)).toEqual(hrefs);
     expect(contactLinks(null, '+39 333 00')[0].href).toBe('tel:+3933300');
   });
 });
 
-describe('people for free time', () => {
-  it('are at most three for each of three gaps, without those who were just asked', () => {
+describe('clients suggested for free time', () => {
+  it('are limited to three for each of three gaps, without those who just got an offer', () => {
     const candidate = (submissionId: string) => ({
       submissionId,
       client: { firstName: 'Anna', lastInitial: 'M' },
@@ -371,7 +371,7 @@ describe('people for free time', () => {
     });
   });
 
-  it('are described by what they need', () => {
+  it('are shown with the time they need and how well they fit', () => {
     const nobody = {
       ...{
         submissionId: null,
@@ -398,7 +398,7 @@ describe('people for free time', () => {
     expect([79.5, 80].map((fit) => matchView({ ...request, fit })?.fit)).toEqual(['BUONA', 'ALTA']);
   });
 
-  it('are remembered for the thirty places offered last', () => {
+  it('are remembered as contacted only for the last 30 slots', () => {
     const many = Array.from({ length: 30 }, (_, place) => `s${place}`).reduce(
       (map, id) => recordOffer(map, id, 'r:1'),
       {},

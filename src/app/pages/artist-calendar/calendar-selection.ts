@@ -7,7 +7,7 @@ import { type DateKey, addDaysToKey } from '../../domain/day-keys.ts';
 import { CalendarTime } from './calendar-time.ts';
 import { CALENDAR_VIEWS, type CalendarView, calendarTitle, viewWindow } from './days/window.ts';
 
-/** What the address says of the selection. */
+/** Query parameters for the selected day and the view. */
 interface CalendarQuery {
   readonly giorno?: string;
   readonly vista?: string;
@@ -15,7 +15,7 @@ interface CalendarQuery {
 
 const FIRST_VIEW = '3-giorni';
 
-/** The day that the artist looks at, and how many around it. Both stand in the address too. */
+/** The selected day and the calendar view, both mirrored in the URL. */
 @Injectable()
 export class CalendarSelection {
   private readonly time = inject(CalendarTime);
@@ -26,12 +26,15 @@ export class CalendarSelection {
   private noted: CalendarQuery = {};
 
   readonly view = this.shownView.asReadonly();
-  /** Today, for as long as nobody picks another day. */
+  /** Today, unless the artist has picked another day. */
   readonly selected = computed(() => this.picked() ?? this.time.today());
   readonly shown = computed(() => this.daysAround(this.selected()), { equal: sameList });
   readonly title = computed(() => calendarTitle(this.view(), this.shown(), this.selected()));
 
-  /** What was picked here comes back from the address, maybe later than the next pick: that says nothing new. */
+  /**
+   * Applies the day and the view from the URL. Ignores values that this class wrote there itself, because they
+   * may arrive after the next selection.
+   */
   follow(query: CalendarQuery): void {
     const { giorno, vista } = query;
     if (giorno === this.noted.giorno && vista === this.noted.vista) return;
@@ -45,22 +48,23 @@ export class CalendarSelection {
     return this.show(view);
   }
 
-  /** Answers once the address says so. */
+  /** Changes the view, and resolves once the URL is updated. */
   show(view: CalendarView): Promise<boolean> {
     this.shownView.set(view);
     this.noted = { giorno: this.picked() ?? undefined, vista: view };
     return this.router.navigate([], {
-      // What the address asks to open would lead back to its own day, and open again for whoever comes back.
+      // Remove `slot` and `appuntamento`. Otherwise they would reopen their sheet when the user comes back to
+      // this page.
       queryParams: { ...this.noted, slot: null, appuntamento: null },
       queryParamsHandling: 'merge',
       replaceUrl: true,
-      // Sheets that were closed have left their steps in the history: they are still counted.
+      // Keep the history state, which counts the entries that this page has added, for example for sheets.
       state: this.location.getState() as object,
       info: NOTE_NAVIGATION,
     });
   }
 
-  /** What is shown with a day, in this view. */
+  /** The days that are visible in the current view when `day` is selected. */
   daysAround(day: DateKey): DateKey[] {
     return viewWindow(this.view(), day);
   }

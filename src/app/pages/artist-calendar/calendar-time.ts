@@ -6,12 +6,12 @@ import { DEFAULT_TIME_ZONE, minutesOfDay, toDateKey } from '../../domain/day-key
 
 const CLOCK_TICK_MS = 30_000;
 
-/** What time it is where the artist works. */
+/** The current date and time in the artist's time zone. */
 @Injectable()
 export class CalendarTime {
   private readonly nowMs = signal(Date.now());
   readonly tz = signal(DEFAULT_TIME_ZONE);
-  /** The profile has said which zone it is, or won't. */
+  /** True once the profile has loaded or failed to load, so that `tz` is final. */
   readonly tzReady = signal(false);
 
   readonly today = computed(() => toDateKey(this.tz(), this.nowMs()));

@@ -87,7 +87,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('keeps the answer about one appointment away from another one', async () => {
+it('doesn’t show the response for one appointment in the sheet of another', async () => {
   const saved = Promise.withResolvers<Booking>();
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA, LEO))
@@ -108,7 +108,7 @@ it('keeps the answer about one appointment away from another one', async () => {
 it.each([
   ['appuntamento', 'l', 'Leo'],
   ['slot', 's', 'Posto libero'],
-])('opens the %s that the address names, only once, and back closes it', async (key, id, title) => {
+])('opens the %s from the URL only once, and closes it with the back button', async (key, id, title) => {
   const place = { id: 's', status: 'OPEN', startsAt: `${MONDAY}T14:00:00.000Z`, durationMin: 60 };
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA, LEO))
@@ -128,14 +128,14 @@ it.each([
 it.each([
   ['today', MONDAY, 'Domani'],
   ['another day', '2026-05-07', 'Gio 7'],
-])('looks for free time on the days after %s only if that is today', async (_, giorno, day) => {
+])('suggests free time on a later day only if the selected day is today: %s', async (_, giorno, day) => {
   const full = { ...ANNA, startsAt: `${giorno}T08:00:00.000Z`, durationMin: 540 };
   const page = await open(new FakeServer().on('GET /studio/calendar', week(MONDAY, full)), { giorno });
   await page.tap('+ Aggiungi a mano');
   expect(page.textsOf('.days [aria-checked="true"]')).toEqual([day]);
 });
 
-it('draws an appointment once, wherever another range has it', async () => {
+it('shows a moved appointment only in its new week', async () => {
   const moved = { ...ANNA, startsAt: `${NEXT}T08:00:00.000Z` };
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT, moved));
   const page = await open(server);
@@ -144,7 +144,7 @@ it('draws an appointment once, wherever another range has it', async () => {
   expect(page.find('Anna, Lunedì 11 maggio')).toBeDefined();
 });
 
-it('keeps an appointment where it is by now, also beside a week that an earlier visit has seen with it', async () => {
+it('ignores a week cached on an earlier visit that would move an appointment back', async () => {
   const later = '2026-05-18';
   const before = { ...ANNA, startsAt: `${later}T08:00:00.000Z` };
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT), week(later));
@@ -155,7 +155,7 @@ it('keeps an appointment where it is by now, also beside a week that an earlier 
   expect(page.find('Anna, Lunedì 4 maggio')).toBeDefined();
 });
 
-it('shows an error only where there is nothing to show, and then tries again', async () => {
+it('shows an error with a retry button only if there is no data to show', async () => {
   const server = new FakeServer().on('GET /studio/calendar', 500, 500, week(MONDAY, ANNA), 500);
   const page = await open(server);
   expect(page.text()).toContain('Calendario non caricato');
@@ -163,7 +163,7 @@ it('shows an error only where there is nothing to show, and then tries again', a
   expect(page.find('Anna, ')).toBeDefined();
 });
 
-it('asks again for what nobody has answered after a change', async () => {
+it('retries in the background if reloading after a change gets no response', async () => {
   const moved = { ...ANNA, startsAt: `${MONDAY}T12:00:00.000Z` };
   const weeks = [week(MONDAY, ANNA), week(NEXT), 0, 0, week(MONDAY, moved), week(NEXT)];
   const page = await open(new FakeServer().on('GET /studio/calendar', ...weeks));
@@ -173,14 +173,14 @@ it('asks again for what nobody has answered after a change', async () => {
   expect(page.find('Anna, Lunedì 4 maggio, 14:00')).toBeDefined();
 });
 
-it('leads on from a month that can’t be read', async () => {
+it('lets the artist move on from a month that failed to load', async () => {
   const page = await open(new FakeServer().on('GET /studio/calendar', 500), { vista: 'mese' });
   expect(page.text()).toContain('Calendario non caricato');
   await page.tap('Mese successivo');
   expect(page.textsOf('h2.vl-h2')).toEqual(['Giugno 2026']);
 });
 
-it('keeps the way to take an offer back until it is taken back', async () => {
+it('keeps the undo button until the offer is actually withdrawn', async () => {
   const candidate = {
     ...{ submissionId: 'r', client: { firstName: 'Marta', lastInitial: null } },
     ...{ fitLabel: 'ALTA' as const, zones: [], style: null, neededMinutes: 120 },
@@ -208,7 +208,7 @@ it('keeps the way to take an offer back until it is taken back', async () => {
   expect(page.find('Proponi questo slot a Marta')).toBeDefined();
 });
 
-it('asks an artist who keeps no hours for them, instead of inventing some', async () => {
+it('asks for working hours if none are set, instead of showing defaults', async () => {
   const none = week(MONDAY);
   const unknown = { ...none, days: none.days.map((day) => ({ ...day, hours: null })) };
   const server = new FakeServer().on('GET /studio/calendar', unknown).on('PUT /studio/calendar/schedule', []);
@@ -229,19 +229,22 @@ it('asks an artist who keeps no hours for them, instead of inventing some', asyn
 it.each([
   [null, 'il nuovo orario glielo dici tu', 'Avvisa il cliente'],
   ['anna@example.org', 'Avvisa il cliente', 'glielo dici tu'],
-])('offers to tell a client with the address %s of a new time only where it can', async (email, yes, no) => {
-  const anna = detail('a', 'Anna');
-  const server = new FakeServer()
-    .on('GET /studio/calendar', week(MONDAY, ANNA))
-    .on('GET /studio/calendar/bookings/a', { ...anna, client: { ...anna.client, email } });
-  const page = await open(server);
-  for (const key of ['ArrowDown', 'Enter']) {
-    page.find('Anna, ')?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
-    await page.settle();
-  }
-  expect(page.text()).toContain(yes);
-  expect(page.text()).not.toContain(no);
-});
+])(
+  'offers to notify the client of a new time only if there is an email address: %s',
+  async (email, yes, no) => {
+    const anna = detail('a', 'Anna');
+    const server = new FakeServer()
+      .on('GET /studio/calendar', week(MONDAY, ANNA))
+      .on('GET /studio/calendar/bookings/a', { ...anna, client: { ...anna.client, email } });
+    const page = await open(server);
+    for (const key of ['ArrowDown', 'Enter']) {
+      page.find('Anna, ')?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+      await page.settle();
+    }
+    expect(page.text()).toContain(yes);
+    expect(page.text()).not.toContain(no);
+  },
+);
 
 const movesAnna = async (page: Awaited<ReturnType<typeof open>>, ...keys: KeyboardEventInit[]) => {
   for (const key of [...keys, { key: 'Enter' }]) {
@@ -250,7 +253,7 @@ const movesAnna = async (page: Awaited<ReturnType<typeof open>>, ...keys: Keyboa
   }
 };
 
-it('turns to the next days with an appointment that the arrow keys take there, and back when it stays', async () => {
+it('shows the next day when the arrow keys move an appointment there, and returns if the move is cancelled', async () => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))
     .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
@@ -265,7 +268,7 @@ it('turns to the next days with an appointment that the arrow keys take there, a
   expect([title(), page.find('Anna, ') !== undefined]).toEqual([before, true]);
 });
 
-it('says what it showed when it moves something, and shows what has changed since', async () => {
+it('doesn’t move an appointment that was changed elsewhere, and shows its new time', async () => {
   const moved = { ...ANNA, startsAt: `${MONDAY}T13:00:00.000Z` };
   const refusal = { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' };
   const server = new FakeServer()
@@ -286,7 +289,7 @@ it('says what it showed when it moves something, and shows what has changed sinc
   expect(page.find('Anna, ')?.ariaLabel).toContain('15:00 – 16:00');
 });
 
-it('offers to tell nobody how long the session takes in which they sit', async () => {
+it('doesn’t offer to notify the client when the session in progress is extended', async () => {
   vi.setSystemTime(new Date(`${MONDAY}T08:30:00Z`));
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))
@@ -306,7 +309,7 @@ it.each([
     (block?: HTMLElement) =>
       !block?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true })),
   ],
-])('ends the choice of a new time before %s', async (_, leave) => {
+])('stops moving an appointment before %s', async (_, leave) => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))
     .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
@@ -320,7 +323,7 @@ it.each([
   expect(page.find('Anna, ')).toBeDefined();
 });
 
-it('goes into the note that was asked for', async () => {
+it('focuses the note field when the artist edits the details', async () => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))
     .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
@@ -329,7 +332,7 @@ it('goes into the note that was asked for', async () => {
   expect(document.activeElement?.tagName).toBe('TEXTAREA');
 });
 
-it('leads from blocked hours to whole days off', async () => {
+it('links to the availability settings when the artist blocks time', async () => {
   const page = await open(new FakeServer().on('GET /studio/calendar', week(MONDAY)));
   await page.tap('+ Aggiungi a mano');
   expect(page.find('Ferie o giorni interi?')).toBeUndefined();
@@ -338,7 +341,7 @@ it('leads from blocked hours to whole days off', async () => {
   expect(link).toMatch(/^\/artista\/impostazioni\/disponibilita\?da=/);
 });
 
-it('turns to the day of what was entered by hand', async () => {
+it('shows the day of an appointment that was added by hand', async () => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY), week(NEXT))
     .on('POST /studio/calendar/bookings', null);
@@ -351,7 +354,7 @@ it('turns to the day of what was entered by hand', async () => {
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
 });
 
-it('sends an appointment again that stands in its own way, since only the answer was lost', async () => {
+it('can resend a booking whose response was lost, although the saved one takes up the time', async () => {
   const stored: CalendarAppointment[] = [];
   const server = new FakeServer()
     .on('GET /studio/calendar', () => week(MONDAY, ...stored))
@@ -375,7 +378,7 @@ it('sends an appointment again that stands in its own way, since only the answer
   expect(server.bodies.filter(Boolean)).toHaveLength(2);
 });
 
-it('takes a day and a view from the address, if there are such, and notes there what is picked', async () => {
+it('reads the day and the view from the URL, ignores invalid ones, and saves the selection there', async () => {
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
   const page = await open(server, { vista: 'mese', giorno: '2026-13-01' });
   expect(page.textsOf('h2.vl-h2')).toEqual(['Maggio 2026']);

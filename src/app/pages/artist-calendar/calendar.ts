@@ -58,7 +58,7 @@ const CALENDAR_LEGEND: readonly LegendItem[] = [
   { label: msg('Bloccato'), color: 'var(--vl-line)' },
 ];
 
-/** The artist's calendar: the day, three days or the month, and what could still fill them. */
+/** The artist's calendar for a day, three days or a month, with suggestions for filling its gaps. */
 @Component({
   selector: 'vl-page-artist-calendario',
   imports: [
@@ -96,11 +96,11 @@ const CALENDAR_LEGEND: readonly LegendItem[] = [
   ],
 })
 export class ArtistCalendarPage {
-  /** The day and the view that the address asks for, and what to open there: a free place, or an appointment. */
+  /** Query parameters. `giorno` and `vista` select the day and the view, `slot` and `appuntamento` open a sheet. */
   readonly giorno = input<string>();
   readonly vista = input<string>();
   readonly slot = input<string>();
-  /** Its own id, or its request's. */
+  /** Id of the appointment, or of the request that it came from. */
   readonly appuntamento = input<string>();
 
   private readonly api = inject(ArtistApi);
@@ -141,7 +141,7 @@ export class ArtistCalendarPage {
   protected readonly legend = CALENDAR_LEGEND;
   protected readonly undoWraps = computed(() => !isItalianLocale());
 
-  /** Of the appointments, in minutes, once the settings have said so. */
+  /** The artist's usual appointment length in minutes. Null until the settings have loaded. */
   protected readonly usualDuration = toSignal(
     this.api.settings().pipe(
       map(({ booking }) => booking.defaultBookingMin),
@@ -193,7 +193,10 @@ export class ArtistCalendarPage {
       });
   }
 
-  /** Its sheet is a step in the history, which the new address would replace: that comes first. */
+  /**
+   * Shows the item's day, and then opens its sheet. The order matters: an open sheet has its own history entry,
+   * which a change of the URL would replace.
+   */
   private async turnTo(item: CalendarItem, sheet: 'posto' | 'prenotazione' | null): Promise<void> {
     await this.selection.pick(item.day);
     if (sheet) this.sheets.show({ name: sheet, item });
@@ -202,7 +205,7 @@ export class ArtistCalendarPage {
   protected dismissTip(): void {
     this.tipSeen.set(true);
     this.storage.set(TIP_KEY, '1');
-    // The button goes with the tip: whoever pressed it goes on from the top of the calendar.
+    // The button disappears with the tip, so move the focus to the calendar's heading.
     this.title().nativeElement.focus({ preventScroll: true });
   }
 

@@ -3,7 +3,7 @@ import type { SlotStart } from '../../domain/calendar-slots.ts';
 import type { CalendarItem } from './days/items.ts';
 import type { GapCandidateView, GapCard } from './gaps/gap-cards.ts';
 
-/** One at a time, with what it was opened for. */
+/** The open sheet with its data. Only one can be open at a time. */
 type ShownSheet =
   | { readonly name: 'prenotazione'; readonly item: CalendarItem }
   | { readonly name: 'posto'; readonly item: CalendarItem }
@@ -23,7 +23,7 @@ export class OpenSheet {
     this.opened.set(null);
   }
 
-  /** The sheet of this name, while it is the one that is open. */
+  /** Returns the open sheet if it has this name, otherwise null. */
   of<Name extends ShownSheet['name']>(name: Name) {
     const sheet = this.opened();
     return sheet?.name === name ? (sheet as Extract<ShownSheet, { name: Name }>) : null;

@@ -7,7 +7,7 @@ it.each([
   [['BIO', 'CITY', 'PHOTO'], 'Mancano ancora la foto, la città e la bio.'],
   [['STYLES'], 'Mancano ancora gli stili.'],
   [[], 'Non manca niente.'],
-] as const)('a page without %j says %j', (missing, line) => {
+] as const)('describes missing fields %j as %j', (missing, line) => {
   expect(missingFieldsLine(missing)).toBe(line);
 });
 
@@ -26,10 +26,10 @@ it.each([
     { next: { kind: 'FIRST_SLOT', startsAt: '2990-03-08T10:00:00.000Z', endsAt: null, city: null } },
     `I books sono aperti. Prossima data: primo slot · 8 mar 2990. ${CHANGES}`,
   ],
-] as const)('sums up %j', (profile, text) => {
+] as const)('summarises the availability of a profile with %j', (profile, text) => {
   expect(availabilitySummary(fakeProfile(profile))).toBe(text);
 });
 
-it('shows an address as it is read out', () => {
+it('shortens a URL to its host and path', () => {
   expect(urlWithoutScheme(' https://vellora.example/artisti/nina// ')).toBe('vellora.example/artisti/nina');
 });

@@ -4,7 +4,7 @@ import { formatDayMonth } from '../../domain/dates.ts';
 import { stillMissing } from '../../domain/short-texts.ts';
 import { currentLocale, msg, translate } from '../../domain/translate.ts';
 
-/** What a page can lack, the most visible first. */
+/** Labels of the fields that a profile can lack, most visible first. */
 const MISSING_FIELD_LABELS: Readonly<Record<ProfileMissingField, string>> = {
   COVER: msg('la foto di copertina'),
   PHOTO: msg('la foto'),
@@ -32,7 +32,7 @@ export function publishedVisibilitySub(published: boolean): string {
     : translate('Spento, chi ti cerca non trova la tua pagina, nemmeno dal link.');
 }
 
-/** An address as it is read out: host and path. */
+/** Removes the scheme and trailing slashes from a URL. */
 export function urlWithoutScheme(url: string): string {
   return url
     .trim()
@@ -49,7 +49,7 @@ export function availabilitySummary({ books, next, timezone }: ArtistProfile): s
     label && translate('Prossima data: {next}.', { next: insideSentence(label) }),
     translate('Orari, giorni liberi, guest spot e convention si cambiano nelle impostazioni.'),
   ];
-  // Some short names of months end with a full stop themselves.
+  // Abbreviated month names may end with a full stop, so remove a second one.
   return sentences
     .filter(Boolean)
     .map((sentence) => sentence.replace(/\.\.$/, '.'))

@@ -9,7 +9,7 @@ function item(kind: ThreadItem['kind'], changes: Partial<ThreadItem> = {}): Thre
   return { id: kind, kind, mine: false, text: null, attachments: [], createdAt, data: null, ...changes };
 }
 
-/** What the artist reads in other words than the client. */
+/** Events that are worded differently for the artist than for the client. */
 it.each<[ThreadItem, string | undefined]>([
   [
     item('INFO_REQUESTED', { data: { preset: 'MORE_REFERENCES' } }),
@@ -36,7 +36,7 @@ it.each<[ThreadItem, string | undefined]>([
   [item('PASSED', { data: { toName: 'Ada' } }), 'PASSATA A UN COLLEGA: L’hai passata ad Ada'],
   [item('PASSED', { data: { toName: 'Ago Nero', returned: true } }), 'TORNATA ALLO STUDIO: Ago Nero'],
   [item('PASSED'), 'PASSATA A UN COLLEGA: L’hai passata a un collega dello studio'],
-])('%o', (record, line) => {
+])('shows the artist the event %o in the right words', (record, line) => {
   const told = buildArtistTimeline([record], context).map((entry) =>
     entry.kind === 'event' ? `${entry.title}: ${entry.text}` : `${entry.mine && 'mine'}> ${entry.text}`,
   );
@@ -59,7 +59,7 @@ it('names the client and says why the conversation is closed', () => {
   expect(artistClosedText({ ...thread, state: 'WITHDRAWN' })).toContain('Il cliente ha ritirato');
   const items = [item('PASSED', { data: { returned: true } })];
   expect(artistClosedText({ ...thread, state: 'PASSED', items })).not.toContain('riapri');
-  // The studio gave it back, and then the artist said no.
+  // The studio gave the request to the artist again, who then declined it.
   expect(artistClosedText({ ...thread, items })).toContain('riapri');
   expect(artistClosedText({ ...thread, closed: false })).toBeNull();
   expect(artistClosedText({ ...thread, readerGone: true })).toContain('non legge più nessuno');

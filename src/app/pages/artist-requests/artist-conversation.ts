@@ -1,4 +1,4 @@
-/** The conversation about a request as its artist reads it. */
+/** The conversation about a request, worded for the artist. */
 import type { Thread, ThreadItem } from '../../../../contract/threads.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../domain/short-texts.ts';
@@ -65,7 +65,7 @@ export function artistThreadHeader({ client, project }: Thread): ThreadHeader {
   return { name: formatShortName(client) || translate('Cliente'), project: projectTitle(project) };
 }
 
-/** Why nobody can write any more; null while the conversation is open. */
+/** Explains why the conversation is closed. Null while it is open. */
 export function artistClosedText({ closed, readerGone, state, items }: Thread): string | null {
   if (!closed) return null;
   if (readerGone)

@@ -7,7 +7,7 @@ import { ArtistRequestsStore } from './artist-requests-store.ts';
 
 const counts = { nuove: 2, inCorso: 1, prenotate: 0, declinate: 0 };
 
-it('forgets the lists when a request moves, and everything when somebody else signs in', async () => {
+it('clears the cached lists when a request changes tab, and everything on sign-out', async () => {
   const server = new FakeServer().on('POST /auth/logout', null);
   TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
   const store = TestBed.inject(ArtistRequestsStore);

@@ -3,11 +3,11 @@ import type { RequestCounts, RequestList, RequestTab } from '../../../../contrac
 import { AuthService } from '../../core/session/auth.ts';
 import { shiftTabCounts } from './request-tabs.ts';
 
-/** Keeps the artist's lists from one visit to the next, so that they stand there at once while fresh ones load. */
+/** Caches the artist's request lists, so that they appear at once while fresh data is loading. */
 @Injectable({ providedIn: 'root' })
 export class ArtistRequestsStore {
   readonly lastTab = signal<RequestTab>('nuove');
-  /** What each tab held last; a tab that is missing was never loaded, or has changed since. */
+  /** The cached list of each tab. Missing if it hasn't been loaded or is outdated. */
   readonly pages = signal<Readonly<Partial<Record<RequestTab, RequestList>>>>({});
   readonly counts = signal<RequestCounts | null>(null);
 
@@ -20,12 +20,18 @@ export class ArtistRequestsStore {
     this.counts.set(list.counts);
   }
 
-  /** After a request went from one tab to another. The counts stay until the next list brings new ones. */
+  /**
+   * Clears the cached lists after a request has moved to another tab. The counts stay until the next list is
+   * loaded.
+   */
   invalidate(): void {
     this.pages.set({});
   }
 
-  /** Requests went to another tab, or off the list: they leave the list that is shown at once. */
+  /**
+   * Removes requests from the current list after they have moved to another tab. If `to` is null, they have
+   * left the list altogether.
+   */
   moved(ids: readonly string[], to: RequestTab | null): void {
     const tab = this.lastTab();
     const list = this.pages()[tab];

@@ -1,4 +1,4 @@
-/** What an artist does with several requests at once, and how the list speaks of the selection. */
+/** Actions that an artist can run on several requests at once, and their texts. */
 import type { ArtistRequest, RequestTab } from '../../../../contract/requests.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
@@ -8,7 +8,7 @@ interface BulkActionTexts {
   readonly label: string;
   readonly one: string;
   readonly many: string;
-  /** Where the requests go; null: off the list. */
+  /** The tab that the requests move to. Null if they leave the list. */
   readonly target: RequestTab | null;
 }
 
@@ -39,7 +39,7 @@ const BULK_ACTIONS: Readonly<Record<BulkAction, BulkActionTexts>> = {
   },
 };
 
-/** The first is the main one. */
+/** Actions for the requests of a tab, the main one first. */
 export function bulkActionsForTab(tab: RequestTab): BulkAction[] {
   switch (tab) {
     case 'nuove':
@@ -69,16 +69,16 @@ export function bulkActionTargetTab(action: BulkAction): RequestTab | null {
   return BULK_ACTIONS[action].target;
 }
 
-/** Only what the artist or the client has said no to can be deleted for good. */
+/** Only requests that the artist or the client has closed can be deleted permanently. */
 export function allDeclined(requests: readonly ArtistRequest[], ids: readonly string[]): boolean {
   const declined = new Set(requests.filter(({ state }) => state === 'DECLINED').map(({ id }) => id));
   return ids.length > 0 && ids.every((id) => declined.has(id));
 }
 
-/** Each client gets a mail, and an artist can write only so many within an hour. */
+/** Each client gets an email, and the number of emails per artist and hour is limited. */
 const DECLINED_AT_ONCE = 250;
 
-/** Those with which the action can succeed. */
+/** The requests for which the action can succeed. */
 export function possibleFor(
   action: BulkAction,
   requests: readonly ArtistRequest[],
@@ -86,14 +86,13 @@ export function possibleFor(
 ): string[] {
   const isOut = ({ state, decline }: ArtistRequest) =>
     (action === 'reopen' && (decline?.byClient || decline?.returned)) ||
-    // The appointment has to go first.
+    // The appointment has to be cancelled first.
     (action === 'decline' && state === 'ACCEPTED');
   const out = new Set(requests.filter(isOut).map(({ id }) => id));
   const possible = ids.filter((id) => !out.has(id));
   return action === 'decline' ? possible.slice(0, DECLINED_AT_ONCE) : possible;
 }
 
-/** Those that didn't stay behind. */
 export function without(ids: readonly string[], left: readonly string[]): string[] {
   const stay = new Set(left);
   return ids.filter((id) => !stay.has(id));

@@ -1,4 +1,4 @@
-/** How an artist says no, or hands a request to a colleague. */
+/** Defaults and texts for declining a request, or for passing it to a colleague. */
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
 import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
@@ -12,7 +12,7 @@ export function declineCtaLabel(passing: boolean, colleagueName: string | null |
     : translate('Declina');
 }
 
-/** What the colleague reads: the artist's own words, else the reason. */
+/** The note for the colleague: the artist's own text, or else the reason. */
 export function passNote(reason: DeclineReason, text: string | null | undefined): string {
   const label = QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label;
   const note = reason === 'OTHER' ? text?.trim() : label && translate(label);

@@ -46,7 +46,7 @@ async function open(server: FakeServer, requestIds: string[]) {
   };
 }
 
-/** The switch of the row with this label. */
+/** Finds the switch in the row with this label. */
 function labelled(element: HTMLElement, label: string): HTMLElement {
   const row = [...element.querySelectorAll('vl-toggle-row')].find(({ textContent }) =>
     textContent?.includes(label),
@@ -56,7 +56,7 @@ function labelled(element: HTMLElement, label: string): HTMLElement {
   return toggle;
 }
 
-it('sends the note only with the reason that asks for one', async () => {
+it('sends the note only with the reason “Altro”', async () => {
   const server = new FakeServer().on('POST /studio/requests/decline-many', { left: [] });
   const sheet = await open(server, ['a', 'b']);
   expect(sheet.text()).not.toContain('Passala a un collega');
@@ -73,10 +73,10 @@ it('sends the note only with the reason that asks for one', async () => {
   expect(sheet.outcomes.map(({ note }) => note)).toEqual(['Parto', null]);
 });
 
-it('declines until a colleague is chosen, who then gets the reason as a note', async () => {
+it('passes a request on only once a colleague is chosen, with the reason as the note', async () => {
   const server = new FakeServer().on('POST /studio/requests/a/pass', 500, null);
   const sheet = await open(server, ['a']);
-  // Not every colleague can have every request.
+  // The list of colleagues depends on the request, because not everybody can take it.
   expect(server.queries).toEqual(['submissionId=a']);
   await sheet.tap('Passala a un collega');
   expect(sheet.text()).not.toContain('Passala a Nadia');
@@ -90,7 +90,7 @@ it('declines until a colleague is chosen, who then gets the reason as a note', a
   ]);
 });
 
-it('says who has it when it had been passed on before', async () => {
+it('shows who has the request if it had already been passed on', async () => {
   const decline = { ...DECLINE, passedTo: 'Leo', at: new Date().toISOString() };
   const server = new FakeServer()
     .on('POST /studio/requests/a/pass', { code: 'STATE_CHANGED', statusCode: 409, message: 'È cambiato.' })
@@ -102,7 +102,7 @@ it('says who has it when it had been passed on before', async () => {
   expect(sheet.text()).not.toContain('Non è partita');
 });
 
-it('can’t be dismissed while it sends', async () => {
+it('can’t be closed while it is sending', async () => {
   const answer = Promise.withResolvers<unknown>();
   const sheet = await open(new FakeServer().on('POST /studio/requests/a/decline', answer.promise), ['a']);
   await sheet.tap('Declina');

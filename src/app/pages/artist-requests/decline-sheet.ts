@@ -35,23 +35,23 @@ import { without } from './bulk-actions.ts';
 import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-rules.ts';
 import { answerRefusal } from './request-status.ts';
 
-/** A request as the artist sees it while saying no. */
+/** The fields of a request that the sheet needs. */
 export type AskedRequest = Pick<ArtistRequest, 'id' | 'state'> & { readonly client: ShortClient };
 
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
   readonly ids: readonly string[];
-  /** Those that had moved on meanwhile, and stay as they are. */
+  /** Requests that had changed in the meantime, and weren't declined. */
   readonly left: readonly AskedRequest[];
   readonly reason: DeclineReason;
   readonly note: string | null;
-  /** The colleague's name. */
+  /** Name of the colleague who got the request. */
   readonly passedTo: string | null;
 }
 
 const allWent = (): LeftRequests => ({ left: [] });
 
-/** Says no to one request or several, or hands one to a colleague of the studio. */
+/** Declines one or more requests, or passes a single one to a colleague in the studio. */
 @Component({
   selector: 'vl-decline-sheet',
   imports: [
@@ -74,7 +74,7 @@ const allWent = (): LeftRequests => ({ left: [] });
 })
 export class DeclineSheet implements OnInit {
   readonly requests = input.required<readonly AskedRequest[]>();
-  /** Whether a colleague may get the request instead. */
+  /** Whether the request can be passed to a colleague instead. */
   readonly passable = input(true, { transform: booleanAttribute });
   readonly done = output<DeclineOutcome>();
   readonly closed = output();
@@ -83,7 +83,7 @@ export class DeclineSheet implements OnInit {
   private readonly store = inject(ArtistRequestsStore);
   private readonly words = inject(KeptWords);
 
-  /** As they were when the sheet opened: the page below may have read them again since. */
+  /** The requests as they were when the sheet opened. The page below may have reloaded them since. */
   private readonly asked = computed(() => untracked(this.requests));
   private readonly ids = computed(() => this.asked().map(({ id }) => id));
 
@@ -98,7 +98,7 @@ export class DeclineSheet implements OnInit {
   protected readonly colleagues = signal<readonly Colleague[]>([]);
   protected readonly sending = new Sending();
   private readonly hasMoved = signal(false);
-  /** The one that can't be answered like this any more, as it stands by now. */
+  /** The current state of the request, loaded if the server says that it has changed. */
   private readonly moved = new Reading(
     () => (this.hasMoved() ? this.api.request(this.ids()[0]) : null),
     msg('Controlla la connessione e riprova.'),
@@ -107,7 +107,7 @@ export class DeclineSheet implements OnInit {
     const [request, error] = [this.moved.value(), this.sending.error()];
     return request ? answerRefusal(request, error) : error;
   });
-  /** None over what has been done with it. */
+  /** Heading of the error. Empty if the request has already been declined or passed on. */
   protected readonly failure = computed(() =>
     this.moved.value()?.decline ? '' : this.sending.heading(translate('Non è partita')),
   );
@@ -125,7 +125,7 @@ export class DeclineSheet implements OnInit {
 
   ngOnInit(): void {
     if (!this.single() || !this.passable()) return;
-    // Without them it can still be declined.
+    // If the colleagues can't be loaded, the request can still be declined.
     const colleagues = this.api.colleagues(this.ids()[0]).pipe(catchError(() => of({ items: [] })));
     colleagues.subscribe(({ items }) => this.colleagues.set(items));
   }

@@ -11,7 +11,7 @@ import { Tr } from '../../ui/tr.ts';
 import { Well } from '../../ui/well.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
 
-/** What the artist has said of a client's deposit, and how to put it right. */
+/** Shows what the artist has said about a client's deposit, with buttons to correct it. */
 @Component({
   selector: 'vl-deposit-note',
   imports: [Button, Callout, Tr, Well],
@@ -67,7 +67,7 @@ export class DepositNoteWidget {
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
   protected readonly sending = new Sending();
-  /** The next tap tells the client. */
+  /** True after the first tap. The second one notifies the client. */
   protected readonly armed = signal(false);
 
   protected readonly text = computed(() => {

@@ -1,7 +1,7 @@
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../../../contract/requests.ts';
 import { fakeProject } from '../client-brief/fake-project.ts';
 
-/** A new request that says next to nothing, for tests. */
+/** A minimal new request for tests. */
 export function fakeRequest(changes: Partial<ArtistRequest> = {}): ArtistRequest {
   return {
     id: 'r1',

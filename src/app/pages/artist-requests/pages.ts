@@ -1,4 +1,4 @@
-// Fetched together: an artist goes back and forth between them all day.
+// One lazy-loaded chunk, because artists switch between these pages all day.
 export { ArtistThreadPage } from './conversation/thread.ts';
 export { ArtistRequestsPage } from './list/requests.ts';
 export { ArtistRequestPage } from './request/request.ts';

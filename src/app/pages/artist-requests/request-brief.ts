@@ -6,7 +6,7 @@ import { PhotoFrame } from '../../ui/photo-frame.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { ReferenceThumb, RequestQuote } from './request-details.ts';
 
-/** What the client wants, at a glance. The page puts what belongs under it inside. */
+/** Summary of the client's request. Projected content goes at the bottom of the card. */
 @Component({
   selector: 'vl-request-brief',
   imports: [Card, Facts, Photo, PhotoFrame, Tr],
@@ -55,6 +55,6 @@ export class RequestBrief {
   readonly lines = input<readonly [string, string]>(['', '']);
   readonly quotes = input<readonly RequestQuote[]>([]);
   readonly client = input('');
-  /** The place of the tapped picture. */
+  /** Index of the tapped photo. */
   readonly openThumb = output<number>();
 }

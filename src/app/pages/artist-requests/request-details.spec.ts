@@ -13,7 +13,7 @@ import {
 
 const named = (...names: string[]) => names.map((name) => ({ slug: name.toLowerCase(), name }));
 
-it('leaves styles and then zones out of a first line that grows too long', () => {
+it('drops styles, and then zones, from a first line that is too long', () => {
   const line = (zones: string[], styles: string[]) =>
     requestSpecLines(fakeRequestDetail({ zones, styles: named(...styles), sizeCm: 12 }))[0];
   expect(line(['Polso sx'], ['Fineline', 'Minimal'])).toBe('POLSO SX · FINELINE + MINIMAL · 12\u00a0CM');
@@ -28,7 +28,7 @@ it('leaves styles and then zones out of a first line that grows too long', () =>
   );
 });
 
-it('quotes the client once when idea and notes agree', () => {
+it('quotes the client only once if idea and notes are the same', () => {
   expect(requestQuotes({ conceptText: 'Un lupo', notes: '“Un lupo”' })).toEqual([
     { label: null, text: '«Un lupo»' },
   ]);
@@ -39,13 +39,13 @@ it('quotes the client once when idea and notes agree', () => {
   expect(requestQuotes({ conceptText: '«»', notes: ' ' })).toEqual([]);
 });
 
-it('bears the client’s name for it, unless a quote does', () => {
+it('shows the client’s title for the request, unless a quote repeats it', () => {
   const source = { kind: 'FLASH' as const, title: 'Bussola', priceCents: 20_000 };
   const name = (title: string | null) => requestName({ title, source, conceptText: 'Un lupo' });
   expect([' Rondine ', 'Bussola', 'Un lupo', null].map(name)).toEqual(['Rondine', '', '', '']);
 });
 
-it('names the wanted post that is answered, whatever the client writes', () => {
+it('always quotes the title of the wanted post that the client answers', () => {
   const source = { kind: 'WANTED' as const, title: 'Bestiario', priceCents: null };
   const post = { label: 'WANTED', text: '«Bestiario»' };
   expect(requestQuotes({ source, conceptText: 'Bestiario', notes: null })).toEqual([post]);
@@ -56,7 +56,7 @@ it('names the wanted post that is answered, whatever the client writes', () => {
   ]);
 });
 
-it('counts the references without the photo of the zone', () => {
+it('doesn’t count the photo of the body part as a reference', () => {
   const kinds = ['REFERENCE', 'ZONE_PHOTO', 'REFERENCE'] as const;
   const references = kinds.map((kind, index) => ({ url: `/${index}`, kind }));
   expect(referenceThumbs({ references }).map(({ alt }) => alt)).toEqual([
@@ -66,7 +66,7 @@ it('counts the references without the photo of the zone', () => {
   ]);
 });
 
-it('writes to the client’s address and to no other', () => {
+it('escapes the client’s email address, so that a link can’t add other recipients', () => {
   const links = (email: string | null, phone: string | null, contactVisible = true) =>
     requestContactLinks({ contactVisible, contact: { email, phone } }).map(({ href }) => href);
   expect(links('marta+ink@example.org', '+39 333 12-34')).toEqual([
@@ -77,7 +77,7 @@ it('writes to the client’s address and to no other', () => {
   expect(links('marta@example.org', '333 1234', false)).toEqual([]);
 });
 
-it('shows an answer until the artist reacts to it', () => {
+it('shows the client’s answer until the artist reacts to it', () => {
   const at = '2026-05-05T10:00:00.000Z';
   const answer = { text: 'Eccola', attachments: ['/a.png'], question: 'Mi mandi una foto?', at };
   expect(clientAnswerCard({ state: 'NEW', answer }, at)).toEqual({
@@ -92,7 +92,7 @@ it('shows an answer until the artist reacts to it', () => {
   ).toBeNull();
 });
 
-it('keeps the order of the checks and one full stop', () => {
+it('sorts the fit checks, and never ends a text with two full stops', () => {
   const checks = ['X', 'COVERUP', 'Y', 'STYLE'].map((code) => ({ code, ok: true }));
   expect(sortFitChecks(checks).map(({ code }) => code)).toEqual(['STYLE', 'COVERUP', 'X', 'Y']);
   expect(strongSignalText(' schiene intere. ')).toBe('È tra i lavori che stai cercando: schiene intere.');

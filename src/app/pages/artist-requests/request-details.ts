@@ -1,4 +1,4 @@
-/** What the page of one request shows of the client and the brief. */
+/** View model for the artist's page of a single request: what the client wants, and how well it fits. */
 import type { BriefText } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import { travelRadiusLabel } from '../../domain/brief-labels.ts';
@@ -15,8 +15,8 @@ import { receivedAgoText, requestBudgetText, timingPhrase } from './request-phra
 export const REQUEST_SPEC_LINE_MAX = 40;
 
 /**
- * "AVAMBRACCIO SX · FINELINE · 12 CM" over "300–600 € · ENTRO 3 MESI · FINO A 50 KM". Styles and zones are
- * left out of the first line when it would grow too long.
+ * Returns two lines: "AVAMBRACCIO SX · FINELINE · 12 CM" and "300–600 € · ENTRO 3 MESI · FINO A 50 KM". If the
+ * first one is too long, it drops styles and zones.
  */
 export function requestSpecLines(request: ArtistRequestDetail): [string, string] {
   const { zones, styles, sizeCm, budget, timeWindow, radiusKm } = request;
@@ -36,7 +36,7 @@ export function requestSpecLines(request: ArtistRequestDetail): [string, string]
   ];
 }
 
-/** As the client calls it, and the list does, unless a quote says the same. */
+/** The client's title for the request, or an empty string if a quote already contains it. */
 export function requestName({
   title,
   source,
@@ -51,7 +51,7 @@ export interface RequestQuote {
   readonly text: string;
 }
 
-/** The post or design that is meant, and the client's own words: whatever two of them say stands there once. */
+/** Quotes the title of the wanted post or flash design, and the client's own texts. Leaves out duplicates. */
 export function requestQuotes({
   source,
   conceptText,
@@ -68,7 +68,7 @@ export function requestQuotes({
   return quotes.length === 1 && !meant ? [{ ...quotes[0], label: null }] : quotes;
 }
 
-/** The text in one pair of quotation marks, whatever marks it came with. */
+/** Puts the text in quotation marks, replacing any that it already has. */
 export function quoteText(text: string | null | undefined): string | null {
   const bare = (text ?? '')
     .trim()
@@ -126,7 +126,7 @@ export interface ClientAnswerCard {
   readonly question: string | null;
 }
 
-/** The client's answer for as long as the artist hasn't said anything to it. */
+/** The client's answer to a question. Null once the artist has reacted to it. */
 export function clientAnswerCard(
   { answer, state }: Pick<ArtistRequestDetail, 'answer' | 'state'>,
   now: Instant = Date.now(),
@@ -161,7 +161,7 @@ function withoutFullStop(phrase: string): string {
 
 export const FIT_CHECK_ORDER = ['STYLE', 'ZONE', 'BUDGET', 'SIZE', 'TIMING', 'COVERUP'] as const;
 
-/** Checks that aren't known go last, in the order in which they came. */
+/** Sorts the checks by `FIT_CHECK_ORDER`, with unknown ones last. */
 export function sortFitChecks<Check extends { readonly code: string }>(
   checks: readonly Check[] | null | undefined,
 ): Check[] {

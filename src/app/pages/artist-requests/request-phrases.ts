@@ -1,4 +1,4 @@
-/** What the list, the request page and the conversation all say of a request, as parts of a sentence. */
+/** Parts of sentences that the request list, the request page and the conversation share. */
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import type { AskPreset, DeclineReason, TimeWindow } from '../../../../contract/shared.ts';
 import { daysBetweenInstants, formatDaysAgo } from '../../domain/days-ago.ts';
@@ -35,7 +35,7 @@ const DECLINE_PHRASES: Readonly<Record<DeclineReason, string>> = {
   OTHER: msg('altro'),
 };
 
-/** What the artist asked for: "foto della zona". */
+/** What the artist asked for, such as "foto della zona". */
 export function askPresetPhrase(preset: AskPreset | null | undefined): string {
   return translate(ASK_PRESET_PHRASES[preset ?? 'CUSTOM'] ?? ASK_PRESET_PHRASES.CUSTOM);
 }
@@ -56,7 +56,7 @@ export function requestBudgetText(budget: ArtistRequest['budget']): string {
   return formatMoneyRange(budget?.minCents, budget?.maxCents) || translate('budget da valutare');
 }
 
-/** Today to the minute, "un’ora fa"; before that in days, "ieri". */
+/** "un’ora fa" for today, or only the day before that, such as "ieri". */
 export function receivedAgoText(
   instant: Instant,
   now: Instant = Date.now(),

@@ -4,11 +4,11 @@ import { inCatalogue } from '../../domain/translate.ts';
 import { DECLINE, fakeRequest, PROPOSAL } from './fake-request.ts';
 import { requestRowView, requestTitle, sortByFit, sortByNews } from './request-rows.ts';
 
-/** Noon of Tuesday 5 May in Rome. */
+/** Noon on Tuesday 5 May in Rome. */
 const NOW = '2026-05-05T10:00:00.000Z';
 const rowOf = (changes: Partial<ArtistRequest>, now = NOW) => requestRowView(fakeRequest(changes), now);
 
-describe('a row', () => {
+describe('a row of the request list', () => {
   it.each<[string, Partial<ArtistRequest>, string, string]>([
     [
       'new',
@@ -118,11 +118,11 @@ describe('a row', () => {
       'budget da valutare · tornata ad Ago Nero',
       'Marta R. · Monza · ieri',
     ],
-  ])('%s', (_, changes, spec, meta) => {
+  ])('shows the details and the progress of a request: %s', (_, changes, spec, meta) => {
     expect(rowOf(changes)).toMatchObject({ spec, meta });
   });
 
-  it('tells the age to the minute only today', () => {
+  it('shows the age in minutes or hours only for today', () => {
     const ageAt = (now: string) => rowOf({}, now).meta.split(' · ').at(-1);
     expect(
       ['07:59', '08:01', '08:59', '09:01', '21:59', '22:01'].map((time) => ageAt(`2026-05-04T${time}:00Z`)),
@@ -132,7 +132,7 @@ describe('a row', () => {
     );
   });
 
-  it('shows a strong fit from 70 on, and no distance next door', () => {
+  it('highlights a fit from 70%, and hides distances below half a kilometre', () => {
     expect([69.4, 69.5].map((fit) => [rowOf({ fit }).fit, rowOf({ fit }).strong])).toEqual([
       ['69%', false],
       ['70%', true],
@@ -142,7 +142,7 @@ describe('a row', () => {
   });
 });
 
-it('names a request after the client’s title, else after zones and style', () => {
+it('uses the client’s title for a request, or else its zones and style', () => {
   const styles = [{ slug: 'fineline', name: 'Fineline' }];
   const zones = ['Polso sx', 'Mano sx'];
   expect(
@@ -152,7 +152,7 @@ it('names a request after the client’s title, else after zones and style', () 
   ).toEqual(['Lupo', 'Polso sx + Mano sx, fineline', 'Fineline', 'Richiesta senza titolo']);
 });
 
-it('puts the best fit first, of equal ones the newer', () => {
+it('sorts by fit, and equal requests by date with the newest first', () => {
   const requests = [
     fakeRequest({ id: 'old', fit: 80 }),
     fakeRequest({ id: 'new', fit: 80, receivedAt: '2026-05-04T09:00:00.000Z' }),
@@ -161,7 +161,7 @@ it('puts the best fit first, of equal ones the newer', () => {
   expect(sortByFit(requests).map(({ id }) => id)).toEqual(['best', 'new', 'old']);
 });
 
-it('puts what was closed or booked last on top, however well it fits', () => {
+it('sorts booked and closed requests by date, regardless of fit', () => {
   const requests = [
     fakeRequest({ id: 'old', fit: 90, decline: { ...DECLINE, at: '2026-05-03T09:00:00.000Z' } }),
     fakeRequest({ id: 'new', fit: 10, bookedAt: '2026-05-04T09:00:00.000Z' }),

@@ -1,4 +1,4 @@
-/** The requests as rows of the list: in which order, and what each says. */
+/** Sorts an artist's requests, and builds the rows of the request list. */
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import { unreadBadgeText } from '../../domain/badges.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../domain/dates.ts';
@@ -28,20 +28,20 @@ export interface RequestRowView {
   readonly title: string;
   readonly spec: string;
   readonly meta: string;
-  /** "1 NUOVO": what the client has written meanwhile. */
+  /** "1 NUOVO": the number of unread messages from the client. */
   readonly unread: string | null;
 }
 
 const STRONG_FIT = 70;
-/** Nearer than this a client lives next door. */
+/** Shorter distances to the client aren't shown. */
 const SHOWN_FROM_KM = 0.5;
 
-/** The best fit first; of equal ones the newer. */
+/** Sorts by fit, and equal requests by date with the newest first. */
 export function sortByFit(requests: readonly ArtistRequest[]): ArtistRequest[] {
   return requests.toSorted((a, b) => b.fit - a.fit || b.receivedAt.localeCompare(a.receivedAt));
 }
 
-/** Booked and closed ones, which wait for no answer: the last to become so first. */
+/** Sorts booked and closed requests, most recently booked or closed first. Their fit doesn't matter any more. */
 export function sortByNews(requests: readonly ArtistRequest[]): ArtistRequest[] {
   const settledAt = (request: ArtistRequest) => request.decline?.at ?? request.bookedAt ?? lastStep(request);
   return requests.toSorted((a, b) => settledAt(b).localeCompare(settledAt(a)));
@@ -65,7 +65,7 @@ export function requestRowView(
   };
 }
 
-/** The client's own title, else "Avambraccio sx, fineline". */
+/** The client's title, or else the zones and style: "Avambraccio sx, fineline". */
 export function requestTitle({ title, zones, styles }: ArtistRequest): string {
   if (title?.trim()) return title.trim();
   const style = styles[0] && midSentenceLabel(styleLabel(styles[0]));
@@ -94,7 +94,7 @@ function microTag(request: ArtistRequest): string {
   }
 }
 
-/** How far a request has come, and since when. */
+/** The progress of a request, and how long ago it got there. */
 interface Progress {
   readonly detail: string;
   readonly age: string;
@@ -123,7 +123,7 @@ function inProgress(request: ArtistRequest, now: Instant, zone: string): Progres
     case 'PROPOSAL_SENT':
       return {
         detail: offerText(request, zone),
-        // Nobody knows since when there is no date left.
+        // There is no record of when the last date became unavailable.
         age:
           needsNewDates(request) && !changeRequestedAt
             ? ''

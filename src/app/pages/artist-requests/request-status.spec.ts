@@ -78,11 +78,11 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'RITIRATA',
     'Il cliente l’ha ritirata ieri.',
   ],
-])('%j stands at %s', (changes, tag, text) => {
+])('for %j shows the status %s', (changes, tag, text) => {
   expect(requestStatusPanel(fakeRequest(changes), NOW)).toMatchObject({ tag, text });
 });
 
-it('offers what the state allows', () => {
+it('offers only the actions that the request’s state allows', () => {
   const offered = (state: ArtistRequestState, changes = {}, more: Partial<ArtistRequestDetail> = {}) => {
     const actions = requestActions(
       fakeRequestDetail({ state, decline: { ...DECLINE, ...changes }, ...more }),

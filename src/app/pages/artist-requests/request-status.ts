@@ -1,4 +1,4 @@
-/** Where a request stands with its artist, and what the artist can do about it. */
+/** The status of a request for its artist, and the actions that it allows. */
 import type {
   ArtistRequest,
   ArtistRequestDetail,
@@ -20,7 +20,7 @@ export interface RequestStatusPanel {
   readonly text: string;
 }
 
-/** Null for a request that only waits for the artist's answer. */
+/** Null for a new request, which is only waiting for the artist. */
 export function requestStatusPanel(
   request: ArtistRequest,
   now: Instant = Date.now(),
@@ -44,12 +44,15 @@ export function requestStatusPanel(
   }
 }
 
-/** Why an answer hasn't arrived. Once the request is closed no other try will. */
+/**
+ * Returns the error to show when an answer couldn't be sent. If the request is closed, returns its status
+ * instead, because retrying won't help.
+ */
 export function answerRefusal(request: ArtistRequest, error: string | null): string | null {
   return error && request.decline ? (requestStatusPanel(request)?.text ?? error) : error;
 }
 
-/** Above a request for a design that somebody else has got: no date can be agreed on for it. */
+/** Shown when another client has taken the flash design, so that no date can be proposed. */
 export function designTakenPanel(): RequestStatusPanel {
   return {
     tag: translate('FLASH GIÀ PRESO'),
@@ -92,12 +95,15 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
   return { tag: translate('PROPOSTA INVIATA'), tone: 'lime', text: proposalText(request, ago) };
 }
 
-/** What was paid for a date that the artist has cancelled counts for the next one. */
+/**
+ * Whether the client still has to pay a deposit. One that was paid for a date that the artist has cancelled
+ * counts for the next date.
+ */
 export function awaitsDeposit({ deposit }: ArtistRequest): boolean {
   return !!deposit?.amountCents && deposit.state === 'DUE';
 }
 
-/** Others have taken all the dates of the proposal, or they have passed: the client can't go on. */
+/** True if all dates of the proposal are taken or over, so that the client can't choose one. */
 export function needsNewDates({ micro, proposal }: ArtistRequest): boolean {
   return micro === 'PROPOSAL_SENT' && proposal?.slotCount === 0;
 }
@@ -173,7 +179,7 @@ function closedPanel({ decline, respondedAt }: ArtistRequest, ago: Ago): Request
 }
 
 export interface RequestActions {
-  /** The text of the button; null when no proposal can be sent. */
+  /** Label of the button. Null if no proposal can be sent. */
   readonly propose: string | null;
   readonly ask: boolean;
   readonly decline: boolean;
@@ -218,7 +224,7 @@ export function requestActions({
 const PROPOSE = msg('Manda una proposta');
 const PROPOSE_AGAIN = msg('Manda una nuova proposta');
 
-/** Whether a colleague of the studio could still take it. */
+/** Whether the request can still be passed to a colleague in the studio. */
 export function isPassable(state: ArtistRequestState): boolean {
   return state === 'NEW' || state === 'INFO_REQUESTED';
 }

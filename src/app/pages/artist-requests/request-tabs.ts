@@ -1,4 +1,4 @@
-/** The four tabs that sort an artist's requests by where they stand. */
+/** The four tabs of the artist's request list, one for each stage of a request. */
 import type { RequestCounts, RequestTab } from '../../../../contract/requests.ts';
 import { DOT_SEPARATOR } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -48,7 +48,10 @@ export function tabChipLabel(label: string, count: number): string {
   return count > 0 ? translate(label) + DOT_SEPARATOR + count : translate(label);
 }
 
-/** The counts after `n` requests went from one tab to another, or to nowhere. */
+/**
+ * Returns the counts after `n` requests have moved from one tab to another. If `to` is null, they have left the
+ * list.
+ */
 export function shiftTabCounts(
   counts: RequestCounts,
   from: RequestTab | null,

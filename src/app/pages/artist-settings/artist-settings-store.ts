@@ -15,8 +15,9 @@ interface SaveOptions {
 }
 
 /**
- * The signed-in artist's settings. Every change shows at once and is sent by itself, one after the other in the
- * order of the taps, also when the page has been left. One that is being closed sends the newest state of them all.
+ * Settings of the signed-in artist. Changes show at once and are saved in the background, one request after
+ * the other, even after the settings page is left. When the browser tab closes, all pending changes are
+ * merged and sent at once.
  */
 @Injectable({ providedIn: 'root' })
 export class ArtistSettingsStore {
@@ -25,19 +26,22 @@ export class ArtistSettingsStore {
   private readonly shown = signal<ArtistSettings | null>(null);
   private readonly link = signal<CalendarLink | null>(null);
 
-  /** With the changes that are still to be saved. */
+  /** Includes changes that haven't been saved yet. */
   readonly settings = this.shown.asReadonly();
   /** The linked calendar. */
   readonly google = this.link.asReadonly();
 
-  /** What the server is known to have. */
+  /** Last settings confirmed by the server, without pending changes. */
   private confirmed: ArtistSettings | null = null;
   private queue = Promise.resolve();
-  /** The oldest is on its way. */
+  /** Changes that haven't been saved yet. The first one is being sent. */
   private pending: readonly SaveIntent[] = [];
-  /** Goes up with each sign-in and sign-out: nobody sends or sees what belongs to another account. */
+  /**
+   * Incremented at each sign-in and sign-out, so that changes and responses of the previous account are
+   * dropped.
+   */
   private person = 0;
-  /** Goes up with each change: settings that were asked for before don't know of it. */
+  /** Incremented on every change, so that settings requested before it are discarded as stale. */
   private turn = 0;
 
   constructor() {
@@ -62,7 +66,7 @@ export class ArtistSettingsStore {
     const { turn, pending } = this;
     return this.api.settings().pipe(
       tap((settings) => {
-        // They may have been read before a change arrived that is on its way.
+        // Ignore a stale response: it may lack a change that was pending or has been made since.
         if (turn === this.turn && !pending.length) this.take(settings);
       }),
     );
@@ -78,7 +82,7 @@ export class ArtistSettingsStore {
     });
   }
 
-  /** For what the server has taken already. */
+  /** Applies a change that doesn't have to be sent, for example because it's already saved. */
   change(change: SettingsChange): void {
     this.confirmed = this.confirmed && change(this.confirmed);
     this.show(change);
@@ -108,15 +112,16 @@ export class ArtistSettingsStore {
       isStored = false;
       failed(error);
     }
-    // What is shown holds the changes that still wait, and the answers don't.
+    // Responses lack the changes that are still pending, so keep showing the current state until all are
+    // saved.
     this.pending = this.pending.slice(1);
     if (this.pending.length) return;
     this.take(this.confirmed);
-    // It may have arrived, and only the answer got lost.
+    // The change may have been saved and only the response lost, so reload.
     if (!isStored) this.refresh().subscribe({ error: () => undefined });
   }
 
-  /** Answers what the settings are now. */
+  /** Sends a change. Emits a function that applies the response to the settings. */
   private send(intent: SaveIntent): Observable<SettingsChange> {
     const whole = map((settings: ArtistSettings) => () => settings);
     switch (intent.target) {

@@ -1,7 +1,7 @@
 import type { CalendarLink } from '../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../contract/settings.ts';
 
-/** What a new artist finds who works from Monday to Friday. */
+/** Settings of a new artist who works from Monday to Friday. */
 export const SETTINGS: ArtistSettings = {
   timezone: 'Europe/Rome',
   booking: {
@@ -85,7 +85,7 @@ export const LINK: CalendarLink = {
 
 type Deep<T> = { [Key in keyof T]?: T[Key] extends readonly unknown[] | null ? T[Key] : Partial<T[Key]> };
 
-/** The same with some fields of some groups changed. */
+/** Returns `SETTINGS` with some fields changed. */
 export function settingsWith(changes: Deep<ArtistSettings>): ArtistSettings {
   const merged = Object.entries(changes).map(([part, fields]) => {
     const before = SETTINGS[part as keyof ArtistSettings];

@@ -10,7 +10,7 @@ import { ArtistSettingsStore } from './artist-settings-store.ts';
 import { HoursSheet } from './hours/hours-sheet.ts';
 import { withWeek } from './hours/week.ts';
 
-/** Says to an artist who has named no working days why nothing is free, and lets them do it on the spot. */
+/** Tells artists without working hours why no dates are free, and opens the sheet for setting them. */
 @Component({
   selector: 'vl-missing-hours',
   imports: [Button, Callout, HoursSheet, Tr],
@@ -45,7 +45,10 @@ export class MissingHours {
     this.isOpen.set(true);
   }
 
-  /** Every day was closed until now: no appointment can fall outside the new hours that wasn't there before. */
+  /**
+   * Saves without checking for appointments outside the new hours: all days were closed before, so none can
+   * newly fall outside.
+   */
   protected save(week: ScheduleBody): void {
     this.sending.send(this.api.setSchedule(week), {
       task: msg('salvare i tuoi orari'),

@@ -2,7 +2,7 @@ import type { Instant, Named } from '../../../../contract/shared.ts';
 import { isDateKey } from '../../domain/calendar-days.ts';
 import { dateKeyToInstant } from '../../domain/day-keys.ts';
 
-/** Whole centimetres, as people write them: "12", "12 cm". */
+/** Parses whole centimetres, such as "12" or "12 cm". */
 export function parseSizeCm(text: string): number | null {
   return parseWhole(text.replace(/cm/i, ''), 300);
 }
@@ -13,17 +13,17 @@ export function parseWhole(text: string, max: number): number | null {
   return value >= 1 && value <= max ? value : null;
 }
 
-/** The styles that the artist can note, each once. */
+/** Merges lists of styles without duplicates. */
 export function mergeStyleOptions(...lists: (readonly Named[])[]): Named[] {
   return [...new Map(lists.flat().map((style) => [style.slug, style])).values()];
 }
 
-/** A second tap on what is chosen takes it back. */
+/** Selects the tapped option, or clears it if it was selected. */
 export function toggleSlug(current: string | null, tapped: string): string | null {
   return current === tapped ? null : tapped;
 }
 
-/** 23:59 of the day in a date field. Null when it is empty, or when the browser left something else in it. */
+/** Returns 23:59 on the day in a date field. Null if the field is empty or invalid. */
 export function endOfDay(zone: string, day: string): Instant | null {
   return isDateKey(day) ? dateKeyToInstant(zone, day, 1439).toISOString() : null;
 }

@@ -11,7 +11,7 @@ afterEach(() => showCatalogue('it'));
 const CONFIRM = 'POST /auth/email/confirm';
 const eva = { id: 'u1', email: 'eva@example.org', role: 'ARTIST', studios: [] };
 
-it('uses a link once, however often its page is opened', async () => {
+it('confirms an email address once, however often the link is opened', async () => {
   const server = new FakeServer()
     .on('GET /auth/session', { user: eva, refreshable: true })
     .on(CONFIRM, eva, { code: 'LINK_INVALID', statusCode: 400, message: 'Link non valido.' });
@@ -24,7 +24,7 @@ it('uses a link once, however often its page is opened', async () => {
   expect(server.calls.filter((call) => call === CONFIRM)).toHaveLength(1);
 });
 
-it('leaves the link to its own account, and offers the way there', async () => {
+it('offers to switch accounts if the link belongs to another one', async () => {
   const other = { code: 'LINK_OTHER', statusCode: 403, message: 'Questo link è per un altro account.' };
   const server = new FakeServer()
     .on('GET /auth/session', { user: eva, refreshable: true })
@@ -35,7 +35,7 @@ it('leaves the link to its own account, and offers the way there', async () => {
   await page.press('Esci e cambia account');
   expect(server.calls.at(-1)).toBe('POST /auth/logout');
 
-  // The same app, with the account that had asked.
+  // The app is reopened with the account that the link belongs to.
   TestBed.resetTestingModule();
   localStorage.clear();
   localStorage.setItem('vellora.greeted', '1');
@@ -43,7 +43,7 @@ it('leaves the link to its own account, and offers the way there', async () => {
   expect(again.textOf('h2')).toBe('Email cambiata');
 });
 
-it('has another link sent where the first has run out', async () => {
+it('requests a new link if the first one has expired', async () => {
   const server = new FakeServer()
     .on('GET /auth/session', { user: eva, refreshable: true })
     .on(CONFIRM, { code: 'LINK_INVALID', statusCode: 400, message: 'Link non valido.' })
@@ -51,13 +51,13 @@ it('has another link sent where the first has run out', async () => {
   const page = await openPage(ConfirmEmailPage, server, { token: 'old' });
   expect(page.textOf('p')).toContain('quello nuovo che abbiamo mandato a eva@example.org');
 
-  // That of a change which was asked for long ago, by somebody whose address is known to be theirs.
+  // An old link of an account whose email address is already verified: no new link is sent.
   TestBed.resetTestingModule();
   const other = await openPage(ConfirmEmailPage, server, { token: 'older' });
   expect(other.textOf('p')).toBe('Link non valido.');
 });
 
-it('tries again only while the link may still be good', async () => {
+it('offers a retry only while the link may still be valid', async () => {
   const gone = { code: 'GONE', statusCode: 410, message: '' };
   const page = await openPage(ConfirmEmailPage, new FakeServer().on(CONFIRM, 503, 429, gone), {
     token: 'busy',

@@ -23,15 +23,15 @@ import {
   mayStillConfirm,
 } from './confirm-once.ts';
 
-/** A body is written where it is shown: the account's language may arrive after the answer. */
+/** `body` is a function, because the app may still switch to the account's language after the response. */
 type ConfirmState =
   | ({ readonly kind: 'done' } & Confirmed)
   | { readonly kind: 'other' | 'another'; readonly email: string }
   | { readonly kind: 'retry' | 'dead'; readonly body: () => string };
 
 /**
- * Where the link leads that was mailed to an address: opening it shows that this is the address of the signed-in
- * account, which moves there if it had another one.
+ * Target of the link in confirmation emails. Opening it verifies the email address of the signed-in account,
+ * or replaces it with the new one.
  */
 @Component({
   selector: 'vl-page-confirm-email',
@@ -99,7 +99,10 @@ export class ConfirmEmailPage {
     }
   }
 
-  /** Many open the link when it has run out: while the address still waits for it, a good one is mailed there. */
+  /**
+   * Requests a new link, because many users open the first one after it has expired. Resolves to false if the
+   * address doesn't need to be verified any more.
+   */
   private async getsAnother(): Promise<boolean> {
     const proof = await firstValueFrom(this.account.proveAddress()).catch(() => null);
     return proof?.waits ?? false;

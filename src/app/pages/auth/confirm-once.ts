@@ -1,6 +1,6 @@
 import { httpStatus } from '../../core/http.ts';
 
-/** An address that was shown to be the account's: its own one, or a new one. */
+/** A verified email address. `isNew` is true if it has replaced the account's previous one. */
 export interface Confirmed {
   readonly email: string;
   readonly isNew: boolean;
@@ -9,8 +9,8 @@ export interface Confirmed {
 const outcomes = new Map<string, Promise<Confirmed>>();
 
 /**
- * Runs the request for a token, or answers what an earlier one with the same token came to: the first uses the
- * link up, and a second would only hear that it no longer works.
+ * Runs the request once per token and returns the same result on later calls. Tokens are single-use, so a
+ * second request would fail.
  */
 export function confirmOnce(token: string, request: () => Promise<Confirmed>): Promise<Confirmed> {
   const outcome = outcomes.get(token) ?? request();
@@ -18,18 +18,18 @@ export function confirmOnce(token: string, request: () => Promise<Confirmed>): P
   return outcome;
 }
 
-/** Lets the next `confirmOnce` ask again. */
+/** Lets the next `confirmOnce` send the request again. */
 export function forgetOutcome(token: string): void {
   outcomes.delete(token);
 }
 
-/** Whether the same person may try again here. */
+/** Whether the same user can retry, after no response, a rate limit or a server error. */
 export function isRetryableConfirmFailure(error: unknown): boolean {
   const status = httpStatus(error);
   return !status || status === 429 || status >= 500;
 }
 
-/** Whether the link may still be good, if only for another account. */
+/** Whether the link may still be valid, if only for another account. */
 export function mayStillConfirm(error: unknown): boolean {
   return isRetryableConfirmFailure(error) || [401, 403].includes(httpStatus(error) ?? 0);
 }

@@ -1,6 +1,6 @@
 import { Injectable, signal } from '@angular/core';
 
-/** The address that somebody has begun to type, so that no sign-in page asks for it twice. */
+/** The email address typed so far, shared by the sign-in pages so that the user types it only once. */
 @Injectable({ providedIn: 'root' })
 export class EmailDraftService {
   readonly value = signal('');

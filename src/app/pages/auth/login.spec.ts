@@ -9,7 +9,7 @@ import { AUTH_MESSAGES } from './sign-in-rules.ts';
 
 const refusal = (code: string, statusCode = 400, message = '') => ({ code, statusCode, message });
 
-it('says what is missing in a browser that keeps no session', async () => {
+it('explains that cookies are blocked if the browser doesn’t keep the session', async () => {
   const user = { id: 'u1', email: 'a@b.it', studios: [] };
   const server = new FakeServer().on('POST /auth/login', { user });
   const page = await openPage(LoginPage, server.on('GET /auth/session', { refreshable: false }));
@@ -34,7 +34,7 @@ it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
   ['login', 429, null, 'tooMany'],
   ['login', 503, null, 'generic'],
   ['login', 0, null, 'network'],
-])('in mode %s, the refusal %j points at %s', async (mode, answer, field, message) => {
+])('in mode %s, shows the error %j at the field %s', async (mode, answer, field, message) => {
   const isNew = mode === 'signup';
   const server = new FakeServer().on(`POST /auth/${isNew ? 'register' : 'login'}`, answer);
   const page = await openPage(LoginPage, server, isNew ? { registrati: '' } : {});
@@ -43,7 +43,7 @@ it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
   expect(page.problem()).toEqual({ text: translate(AUTH_MESSAGES[message]), field, focus: field });
 });
 
-it('speaks another language once that is chosen, not when an arrow key leads past it', async () => {
+it('switches the language on selection, not when an arrow key moves the focus', async () => {
   const page = await openPage(LoginPage, new FakeServer());
   const locale = TestBed.inject(LocaleService).locale;
   const [italian, english] = document.querySelectorAll<HTMLElement>('[role=radio][lang]');

@@ -54,7 +54,7 @@ import {
   validateAuthForm,
 } from './sign-in-rules.ts';
 
-/** Where people come in: with a password or with Google, into an old account or a new one. */
+/** Sign-in and sign-up page, with a password or Google. */
 @Component({
   selector: 'vl-page-login',
   imports: [
@@ -101,7 +101,7 @@ export class LoginPage {
   protected readonly entering = new Sending();
   private langPicked = false;
 
-  /** What Google's refusal says stays when the address has lost the key that brought it. */
+  /** Keeps the error of a failed Google sign-in after `errore` is removed from the URL. */
   protected readonly problem = linkedSignal<string | undefined, AuthProblem | null>({
     source: this.errore,
     computation: (errore, previous) =>
@@ -191,7 +191,7 @@ export class LoginPage {
     });
   }
 
-  /** The problem, when it points at this field; with null, when it points at none. */
+  /** Returns the problem if it belongs to this field. Pass null for a problem without a field. */
   protected at(field: AuthField | null): AuthProblem | null {
     const problem = this.problem();
     return problem?.field === field ? problem : null;
@@ -206,7 +206,7 @@ export class LoginPage {
       return;
     }
 
-    // Without a choice on this page, the root component settles the language with the account.
+    // If no language was chosen on this page, the root component applies the account's language.
     if (this.langPicked) this.language.setLocale(this.language.locale());
     this.email.set('');
     const newArtist = isNew && draft.isArtist;

@@ -1,4 +1,4 @@
-// Where the links of our mails lead: fetched together.
+// Pages that open from links in emails, loaded as one chunk.
 export { ConfirmEmailPage } from './confirm-email.ts';
 export { NewPasswordPage } from './new-password.ts';
 export { RecoverPage } from './recover.ts';

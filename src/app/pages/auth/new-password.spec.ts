@@ -10,7 +10,7 @@ const NEW = { password: 'tatuaggio1', repeat: 'tatuaggio1' };
 
 const open = (server: FakeServer, token = ' k/1 ') => openPage(NewPasswordPage, server, { token });
 
-describe('the mailed link', () => {
+describe('the password reset link', () => {
   it.each([
     [{ status: 'VALID' }, null],
     [{ status: 'EXPIRED' }, 'Link scaduto'],
@@ -20,20 +20,20 @@ describe('the mailed link', () => {
     [{ status: 'SOMETHING_NEW' }, 'Link non valido'],
     [0, null],
     [500, null],
-  ])('checked with the answer %j, shows the heading %j', async (answer, heading) => {
+  ])('with the status %j, shows the heading %j', async (answer, heading) => {
     const page = await open(new FakeServer().on(CHECK, answer));
     expect(page.textOf('h1')).toBe(heading);
     expect(page.textOf('form') === null).toBe(heading !== null);
   });
 
-  it('is not asked about without a token', async () => {
+  it('isn’t checked without a token', async () => {
     const server = new FakeServer();
     const page = await open(server, ' ');
     expect(page.textOf('h1')).toBe('Link non valido');
     expect(server.calls).toEqual([]);
   });
 
-  it('may die while the password is typed', async () => {
+  it('can become invalid while the password is being typed', async () => {
     const used = { code: 'RESET_USED', statusCode: 400, message: 'Link già usato' };
     const page = await open(new FakeServer().on(CHECK, 0).on(RESET, used));
     await page.submit(NEW);
@@ -41,7 +41,7 @@ describe('the mailed link', () => {
   });
 });
 
-it('asks for a longer password before the server has to', async () => {
+it('rejects a short password without sending it', async () => {
   const server = new FakeServer().on(CHECK, { status: 'VALID' }).on(RESET, 400);
   const page = await open(server);
   const weak = { text: AUTH_MESSAGES.weak, field: 'password', focus: 'password' };

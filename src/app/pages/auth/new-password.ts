@@ -33,7 +33,10 @@ import {
   validateNewPassword,
 } from './sign-in-rules.ts';
 
-/** Where the mailed link leads: a new password, which signs in at once, or why the link is no longer good. */
+/**
+ * Target of the password reset link. Sets a new password and signs the user in, or explains why the link is
+ * no longer valid.
+ */
 @Component({
   selector: 'vl-page-new-password',
   imports: [Button, Field, IconDisc, PasswordField, ProblemNote, RouterLink, Spinner, Tr],
@@ -55,7 +58,7 @@ export class NewPasswordPage {
     () => (this.platform.isBrowser && this.key() ? this.api.resetLinkStatus(this.key()) : null),
     AUTH_MESSAGES.generic,
   );
-  /** A check that failed decides nothing: the submit will. */
+  /** If the check fails, the link counts as valid until the form is submitted. */
   protected readonly link = linkedSignal<ResetLinkState>(() =>
     this.check.error() === null ? resetLinkState(this.key(), this.check.value()?.status) : 'valid',
   );

@@ -5,7 +5,7 @@ import { AuthService } from '../../core/session/auth.ts';
 import { Button } from '../../ui/button.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Says who is signed in where a page is for somebody else, and lets that one in. */
+/** Shown where a page needs a different account. Names the signed-in account and offers to switch. */
 @Component({
   selector: 'vl-other-account',
   imports: [Button, Tr],
@@ -26,7 +26,7 @@ import { Tr } from '../../ui/tr.ts';
   `,
 })
 export class OtherAccount {
-  /** Of the page that somebody else may open. */
+  /** Path of the page to open after switching accounts. */
   readonly path = input.required<string>();
   readonly opensToGuests = input(false);
 

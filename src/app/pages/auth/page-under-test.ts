@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import type { FakeServer } from '../../core/fake-server.ts';
 
-/** A page on the server that is given, and what a person can do with it. */
+/** Renders a page with a fake server, and returns helpers for using it like a visitor. */
 export async function openPage<T>(page: Type<T>, server: FakeServer, inputs: Record<string, string> = {}) {
   TestBed.configureTestingModule({
     providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
@@ -15,7 +15,7 @@ export async function openPage<T>(page: Type<T>, server: FakeServer, inputs: Rec
   const textOf = (selector: string) => element.querySelector(selector)?.textContent?.trim() ?? null;
   return {
     textOf,
-    /** The problem that is shown, and the ids of the field marked as wrong and of the one with the focus. */
+    /** The visible error, with the ids of the invalid field and of the focused one. */
     problem: () => ({
       text: textOf('[role=alert]'),
       field: element.querySelector('[aria-invalid]')?.id ?? null,

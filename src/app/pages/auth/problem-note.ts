@@ -4,8 +4,8 @@ import { Tr } from '../../ui/tr.ts';
 import type { AuthField, AuthProblem } from './sign-in-rules.ts';
 
 /**
- * What is wrong with a form. There is one problem at a time, so the note always has the id "problema": the
- * field that it speaks of names it as its description.
+ * Error message of a form. There is only one at a time, so its id is always "problema", and the invalid field
+ * refers to it with `aria-describedby`.
  */
 @Component({
   selector: 'vl-problem-note',
@@ -21,7 +21,9 @@ export class ProblemNote {
   readonly problem = input.required<AuthProblem | null>();
 }
 
-/** Moves the focus to a field of the page that is being created: its input has the field's name as id. */
+/**
+ * Returns a function that focuses a field of the current page. The input's id must be the name of the field.
+ */
 export function fieldFocus(): (field: AuthField | null) => void {
   const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   return (field) => {

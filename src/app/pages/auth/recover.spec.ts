@@ -21,16 +21,19 @@ it.each([
   [429, RECOVER_MESSAGES.tooMany],
   [500, AUTH_MESSAGES.generic],
   [0, AUTH_MESSAGES.network],
-])('answered with %j, the request shows the problem %j or else counts as sent', async (answer, problem) => {
-  const server = new FakeServer().on(FORGOT, answer);
-  const page = await openPage(RecoverPage, server);
-  await page.submit({ email: ' Eva@Example.org ' });
-  expect(server.bodies).toEqual([{ email: 'eva@example.org', locale: 'it' }]);
-  expect(page.problem().text).toBe(problem);
-  expect(page.textOf('h1')).toBe(problem ? null : 'Controlla la posta');
-});
+])(
+  'for the response %j, shows the error %j, or confirms the email if there is none',
+  async (answer, problem) => {
+    const server = new FakeServer().on(FORGOT, answer);
+    const page = await openPage(RecoverPage, server);
+    await page.submit({ email: ' Eva@Example.org ' });
+    expect(server.bodies).toEqual([{ email: 'eva@example.org', locale: 'it' }]);
+    expect(page.problem().text).toBe(problem);
+    expect(page.textOf('h1')).toBe(problem ? null : 'Controlla la posta');
+  },
+);
 
-it('offers another link when the first has had time to arrive', async () => {
+it('offers to resend the link after a delay', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   const server = new FakeServer().on(FORGOT, null, 429, null);
   const page = await openPage(RecoverPage, server);

@@ -32,7 +32,7 @@ import {
 } from './recovery-rules.ts';
 import { AUTH_MESSAGES, type AuthProblem } from './sign-in-rules.ts';
 
-/** Mails a link for a new password. Whether the address has an account is never told. */
+/** Page for requesting a password reset link. It never reveals whether the email address has an account. */
 @Component({
   selector: 'vl-page-recover',
   imports: [Button, Field, IconDisc, ProblemNote, Sentence, Spinner, Tr],
@@ -118,7 +118,7 @@ export class RecoverPage {
     });
   }
 
-  /** A refusal that would tell whether the address has an account counts as sent. */
+  /** Treats an error as success if it would reveal whether the email address has an account. */
   private request(address: string): Observable<unknown> {
     const body = { email: normalizeEmail(address), locale: this.locale() };
     return this.api
@@ -135,7 +135,7 @@ export class RecoverPage {
     if (problem) this.focus(problem.field);
   }
 
-  /** After a reload the browser still knows that the link has been sent, and where to. */
+  /** Restores the "sent" step after a reload, from the browser's history state. */
   private takeUpStep(): void {
     const sentTo = this.history.initial()?.data['sentTo'];
     if (typeof sentTo !== 'string') return;
@@ -167,7 +167,7 @@ export class RecoverPage {
     return true;
   }
 
-  /** Offers another link once this one has had its time to arrive. */
+  /** Offers to resend the link once the email has had time to arrive. */
   private startDelay(): void {
     clearTimeout(this.timer);
     if (this.isBrowser) this.timer = setTimeout(() => this.offer.set('ready'), RESEND_DELAY_MS);

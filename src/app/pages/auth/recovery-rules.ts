@@ -4,7 +4,7 @@ import { msg } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
 import { AUTH_MESSAGES, type AuthProblem, problemAt } from './sign-in-rules.ts';
 
-/** How long a link may take to arrive before the page offers another one. */
+/** How long to wait before offering to resend the link. */
 export const RESEND_DELAY_MS = 15_000;
 
 export const RECOVER_MESSAGES = {
@@ -19,7 +19,7 @@ export function validateRecoverEmail(email: string): AuthProblem | null {
   return isValidEmail(email) ? null : problemAt('email', 'email');
 }
 
-/** Null: the link counts as sent. An unknown address must look the same as a known one. */
+/** Returns null if the link counts as sent. Unknown email addresses must look the same as known ones. */
 export function recoverProblemForStatus(status: number | null, serverText = ''): AuthProblem | null {
   if (status === 0) return problemAt(null, 'network');
   if (status === 429) return { field: null, message: serverText || RECOVER_MESSAGES.tooMany };
@@ -49,7 +49,7 @@ const STATE_BY_CODE: Readonly<Partial<Record<ErrorCode, DeadLinkState>>> = {
   RESET_INVALID: 'invalid',
 };
 
-/** Null when the code doesn't speak of the link. */
+/** Returns null if the error isn't about the link. */
 export function resetLinkStateForCode(code: ErrorCode | null): DeadLinkState | null {
   return (code && STATE_BY_CODE[code]) ?? null;
 }
@@ -105,7 +105,7 @@ export function deadLinkScreen(state: DeadLinkState): DeadLinkScreen {
   return DEAD_LINK_SCREENS[state];
 }
 
-/** For refusals that don't speak of the link itself. */
+/** Returns the message for an error that isn't about the link itself. */
 export function newPasswordProblemForStatus(status: number | null, serverText = ''): AuthProblem {
   if (status === 0) return problemAt(null, 'network');
   if (status === 429) return { field: null, message: serverText || AUTH_MESSAGES.tooMany };

@@ -25,11 +25,11 @@ it.each([
   ['si', 'signup', false],
   [' Tatuatore ', 'signup', true],
   ['artista', 'signup', true],
-])('opens for registrati=%j in mode %s, for an artist: %s', (registrati, mode, isArtist) => {
+])('with registrati=%j opens in mode %s, for an artist: %s', (registrati, mode, isArtist) => {
   expect(signInEntry(registrati)).toEqual({ mode, isArtist });
 });
 
-describe('the form', () => {
+describe('the sign-in form', () => {
   it.each<[string, Partial<AuthDraft>, string | null]>([
     ['a short name first', { name: ' N ', email: '', password: '' }, 'name'],
     ['then a bad address', { email: 'noa', password: '' }, 'email'],
@@ -39,11 +39,11 @@ describe('the form', () => {
     ['a missing password on signing in', { mode: 'login', password: '' }, 'password'],
     ['nothing else on signing in', { mode: 'login', name: '', password: 'x', repeat: undefined }, null],
     ['no blanks in a password', { password: ' '.repeat(8), repeat: ' '.repeat(8) }, null],
-  ])('minds %s', (_, change, field) => {
+  ])('reports %s', (_, change, field) => {
     expect(validateAuthForm({ ...draft, ...change })?.field ?? null).toBe(field);
   });
 
-  it('sends the studio of artists only, and nothing blank', () => {
+  it('sends the studio only for artists, and leaves out empty fields', () => {
     const person = { name: 'Noa Riva', email: 'noa@example.org', password: 'tatuaggio1' };
     expect(registerBody(draft)).toEqual({ ...person, intent: 'ARTIST', studioName: 'Ago Nero' });
     expect(registerBody({ ...draft, isArtist: false })).toEqual({ ...person, intent: 'CLIENT' });
@@ -57,11 +57,11 @@ it.each([
   ['/app/appuntamenti?verifica=1', 'con l’indirizzo a cui è arrivata l’email'],
   ['/accedi/conferma-email?token=x', 'confermare l’indirizzo'],
   ['/app/cerca', undefined],
-])('on the way to %s gives the reason for that', (ritorno, reason) => {
+])('explains why %s needs a sign-in', (ritorno, reason) => {
   expect(signInReason(ritorno)).toEqual(reason && expect.stringContaining(reason));
 });
 
-it('links the two documents wherever a language names them', () => {
+it('links the legal documents wherever the translated sentence names them', () => {
   expect(legalLineParts('{privacy} und {termini} gelten.', 'AGB', 'Datenschutz')).toEqual([
     { text: 'Datenschutz', link: '/privacy' },
     { text: ' und ' },

@@ -5,7 +5,6 @@ import type { LocaleCode } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
 import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
-/** What the sign-in pages answer when something is missing, wrong or out of order. */
 export const AUTH_MESSAGES = {
   name: msg('Scrivi il tuo nome, almeno 2 lettere.'),
   email: msg("Scrivi l'email per intero, tipo anna@esempio.it."),
@@ -39,7 +38,10 @@ export interface SignInEntry {
   readonly isArtist: boolean;
 }
 
-/** How the page opens: with the query key `registrati` on signing up, for artists when it says so. */
+/**
+ * Returns how the page opens. The query parameter `registrati` selects sign-up, and its value can preselect
+ * an artist's account.
+ */
 export function signInEntry(registrati?: string): SignInEntry {
   return {
     mode: registrati === undefined ? 'login' : 'signup',
@@ -51,7 +53,7 @@ export const TO_PROJECTS = msg('Entra o crea un account per vedere i tuoi proget
 const TO_SEND = msg('Entra o crea un account per inviare il progetto a tuo nome.');
 
 const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
-  // From the mail in which a studio invites somebody, who often has no account yet.
+  // Linked in the email with a studio's invitation. The recipient often has no account yet.
   [
     '/studio?invito=',
     msg('Uno studio ti ha invitato: entra o crea un account con l’indirizzo a cui è arrivata l’email.'),
@@ -60,7 +62,7 @@ const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
   ['/app/progetti/brief', TO_SEND],
   ['/app/risultati', TO_SEND],
   ['/app/progetti', TO_PROJECTS],
-  // From the mail about an appointment that an artist has written down with the reader's address.
+  // Linked in the email about an appointment that an artist has entered with the client's email address.
   [
     '/app/appuntamenti?verifica',
     msg('Per vedere l’appuntamento entra o crea un account con l’indirizzo a cui è arrivata l’email.'),
@@ -71,20 +73,23 @@ const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
 
 export const SESSION_ENDED_TEXT = msg('La tua sessione è stata chiusa: entra di nuovo.');
 
-/** Why somebody on the way to another page stands before the sign-in, as an Italian source text. */
+/**
+ * Explains why the page that the user wants to open needs a sign-in. Returns an Italian text to be
+ * translated.
+ */
 export function signInReason(ritorno = ''): string | undefined {
   return REASONS.find(([leadsTo]) => ritorno.startsWith(leadsTo))?.[1];
 }
 
 export type AuthField = 'name' | 'email' | 'password' | 'repeat';
 
-/** What stands in the way, and the field that can mend it. The message is an Italian source text. */
+/** An error, and the field that has to be corrected. `message` is an Italian text to be translated. */
 export interface AuthProblem {
   readonly field: AuthField | null;
   readonly message: string;
 }
 
-/** The form as it was typed. */
+/** Form values as typed. */
 export interface AuthDraft {
   readonly mode: AuthMode;
   readonly name: string;
@@ -105,7 +110,7 @@ export function validateAuthForm(draft: AuthDraft): AuthProblem | null {
   return isNew ? validateNewPassword(password, repeat) : null;
 }
 
-/** A new password and its repetition, exactly as typed: blanks count. */
+/** Validates a new password and its repetition. Neither is trimmed, because spaces count. */
 export function validateNewPassword(password: string, repetition: string): AuthProblem | null {
   if (password.length < MIN_PASSWORD_LENGTH) return problemAt('password', 'weak');
   return password === repetition ? null : problemAt('repeat', 'mismatch');
@@ -125,7 +130,7 @@ export function registerBody(draft: AuthDraft): Omit<RegisterRequest, 'native'> 
   };
 }
 
-/** The fields that the server's own codes speak of. */
+/** Errors that the server identifies by a code. */
 const PROBLEM_BY_CODE: Readonly<Partial<Record<ErrorCode, AuthProblem>>> = {
   EMAIL_INVALID: problemAt('email', 'email'),
   NAME_INVALID: problemAt('name', 'name'),
@@ -134,8 +139,8 @@ const PROBLEM_BY_CODE: Readonly<Partial<Record<ErrorCode, AuthProblem>>> = {
 };
 
 /**
- * What a refused sign-in means. A refusal without a code that we know is placed by the words of its text,
- * which is in the shown language.
+ * Returns the message for a failed sign-in or sign-up. If a 400 response has no known error code, the field
+ * is guessed from words in its text.
  */
 export function authProblemForStatus(
   mode: AuthMode,
@@ -157,7 +162,10 @@ export function authProblemForStatus(
   return problemAt('password', isNew ? 'weak' : 'credentials');
 }
 
-/** The sign-in with Google came back without success. It opens no older account whose mailbox Google doesn't run. */
+/**
+ * Returns the message for a failed Google sign-in. `account` means that the email address already has an
+ * account, and that Google can't prove its ownership because it doesn't host the mailbox.
+ */
 export function googleProblem(errore?: string): AuthProblem | null {
   if (errore === 'account') return problemAt(null, 'exists');
   return errore === 'google' ? problemAt(null, 'google') : null;
@@ -168,7 +176,7 @@ export function problemAt(field: AuthField | null, message: keyof typeof AUTH_ME
 }
 
 export interface LanguageChip {
-  /** The capital letters on the chip. */
+  /** Text on the chip. */
   readonly code: string;
   readonly locale: LocaleCode;
 }
@@ -192,7 +200,7 @@ export interface LegalPart {
   readonly link?: string;
 }
 
-/** The translated sentence in pieces, its two placeholders as links. */
+/** Splits the translated sentence at its two placeholders, which become links. */
 export function legalLineParts(sentence: string, terms: string, privacy: string): LegalPart[] {
   const links: Readonly<Record<string, LegalPart>> = {
     '{termini}': { text: terms, link: '/termini' },

@@ -9,7 +9,10 @@ import { EmptyState } from '../../ui/empty-state.ts';
 import { Tr } from '../../ui/tr.ts';
 import { OtherAccount } from './other-account.ts';
 
-/** Where a link leads that the account signed in can't follow: to what is an artist’s, or to a project to send. */
+/**
+ * Shown when the signed-in account can't use a link. Either the page is for artists, or an artist tries to
+ * send a project.
+ */
 @Component({
   selector: 'vl-page-wrong-account',
   imports: [Button, EmptyState, OtherAccount, RouterLink, Tr],
@@ -34,7 +37,7 @@ import { OtherAccount } from './other-account.ts';
   host: { class: 'vl-page' },
 })
 export class WrongAccountPage {
-  /** The page that the account can't open. */
+  /** Path of the page that the account can't open. */
   readonly ritorno = input<string>();
 
   protected readonly path = computed(() => safeReturnPath(this.ritorno()) ?? '/');

@@ -1,4 +1,4 @@
-/** What the account takes. Each answers the Italian text of what is wrong, or null. */
+/** Validation of the account's fields. Each function returns the untranslated error text, or null. */
 import {
   MAX_NAME_LENGTH,
   MAX_PASSWORD_LENGTH,
@@ -14,7 +14,7 @@ export function accountNameError(name: string): string | null {
   return length > MAX_NAME_LENGTH ? msg('Al massimo 80 caratteri.') : null;
 }
 
-/** `current` is the address that the new one has to differ from. */
+/** `current` is the account's present email address. */
 export function accountEmailError(typed: string, current: string): string | null {
   if (!isValidEmail(typed)) return msg('Controlla l’indirizzo: manca qualcosa.');
   return normalizeEmail(typed) === normalizeEmail(current) ? msg('È già la tua email.') : null;

@@ -2,7 +2,10 @@ import { expect, it } from 'vitest';
 import { withoutZones, withQuickZone, withSize, withZonePicked } from './answer-changes.ts';
 import { type BriefAnswers, draftPatch, emptyAnswers } from './brief-answers.ts';
 
-/** Some zones stand in the lists of two regions: what gives way depends on the list that was used. */
+/**
+ * Some zones are listed under two regions. Which of the chosen zones are replaced depends on the region that
+ * is open.
+ */
 it.each([
   ['the wrist, from the front', ['braccio-sx-intero'], 'polso-sx', 'braccio-sx', ['polso-sx']],
   [
@@ -28,12 +31,12 @@ it.each([
     ['stinco-sx', 'retro-gamba-sx-intera'],
   ],
   ['the other temple', ['tempia-sx'], 'tempia-dx', 'testa', ['tempia-sx', 'tempia-dx']],
-])('picks %s', (_, chosen, zone, region, zones) => {
+])('updates the chosen zones when the client picks %s', (_, chosen, zone, region, zones) => {
   const before = { ...emptyAnswers(), zoneSlugs: chosen };
   expect(withZonePicked(before, zone, region).zoneSlugs).toEqual(zones);
 });
 
-it('replaces every zone with a quick one', () => {
+it('replaces all chosen zones with a quick zone', () => {
   const before = { ...emptyAnswers(), zoneSlugs: ['coscia-sx', 'sterno'] };
   expect(withQuickZone(before, 'collo-intero').zoneSlugs).toEqual(['collo-intero']);
 });
@@ -56,7 +59,7 @@ it.each([
   expect(draftPatch(pick(change(forearm), 'braccio-sx-intero')).sizeCm).toBe(sizeCm);
 });
 
-it('never cuts a finished design to the size of a zone', () => {
+it('keeps the size of a flash design even if it is too large for the zone', () => {
   const design = { ...emptyAnswers(), sizeCm: 18, hasFixedSize: true };
   expect(draftPatch(pick(design, 'sterno')).sizeCm).toBe(18);
 });

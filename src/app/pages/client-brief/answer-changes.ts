@@ -1,6 +1,6 @@
 /**
- * What each touch in the brief makes of the answers. A change that isn't possible answers the very same record,
- * which tells the store that there is nothing to save.
+ * Functions that apply the client's changes to the answers of a brief. If a change isn't possible, they
+ * return the same object, so that the store has nothing to save.
  */
 import { BRIEF_TITLE_MAX, MAX_STYLES } from '../../../../contract/limits.ts';
 import type { BriefText, SizeScope } from '../../../../contract/projects.ts';
@@ -9,7 +9,9 @@ import { zoneBySlug } from '../../domain/body-map.ts';
 import { moodBySlug } from '../../domain/moods.ts';
 import { type BriefAnswers, MAX_MOODS_PER_FAMILY, TEXT_MAX } from './brief-answers.ts';
 
-/** Within one region either the whole of it can be chosen, or parts of it. */
+/**
+ * Selects or deselects a zone. Within a region, the client can choose either the whole region or parts of it.
+ */
 export function withZonePicked(answers: BriefAnswers, slug: string, regionId: string): BriefAnswers {
   const { zoneSlugs } = answers;
   if (zoneSlugs.includes(slug)) return withoutZone(answers, slug);
@@ -50,7 +52,10 @@ export function withZoneSize(answers: BriefAnswers, slug: string, cm: number): B
   return { ...answers, sizeByZone: { ...answers.sizeByZone, [slug]: Math.round(cm) } };
 }
 
-/** A design is always one tattoo: of anything else the client hasn't said so. A post's sizes are those of its artist. */
+/**
+ * Removes the sizes set by a flash design or a wanted post. A design is always a single tattoo, so
+ * `sizeScope` is removed with it: for other tattoos, the client has to answer that question.
+ */
 export function withoutSource(answers: BriefAnswers): BriefAnswers {
   const open = answers.sizeRange ? { ...answers, sizeRange: null } : answers;
   return open.hasFixedSize ? { ...open, hasFixedSize: false, sizeScope: null } : open;
@@ -86,7 +91,7 @@ export function withDayToggled(answers: BriefAnswers, day: Weekday): BriefAnswer
   return { ...answers, prefDays: prefDays.includes(day) ? without(prefDays, day) : [...prefDays, day] };
 }
 
-/** Whoever has no tattoo there has no photo of it either. */
+/** If there is no existing tattoo, its photo is removed too. */
 export function withExistingTattoo(answers: BriefAnswers, hasExistingTattoo: boolean | null): BriefAnswers {
   const references =
     hasExistingTattoo === false

@@ -1,17 +1,20 @@
-/** What becomes of a brief that is written in two places: on a phone and a tablet, or in two tabs. */
+/** Merges the versions of a brief that is edited in two places, such as two devices or two tabs. */
 import type { BriefText, DraftPatch } from '../../../../contract/projects.ts';
 import { BRIEF_TEXTS, type BriefAnswers, draftPatch, type StoredField, TEXT_MAX } from './brief-answers.ts';
 
-/** When each answer was last changed here. */
+/** Time at which each answer was last changed on this device. */
 export type ChangeTimes = Partial<Record<StoredField, string>>;
 
-/** Each of these alone would say something else. */
+/** Fields that only make sense together. If one of them changes, all of them are sent. */
 const TOGETHER: readonly (readonly StoredField[])[] = [
   ['zoneSlugs', 'sizeScope', 'sizeCm', 'sizeByZone'],
   ['styleSlugs', 'styleUnsure'],
 ];
 
-/** What the server must hear to get from the one answers to the others. Pictures have calls of their own. */
+/**
+ * Returns the patch that turns `before` into `after`. Images aren't included, because they have requests of
+ * their own.
+ */
 export function changesBetween(before: BriefAnswers, after: BriefAnswers): DraftPatch {
   const [old, patch] = [draftPatch(before), draftPatch(after)];
   const isChanged = (field: StoredField) => JSON.stringify(old[field]) !== JSON.stringify(patch[field]);
@@ -28,9 +31,12 @@ export function timesOfChanges(times: ChangeTimes, before: BriefAnswers, after: 
 }
 
 /**
- * The answers here, with what was changed elsewhere. Both began with those that are `known`; of those that were
- * `sent` since, nobody knows whether they arrived: coming back, they are no news. What was changed in both places
- * stands as it is stored, unless it is newer here, but of a text neither version is lost.
+ * Merges the answers on this device (`here`) with those on the server (`stored`).
+ * - `known` is the last version that both had in common.
+ * - `sent` has been sent since, but may not have arrived. If the server returns the same values, they don't
+ *   count as changes made elsewhere.
+ * If a field has changed in both places, the stored value wins, unless `isNewest` says that the one here is
+ * newer. Of texts, both versions are kept.
  */
 export function mergedAnswers(
   here: BriefAnswers,

@@ -1,13 +1,13 @@
 const AUTOSAVE_DELAY_MS = 600;
 
-/** Saves a while after the last change, and never twice at once. */
+/** Saves shortly after the last change, and never runs two saves at once. */
 export class Autosave<T> {
   private readonly isDue: () => boolean;
   private readonly save: () => Promise<T | null>;
   private timer?: ReturnType<typeof setTimeout>;
   private running: Promise<unknown> | null = null;
 
-  /** `save` never fails: it answers null when nothing was saved. */
+  /** `save` must never reject. It resolves to null if nothing was saved. */
   constructor(isDue: () => boolean, save: () => Promise<T | null>) {
     this.isDue = isDue;
     this.save = save;
@@ -22,20 +22,21 @@ export class Autosave<T> {
     clearTimeout(this.timer);
   }
 
-  /** Until no save is under way. */
+  /** Resolves once no save is running. */
   async idle(): Promise<void> {
     while (this.running) await this.running;
   }
 
-  /** Saves now what is unsaved, after a save that is already under way. */
+  /** Saves pending changes now, after any save that is already running. */
   flush(): Promise<T | null> {
     this.cancel();
     return this.inTurn(async () => (this.isDue() ? this.save() : null));
   }
 
-  /** Does something else that no save may cross. */
+  /** Runs other work that mustn't overlap with a save. */
   async inTurn<R>(work: () => Promise<R>): Promise<R> {
-    // Not `idle`: it would let everybody who waited begin before any of them sees the others'.
+    // Don't use `idle` here: several waiting callers would all continue before the first of them sets
+    // `running`.
     while (this.running) await this.running;
     const result = work().finally(() => (this.running = null));
     this.running = result.catch(() => undefined);

@@ -1,4 +1,4 @@
-/** What the body map shows of a view, and how a tap moves it on. */
+/** State of the body map, and the data to render it. */
 import {
   BODY_VIEWS,
   type BodyRegion,
@@ -13,9 +13,9 @@ import { currentLocale, translate } from '../../domain/translate.ts';
 
 export interface BodyMapState {
   readonly view: BodyViewId;
-  /** The region whose zones are listed. */
+  /** Region whose zones are listed. */
   readonly mapRegion: string | null;
-  /** Every zone of the view is listed. */
+  /** Whether the zones of all regions in this view are listed. */
   readonly allZones: boolean;
 }
 
@@ -25,7 +25,7 @@ export interface ViewTab {
   readonly on: boolean;
 }
 
-/** The part of the figure that a tap opens, in percent of it. */
+/** Area of the figure that opens a region when tapped. Coordinates are percentages of the figure. */
 export interface RegionHotspot {
   readonly id: string;
   readonly label: string;
@@ -40,7 +40,7 @@ export interface RegionHotspot {
 interface ZoneListItem {
   readonly slug: string;
   readonly name: string;
-  /** It covers the whole region. */
+  /** The zone covers its whole region. */
   readonly wide: boolean;
   readonly on: boolean;
 }
@@ -63,19 +63,18 @@ export interface ZoneListPanel {
 export interface QuickZone {
   readonly slug: string;
   readonly name: string;
-  /** Where the map shows it. */
   readonly view: BodyViewId;
   readonly regionId: string;
 }
 
-/** A part of the drawn figure, in percent of it. */
+/** Part of the drawn figure. Coordinates are percentages of the figure. */
 export interface SilhouetteBox {
   readonly x: number;
   readonly y: number;
   readonly w: number;
   readonly h: number;
   readonly radius: string;
-  /** The limb on the far side of a figure seen from the side. */
+  /** Whether it is the limb on the far side, in a view from the side. */
   readonly far: boolean;
 }
 
@@ -89,7 +88,7 @@ const BODY_VIEW_LABELS: Readonly<Record<BodyViewId, LocalizedText>> = {
 const LEFT = localized('SX', 'L', 'IZQ.', 'G.', 'LI.');
 const RIGHT = localized('DX', 'R', 'DER.', 'D.', 'RE.');
 
-/** Which side of the client's own body stands on the left and on the right of the figure. */
+/** Labels to the left and right of the figure. They name the sides of the client's own body. */
 const SIDES: Readonly<Partial<Record<BodyViewId, readonly [LocalizedText, LocalizedText]>>> = {
   FRONT: [LEFT, RIGHT],
   BACK: [RIGHT, LEFT],
@@ -109,7 +108,7 @@ export function viewTabs(current: BodyViewId): ViewTab[] {
   return VIEW_ORDER.map((id) => ({ id, label: bodyViewLabel(id), on: id === current }));
 }
 
-/** None for a profile, which shows one side only. */
+/** Empty for the views from the side, which show only one side of the body. */
 export function sideLabels(id: BodyViewId): string[] {
   return (SIDES[id] ?? []).map((side) => side[currentLocale()]);
 }
@@ -118,7 +117,7 @@ export function viewHint(id: BodyViewId): string {
   return translate(bodyViewById(id).hint);
 }
 
-/** The open region, or the first that holds a chosen zone, so that the choice is in sight again. */
+/** Returns the open region, or else the first one with a chosen zone, so that the choice is visible. */
 function activeRegion(
   viewId: BodyViewId,
   openRegion: string | null,
@@ -194,7 +193,10 @@ export function closeMapRegion(state: BodyMapState): BodyMapState {
   return { ...state, mapRegion: null, allZones: false };
 }
 
-/** The large zones of a view, for a client who skipped the map. Nobody has turned it then: the back is there too. */
+/**
+ * Returns the zones that cover a whole region, for clients who skip the map. They don't turn the figure, so
+ * the front view includes the back as well.
+ */
 export function quickZones(viewId: BodyViewId): QuickZone[] {
   const zones = quickZonesIn(viewId);
   if (viewId !== 'FRONT') return zones;
@@ -211,7 +213,7 @@ function quickZonesIn(view: BodyViewId): QuickZone[] {
   }));
 }
 
-/** What the client may not know about the choice of several zones; empty for most choices. */
+/** Explains a choice of several zones that may be misunderstood. Empty for most choices. */
 export function zoneScopeNote(viewId: BodyViewId, chosen: readonly string[]): string {
   if (chosen.length === 2 && isZonePair(chosen[0], chosen[1])) {
     return translate('Il tatuatore la legge come un disegno solo, specchiato sui due lati.');
@@ -234,7 +236,7 @@ function part(x: number, y: number, w: number, h: number, radius: string, far = 
   return { x, y, w, h, radius, far };
 }
 
-/** Head, neck, shoulders, torso and hips, then the arms and the legs. */
+/** In this order: head, neck, shoulders, torso, hips, arms, legs. */
 const FRONT_SILHOUETTE: readonly SilhouetteBox[] = [
   part(41, 0.5, 18, 10, '46% 46% 42% 42%'),
   part(45.5, 9.5, 9, 4.5, '0'),

@@ -23,28 +23,28 @@ const TWINS = ['avambraccio-sx', 'avambraccio-dx'];
 const STRANGERS = ['avambraccio-sx', 'caviglia-dx'];
 
 describe('styles and moods', () => {
-  it('end at three styles and at two moods of a family', () => {
+  it('are limited to three styles, and to two moods of each family', () => {
     const full = answers({ styleSlugs: ['fineline', 'dotwork', 'sketch'], moodSlugs: ['dark', 'horror'] });
     expect(withStyleToggled(full, 'maori')).toBe(full);
     expect(withMoodToggled(full, 'sacro')).toBe(full);
     expect(withMoodToggled(full, 'anime').moodSlugs).toEqual(['dark', 'horror', 'anime']);
   });
 
-  it('are either named or unsure', () => {
+  it('can’t include both a style and "not sure"', () => {
     const unsure = withUnsureToggled(answers({ styleSlugs: ['fineline'] }));
     expect(unsure).toMatchObject({ styleUnsure: true, styleSlugs: [] });
     expect(withStyleToggled(unsure, 'maori')).toMatchObject({ styleUnsure: false, styleSlugs: ['maori'] });
   });
 });
 
-it('drops the photo of a tattoo that isn’t there', () => {
+it('removes the photo of an existing tattoo if the client says that there is none', () => {
   const photo = { id: 'z', url: '/z', name: 'z', kind: 'ZONE_PHOTO' as const };
   const before = answers({ references: [photo] });
   expect(withExistingTattoo(before, true).references).toEqual([photo]);
   expect(withExistingTattoo(before, false).references).toEqual([]);
 });
 
-describe('what is saved', () => {
+describe('the saved draft', () => {
   it.each([
     ['twins are one tattoo', { zoneSlugs: TWINS, sizeCm: 10 }, { sizeCm: 10, sizeByZone: null }],
     [
@@ -62,31 +62,31 @@ describe('what is saved', () => {
     ],
     ['blank texts are nothing', { notes: '  ', conceptText: ' x ' }, { notes: null, conceptText: 'x' }],
     ['an unsure client has no styles', { styleUnsure: true, styleSlugs: ['fineline'] }, { styleSlugs: [] }],
-  ])('%s', (_, given, saved) => expect(draftPatch(answers(given))).toMatchObject(saved));
+  ])('follows the rule: %s', (_, given, saved) => expect(draftPatch(answers(given))).toMatchObject(saved));
 
-  it('reads back without a window that is no longer offered', () => {
+  it('is loaded without a time window that is no longer offered', () => {
     expect(answersFromProject(fakeProject({ timeWindow: 'WITHIN_6_MONTHS' })).timeWindow).toBeNull();
   });
 
-  it('is worth a project only when something was answered', () => {
+  it('counts as empty until the client has answered something', () => {
     expect(hasAnyAnswer(answers({ notes: ' ', sizeByZone: { nuca: 4 } }))).toBe(false);
     expect(hasAnyAnswer(answers({ hasExistingTattoo: false }))).toBe(true);
     expect(hasAnyAnswer(answers({ radiusKm: 0 }))).toBe(true);
   });
 });
 
-describe('what is missing', () => {
+describe('missing answers', () => {
   it.each([
     ['flash', ['TIMING'], 'timing'],
     ['wanted', ['TIMING'], 'budget_timing'],
     ['discovery', [], 'summary'],
     ['direct', ['TRAVEL'], 'zone'],
     ['studio', ['SCOPE', 'ZONE'], 'size'],
-  ] as const)('in %s, %o is mended at %s', (mode, missing, step) => {
+  ] as const)('in a %s brief: %o leads to the step %s', (mode, missing, step) => {
     expect(stepIdAt(mode, stepForMissing(mode, missing))).toBe(step);
   });
 
-  it('is said in one sentence', () => {
+  it('are listed in one sentence', () => {
     expect(missingText(['ZONE', 'TRAVEL'])).toBe('Manca ancora: la zona, quanto puoi spostarti.');
     expect(missingText([])).toBe('');
   });
@@ -97,4 +97,4 @@ it.each([
   [99, 7],
   [-1, 0],
   [Number.NaN, 0],
-])('takes %s for step %s', (given, step) => expect(clampStep('discovery', given)).toBe(step));
+])('turns the step number %s into %s', (given, step) => expect(clampStep('discovery', given)).toBe(step));

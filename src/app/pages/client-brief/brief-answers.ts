@@ -18,10 +18,10 @@ import {
   storedSizes,
 } from '../../domain/brief-sizes.ts';
 
-/** What the client has answered so far. Never changed in place: every change makes a new record. */
+/** The client's answers so far. Immutable: every change creates a new object. */
 export interface BriefAnswers extends BriefSizes {
   readonly styleSlugs: readonly string[];
-  /** The client can't name a style. */
+  /** The client isn't sure about the style. */
   readonly styleUnsure: boolean;
   readonly moodSlugs: readonly string[];
   readonly budgetBand: BudgetBand | null;
@@ -29,7 +29,7 @@ export interface BriefAnswers extends BriefSizes {
   readonly prefDays: readonly Weekday[];
   readonly prefTime: DayPart | null;
   readonly radiusKm: RadiusKm | null;
-  /** Null: not answered. */
+  /** Null if the question hasn't been answered. */
   readonly hasExistingTattoo: boolean | null;
   readonly conceptText: string;
   readonly notes: string;
@@ -63,27 +63,32 @@ export function emptyAnswers(): BriefAnswers {
   };
 }
 
-/** Tells a draft's server where the brief began and for whom it is: no answers. */
+/** Fields of a draft that aren't answers: where the brief was started, and whom it is for. */
 type Entry = 'from' | 'origin' | 'entryMode' | 'sourceWantedId' | 'sourceFlashId' | `target${string}`;
 
-/** What the server keeps under the same name. The rest is this device's own, or saved by calls of its own. */
+/**
+ * Answers that the server stores under the same name. The others exist only on this device, or are saved with
+ * requests of their own.
+ */
 export type StoredField =
   Exclude<keyof BriefAnswers, 'hasFixedSize' | 'sizeRange' | 'references'> | Exclude<keyof DraftPatch, Entry>;
 
-/** How long each text may get. Where two versions of one meet, neither is lost. */
+/**
+ * Maximum lengths of the free texts. When a brief is merged (`mergedAnswers`), both versions of these are
+ * kept.
+ */
 export const TEXT_MAX: Readonly<Record<BriefText, number>> = {
   conceptText: BRIEF_TEXT_MAX,
   notes: BRIEF_TEXT_MAX,
 };
 export const BRIEF_TEXTS = Object.keys(TEXT_MAX) as BriefText[];
 
-/** Whether there is anything worth keeping. */
 export function hasAnyAnswer(answers: BriefAnswers): boolean {
   const [patch, nothing] = [answers, emptyAnswers()].map((each) => JSON.stringify(draftPatch(each)));
   return patch !== nothing || answers.references.length > 0;
 }
 
-/** `known` are the answers with which the device last saw the project. */
+/** `known` are the answers from when this device last loaded the project. */
 export function answersFromProject(brief: Project, known?: BriefAnswers): BriefAnswers {
   const sizes = { ...storedSizes(brief), sizeRange: brief.source && askedSizes(brief.source) };
   return {
@@ -105,12 +110,12 @@ export function answersFromProject(brief: Project, known?: BriefAnswers): BriefA
   };
 }
 
-/** How large a wanted post wants it. A design has its size. */
+/** Returns the size range that a wanted post asks for. Null for a flash design, which has a fixed size. */
 export function askedSizes({ kind, sizeMinCm, sizeMaxCm }: BriefSource): SizeRange | null {
   return kind === 'WANTED' ? { sizeMinCm, sizeMaxCm } : null;
 }
 
-/** The answers as they are saved. Pictures are saved one by one, by calls of their own. */
+/** Returns the answers as they are saved. Images aren't included, because they have requests of their own. */
 export function draftPatch(answers: BriefAnswers): Required<Pick<DraftPatch, StoredField>> {
   const { zoneSlugs, styleUnsure, styleSlugs } = answers;
   return {

@@ -1,4 +1,4 @@
-/** Who sends a brief, and by which way it leaves. */
+/** Contact details of the client who sends a brief, and the way in which it is sent. */
 import { msg, translate } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
 import type { BriefMode } from './brief-steps.ts';
@@ -9,13 +9,13 @@ export interface BriefContact {
   readonly phone: string;
 }
 
-/** Empty texts: the field is fine. */
+/** An empty text means that the field is valid. */
 export interface BriefContactErrors {
   readonly name: string;
   readonly email: string;
 }
 
-/** Results let the client choose artists; the others are sent from the brief itself. */
+/** `results` lets the client choose artists first. The other briefs are sent from their last step. */
 export type SendRoute = 'results' | 'studio' | 'target';
 
 const NAME_ERROR = msg('Scrivi il tuo nome: è quello che legge il tatuatore.');

@@ -40,20 +40,22 @@ export interface DraftServices {
 
 interface StartOptions {
   readonly saveState?: SaveState;
-  /** The client hasn't done anything in it yet. */
+  /** Whether the draft is only a preview (see `look`). */
   readonly isLook?: boolean;
 }
 
-/** A picture that the current project doesn't have: it came along from one that is gone. */
+/**
+ * Id prefix of images that still have to be added to the current project. They were uploaded for another one.
+ */
 const LOCAL_ID = 'local-';
 
-/** The answers with which the server says that a project isn't ours to write to, or no longer. */
+/** HTTP statuses meaning that we can't, or can no longer, write to the project. */
 const PROJECT_REFUSED = [400, 403, 404];
 
 /**
- * One brief in progress and its way to the server. It sends only what was changed here, and shows what was changed on
- * other devices meanwhile. Another brief is another object: whatever was still under way for this one ends here and
- * can't touch the next.
+ * A brief in progress, which is kept in sync with the server. It sends only what was changed here, and merges
+ * what was changed on other devices. Each brief has its own object, so that requests in flight for one can't
+ * affect the next.
  */
 export class BriefDraft {
   private readonly services: DraftServices;
@@ -63,9 +65,12 @@ export class BriefDraft {
     () => this.save(),
   );
 
-  /** Nothing has failed since the server last answered. What has waited is held against what it has by now. */
+  /**
+   * False until the server has responded, and again after a failed request. The server's version is then
+   * loaded and merged before the next save.
+   */
   private isInTouch = false;
-  /** Goes up with each answer about pictures: one that was asked for before knows less. */
+  /** Incremented with each response about images, so that older responses don't overwrite newer ones. */
   private pictureAnswers = 0;
   private saveFailure: unknown = null;
   private lostPicture: string | null = null;
@@ -84,16 +89,19 @@ export class BriefDraft {
   readonly state: Signal<BriefDraftState> = this.current.asReadonly();
   readonly answers = computed(() => this.current().answers);
   readonly saveState = this.saving.asReadonly();
-  /** The target takes no briefs any more. */
+  /** Whether the artist or studio no longer accepts briefs. */
   readonly isRefused = this.refused.asReadonly();
   readonly uploading = computed(() => this.uploads() > 0);
-  /** Counts what came from elsewhere: a client who was about to send looks at that first. */
+  /**
+   * Number of changes that came from other devices or tabs. A client who is about to send the brief has to
+   * see them first.
+   */
   readonly news = this.changesElsewhere.asReadonly();
-  /** Another device has addressed it to somebody else. */
+  /** Set if the brief was addressed to a different recipient on another device. */
   readonly moved = this.move.asReadonly();
-  /** It was sent, from another device or in another tab. */
+  /** Whether the brief was sent from another device or tab. */
   readonly isSent = this.left.asReadonly();
-  /** What was written here and came too late for that. */
+  /** Texts typed here that weren't saved before the brief was sent elsewhere. */
   readonly lateTexts = computed(() => {
     const unsaved = this.isSent() ? this.unsavedAnswers() : {};
     return BRIEF_TEXTS.map((field) => unsaved[field]).filter((text) => typeof text === 'string');
@@ -110,7 +118,7 @@ export class BriefDraft {
     this.looking = isLook;
   }
 
-  /** The brief of a project that the server has just answered with. */
+  /** Creates the draft of a project that has just been loaded. */
   static of(project: Project, services: DraftServices): BriefDraft {
     const { publicToken: token, originCity } = project;
     const answers = answersFromProject(project);
@@ -125,8 +133,8 @@ export class BriefDraft {
   }
 
   /**
-   * A brief of its own with the same answers, for a look at what may come of them. Server and device hear of it
-   * only when the client does something in it: until then they keep this one.
+   * Creates a separate draft with the same answers, for a client who looks at a flash design or wanted post.
+   * Server and device keep the current draft until the client changes something in the new one.
    */
   look(): BriefDraft {
     const { answers, originCity } = this.current();
@@ -138,7 +146,7 @@ export class BriefDraft {
     return this.looking;
   }
 
-  // What the client does
+  // Changes by the client
 
   change(answers: BriefAnswers): void {
     const before = this.current();
@@ -160,11 +168,13 @@ export class BriefDraft {
     this.keepOnDevice();
   }
 
-  /** The same answers for somebody else, but for what a post or a design has decided. */
+  /**
+   * Addresses the same answers to another recipient. A wanted post or flash design overrides some of them.
+   */
   enter(entry: BriefEntry, { target, studio, source, answers: decided }: EntryContext): void {
     const before = this.current();
     const answers = { ...withoutSource(before.answers), ...decided };
-    // Whoever has answered everything only chooses again whom it goes to.
+    // If all questions are answered, only the recipient changes, so go to the last step.
     const missing = [...missingIn(before.entry.mode, before.answers), ...missingIn(entry.mode, answers)];
     const isReady = !source && !sameBriefEntry(entry, before.entry) && !missing.length;
     const step = isReady ? stepForMissing(entry.mode, []) : 0;
@@ -175,12 +185,13 @@ export class BriefDraft {
   }
 
   /**
-   * Uploads a picture and adds it to the project; false when that failed. One after the other: a slow one would take
-   * the place of one that was chosen later.
+   * Uploads an image and adds it to the project. Resolves to false if that fails. Images are uploaded one
+   * after the other: a new zone photo replaces the previous one, so a slow upload mustn't replace a later
+   * choice.
    */
   attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
     this.endLook();
-    // Whoever chooses one sees which have arrived before.
+    // The client can see which images have arrived, so an earlier error is outdated.
     this.lostPicture = null;
     this.uploads.update((count) => count + 1);
     const fileName = name || (file instanceof File && file.name) || 'reference';
@@ -189,12 +200,12 @@ export class BriefDraft {
     return attached;
   }
 
-  /** Until no picture is on its way. */
+  /** Resolves once no image is being uploaded. */
   async attached(): Promise<void> {
     await this.attaching;
   }
 
-  /** Why a picture didn't arrive, for whoever tells the client: once. */
+  /** Returns why an image wasn't uploaded, and clears the error, so that the client sees it only once. */
   takeUploadProblem(): string | null {
     const problem = this.lostPicture;
     this.lostPicture = null;
@@ -222,46 +233,48 @@ export class BriefDraft {
     if (this.services.isBrowser && !this.isShelved) this.autosave.schedule(delay);
   }
 
-  /** Saves now. Never fails: a save that did answers null. */
+  /** Saves now. Never rejects; resolves to null if nothing was saved. */
   flush(): Promise<Project | null> {
     return this.autosave.flush();
   }
 
-  /** Brings every change to the server, or fails with what is in the way. Answers like `flush`. */
+  /**
+   * Saves until there are no more changes, and rejects if that fails. Resolves to the same value as `flush`.
+   */
   async settle(): Promise<Project | null> {
     const saved = await this.flush();
     if (!this.isUnsaved()) return saved;
     if (this.saveFailure !== null) throw this.saveFailure;
-    // Something changed while the rest was being saved.
+    // Something was changed while the rest was being saved.
     return this.settle();
   }
 
-  /** The token of the project with all answers in it. */
+  /** Returns the project's token once all answers are saved. */
   async settledToken(): Promise<string> {
     this.endLook();
     await this.settle();
     return this.projectToken();
   }
 
-  /** Shows what was changed elsewhere, after every change from here has arrived. Fails when that can't be. */
+  /** Saves all changes, and then loads those made elsewhere. Rejects if that fails. */
   async refresh(): Promise<void> {
-    // A save is answered with all that the server has.
+    // The response to a save already contains the server's latest version.
     if (!(await this.settle())) await this.catchUp();
   }
 
-  /** Shows what was changed elsewhere. */
+  /** Loads the changes made elsewhere. */
   async catchUp(): Promise<void> {
     const { token } = this.current();
     if (token !== null) await this.autosave.inTurn(() => this.read(token));
   }
 
-  /** Stops saving for a while; resolves when nothing is under way. */
+  /** Cancels the scheduled save, and resolves once no save is running. */
   async pause(): Promise<void> {
     this.autosave.cancel();
     await this.autosave.idle();
   }
 
-  /** Another brief has taken its place. */
+  /** Stops saving this brief, because another one has replaced it. */
   shelve(): void {
     this.isShelved = true;
     this.autosave.cancel();
@@ -272,7 +285,7 @@ export class BriefDraft {
     return hasChanges || !this.isEntrySaved() || this.current().removedReferences.length > 0;
   }
 
-  /** False when the client has said since that home is another city. */
+  /** False if the client has changed their city since the last save. */
   isOriginSaved(): boolean {
     const city = this.services.device.originCity();
     return city === null || city === this.current().originCity;
@@ -283,7 +296,7 @@ export class BriefDraft {
       this.services.device.keepDraft({ ...this.current(), dirty: this.isDirty() });
   }
 
-  /** Another tab writes the same brief, and keeps it on the device. Each stays at its own question. */
+  /** Takes over the version that another tab has stored on the device. Each tab stays at its own step. */
   follow(copy: BriefDraftState): void {
     const { step, entry, answers } = this.current();
     const isMoved = !sameBriefEntry(entry, copy.entry);
@@ -295,9 +308,11 @@ export class BriefDraft {
   }
 
   /**
-   * Its project is gone or somebody else's. The answers stay, for a new one, unless they belong to an account whose session
-   * ended here before another one signed in, or their owner has deleted them on another device: the server itself deletes
-   * only what guests have left lying.
+   * Detaches the draft from a project that was deleted or belongs to another user. The answers are kept for a
+   * new project, except those of an account:
+   * - If another user has signed in since, they mustn't see the answers.
+   * - If the project is gone, its owner has deleted it on another device, because the server itself only
+   *   deletes drafts without an account. Unsaved changes are kept even then.
    */
   private leaveProject(token: string, isGone: boolean): void {
     const { device } = this.services;
@@ -316,7 +331,7 @@ export class BriefDraft {
 
   private isEntrySaved(): boolean {
     const { token, entry, saved } = this.current();
-    // A project is told of it when it is made.
+    // Without a project there is nothing to save: the recipient is sent when the project is created.
     if (!saved) return token === null;
     return saved.entry !== null && sameBriefEntry(entry, saved.entry);
   }
@@ -327,7 +342,7 @@ export class BriefDraft {
     return isKept && hasNews && isBegun(this.current());
   }
 
-  /** From now on this is the brief in progress. */
+  /** Turns a preview into the brief in progress. */
   private endLook(): void {
     if (!this.looking) return;
     this.looking = false;
@@ -358,21 +373,21 @@ export class BriefDraft {
       this.refused.set(false);
       const isAllTold = this.answers() === answers;
       this.takeIn(project, { entry, answers }, pictureAnswers);
-      // Whatever the server has made of it: told again, it would say the same.
+      // The server has received everything. It may have adjusted some answers, and would do so again.
       if (isAllTold) this.update({ saved: savedBy(project, this.answers()) });
       this.saving.set(this.isDirty() ? 'saving' : 'saved');
       if (this.isDirty()) this.schedule();
       return project;
     } catch (error) {
       this.isInTouch = false;
-      // Changed elsewhere since the server was last heard: that is taken in first.
+      // The project was changed elsewhere since it was last loaded. Merge those changes, then try again.
       const isLate = errorCode(error) === 'STATE_CHANGED';
       if (isLate && !isNewest) return this.save(true);
       this.saveFailure = error;
       const status = httpStatus(error);
       this.refused.set(status === 409 && !isLate);
       const refusing = PROJECT_REFUSED.includes(status ?? 0) ? this.current().token : null;
-      // Finds out whether it can still be written to.
+      // Find out whether the project can still be edited.
       if (refusing !== null) await this.read(refusing).catch(() => undefined);
       this.saving.set('error');
       return null;
@@ -381,14 +396,17 @@ export class BriefDraft {
     }
   }
 
-  /** Shows what the server has by now. `isNewest` when nothing here has waited for that. */
+  /**
+   * Loads and merges the server's version. `isNewest` is true if the changes here are newer than the
+   * server's.
+   */
   private async read(token: string, isNewest = false): Promise<void> {
     const { pictureAnswers } = this;
     const news = this.news();
     try {
       const project = await firstValueFrom(this.services.projects.draft(token));
       this.takeIn(project, this.current().saved, pictureAnswers, isNewest);
-      // Other tabs look at whatever is written there.
+      // Other tabs read the changes from the device.
       if (news !== this.news()) this.keepOnDevice();
     } catch (error) {
       if (isMissingError(error)) this.leaveProject(token, httpStatus(error) === 404);
@@ -396,7 +414,10 @@ export class BriefDraft {
     }
   }
 
-  /** `known` is what both had before, `pictureAnswers` the count when the server was asked. */
+  /**
+   * Merges the server's version. `known` is the last version that both had in common, and `pictureAnswers`
+   * the count when the request was sent.
+   */
   private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number, isNewest = false): void {
     this.isInTouch = true;
     if (project.status !== 'DRAFT') {
@@ -406,10 +427,10 @@ export class BriefDraft {
     const before = this.current();
     const isMoved = this.takeAddress(project, known);
     const read = answersFromProject(project, known?.answers);
-    // What a post or a design says about sizes was read here last.
+    // Unless the recipient has changed, the sizes set by a wanted post or design are more up to date here.
     const { hasFixedSize, sizeRange } = isMoved ? read : before.answers;
     const stored = { ...read, hasFixedSize, sizeRange };
-    // What has waited for a connection may be older than what was stored meanwhile.
+    // Changes that have waited for a connection may be older than those stored on the server.
     const isNewer = (field: keyof ChangeTimes) =>
       isNewest || (before.changeTimes[field] ?? '') > project.changedAt;
     const merged = known
@@ -423,7 +444,10 @@ export class BriefDraft {
     if (isNews) this.noteNews();
   }
 
-  /** Whether another device has addressed it to somebody else. What was chosen here since counts more. */
+  /**
+   * Takes over a recipient that was chosen on another device, unless it was changed here too. Returns whether
+   * the recipient has changed.
+   */
   private takeAddress(project: Project, known: SavedBrief | null): boolean {
     const { entry: from, step } = this.current();
     const address = addressOf(project);
@@ -443,7 +467,9 @@ export class BriefDraft {
     this.changesElsewhere.update((count) => count + 1);
   }
 
-  /** The project is made when it is first needed, and only once however many need it, in other tabs too. */
+  /**
+   * Creates the project when it is first needed. Several callers share one project, even in different tabs.
+   */
   private projectToken(): Promise<string> {
     const { token } = this.current();
     if (token !== null) return Promise.resolve(token);
@@ -475,7 +501,7 @@ export class BriefDraft {
     return token;
   }
 
-  /** Takes away and adds what the server hasn't heard of. */
+  /** Removes and adds the images whose changes the server doesn't have yet. */
   private async settleReferences(token: string): Promise<void> {
     const { projects } = this.services;
     for (const id of this.current().removedReferences) {
@@ -492,25 +518,28 @@ export class BriefDraft {
       this.takeReferences(await firstValueFrom(this.services.projects.addReference(token, body)), id);
     } catch (error) {
       if (httpStatus(error) !== 400) throw error;
-      // The server has lost the picture too, and would refuse it for ever.
+      // The server no longer has the image file and would refuse it every time.
       this.update({ answers: withoutReference(this.answers(), id) });
     }
   }
 
-  /** `added` is the picture that the server has just taken over. */
+  /** `added` is the local id of an image that the server has just added. */
   private takeReferences(project: Project, added?: string): void {
     this.pictureAnswers++;
     this.noteOwnChange(project);
     const references = this.withOwnPictures(answersFromProject(project).references, added);
     this.update({ answers: { ...this.answers(), references } });
     this.keepOnDevice();
-    // The client said meanwhile that there is nothing to photograph.
+    // The client has said meanwhile that there is no existing tattoo, so there can't be a photo of it.
     if (this.answers().hasExistingTattoo === false && references.some(({ kind }) => kind === 'ZONE_PHOTO')) {
       this.change(withExistingTattoo(this.answers(), false));
     }
   }
 
-  /** A picture changes the project too. Where nothing else is new in it, the next save isn't late. */
+  /**
+   * A changed image also updates the project's `changedAt`. If nothing else has changed, the new value is
+   * kept here, so that the next save isn't refused as outdated.
+   */
   private noteOwnChange(project: Project): void {
     const { saved } = this.current();
     if (!saved) return;
@@ -520,7 +549,7 @@ export class BriefDraft {
     if (isNewer && isOwn) this.update({ saved: { ...saved, changedAt: project.changedAt } });
   }
 
-  /** The stored pictures as they are here: without those taken away, with those that are still to be added. */
+  /** Returns the stored images without those removed here, and with those that still have to be added. */
   private withOwnPictures(stored: readonly ProjectReference[], added?: string): ProjectReference[] {
     const { answers, removedReferences } = this.current();
     return [
@@ -541,7 +570,7 @@ function addressOf(project: Project) {
 
 function savedBy(project: Project, answers: BriefAnswers): SavedBrief {
   const entry = entryFromProject(project);
-  // Its target is gone: from now on it is open to any artist, which the server must hear.
+  // If the recipient no longer exists, the brief is open to any artist. That still has to be saved.
   const isSame = entry.mode === modeFromEntryMode(project.entryMode);
   return { answers, entry: isSame ? entry : null, changedAt: project.changedAt };
 }
@@ -557,7 +586,7 @@ function isLocal({ id }: ProjectReference): boolean {
   return id.startsWith(LOCAL_ID);
 }
 
-/** The pictures are still to be added to a project. */
+/** Marks all images as still to be added to a project. */
 function withLocalPictures(answers: BriefAnswers): BriefAnswers {
   const references = answers.references.map((picture) =>
     isLocal(picture) ? picture : { ...picture, id: LOCAL_ID + picture.id },

@@ -4,10 +4,10 @@ import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, type BriefStep, ENTRY_MODE_OF, stepIndexOf } from './brief-steps.ts';
 
-/** How the client reads of something that a brief lacks. */
+/** How a missing answer is described to the client, and where it can be given. */
 interface MissingPart {
   readonly words: string;
-  /** The steps that can mend it; a mode has one of them at most. */
+  /** The steps that ask for it. Each mode has at most one of them. */
   readonly steps: readonly BriefStep[];
 }
 
@@ -18,7 +18,7 @@ const ITEMS: Readonly<Record<MissingItem, MissingPart>> = {
   TIMING: { words: msg('quando sei disponibile'), steps: ['timing', 'budget_timing'] },
 };
 
-/** What these answers lack before they can be sent in this way. */
+/** Returns what is missing before a brief in this mode can be sent. */
 export function missingIn(mode: BriefMode, answers: BriefAnswers): MissingItem[] {
   return missingItems({ ...answers, entryMode: ENTRY_MODE_OF[mode] });
 }
@@ -28,7 +28,7 @@ export function missingText(items: readonly MissingItem[]): string {
   return words.length ? translate('Manca ancora: {items}.', { items: words.join(', ') }) : '';
 }
 
-/** Where the client mends the first of these items; with nothing missing, the last look before sending. */
+/** Returns the step that asks for the first missing item, or the summary if nothing is missing. */
 export function stepForMissing(mode: BriefMode, items: readonly MissingItem[]): number {
   const steps = items.length ? (ITEMS[items[0]]?.steps ?? []) : (['summary'] as const);
   return Math.max(0, stepIndexOf(mode, ...steps));

@@ -1,3 +1,3 @@
-// The artists for a brief and what follows once they were asked: fetched together while somebody answers its questions.
+// One bundle for the pages that follow the wizard. It is loaded while the client answers the questions.
 export { InviatoPage } from './sent/inviato.ts';
 export { RisultatiPage } from './results/risultati.ts';

@@ -50,7 +50,7 @@ const BRIEF_STEP_TITLES: Readonly<Record<BriefStep, string>> = {
   summary: msg('Controlla e invia'),
 };
 
-/** A mode read from the device may be one that this version doesn't know. */
+/** The mode may come from the device's storage, and be unknown to this version of the app. */
 export function stepsOf(mode: BriefMode): readonly BriefStep[] {
   return BRIEF_STEPS[mode] ?? BRIEF_STEPS.discovery;
 }
@@ -64,7 +64,7 @@ export function stepIdAt(mode: BriefMode, step: number): BriefStep {
   return stepsOf(mode)[clampStep(mode, step)];
 }
 
-/** The place of the first of these steps that the mode has, else -1. */
+/** Returns the index of the first of these steps that the mode has, or -1. */
 export function stepIndexOf(mode: BriefMode, ...wanted: readonly BriefStep[]): number {
   const steps = stepsOf(mode);
   const found = wanted.find((step) => steps.includes(step));

@@ -15,7 +15,7 @@ const ARTIST = { id: 'a1', slug: 'noa', displayName: 'Noa', photoUrl: null, book
 const PICTURE = { id: 'r1', url: '/api/media/r1.webp', name: 'rosa.png', kind: 'REFERENCE' as const };
 
 let server: FakeServer;
-/** What the client does on another device. */
+/** Changes the draft on the server, as another device would. */
 let changeElsewhere: (patch: DraftPatch) => Project;
 
 beforeEach(() => {
@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** A start of the application on this device. */
+/** Restarts the app on this device. */
 function launch(): BriefStore {
   TestBed.resetTestingModule();
   TestBed.configureTestingModule({ providers: [server.providers] });
@@ -51,18 +51,18 @@ const calls = (verb: string) => server.calls.filter((call) => call.startsWith(ve
 const stored = (key: string): unknown => JSON.parse(localStorage.getItem(key) ?? 'null');
 const localCopy = () => stored(STORAGE_KEYS.projectLocal) as Record<string, unknown> | null;
 
-/** An answer that arrives when the test says so. */
+/** A response that the test resolves later. */
 function later<T>() {
   return Promise.withResolvers<T>();
 }
 
-/** What an earlier start has left on the device. */
+/** Stores a draft on the device, as an earlier run of the app would. */
 function leaveCopy(copy: Record<string, unknown>): void {
   localStorage.setItem(STORAGE_KEYS.projectLocal, JSON.stringify({ v: 2, ...copy }));
 }
 
 describe('saving', () => {
-  it('makes one project and saves once, 600 ms after the last of several changes', async () => {
+  it('creates one project and saves once, 600 ms after the last of several changes', async () => {
     const store = await restored();
     store.setConcept('Una r');
     await wait(400);
@@ -78,7 +78,7 @@ describe('saving', () => {
     expect(calls('PATCH')).toHaveLength(1);
   });
 
-  it('never saves twice at once, and saves again what changed meanwhile', async () => {
+  it('never runs two saves at once, and saves later changes afterwards', async () => {
     const slow = later<Project>();
     server.on('PATCH /projects/t1', slow.promise, fakeProject());
     const store = await restored();
@@ -95,7 +95,7 @@ describe('saving', () => {
     expect(localCopy()).toMatchObject({ dirty: false });
   });
 
-  it('lets only one go on of all that waited for a save', async () => {
+  it('saves only once if several callers wait for a running save', async () => {
     const [first, second] = [later<Project>(), later<Project>()];
     server.on('PATCH /projects/t1', first.promise, second.promise, fakeProject());
     const store = await restored();
@@ -112,7 +112,7 @@ describe('saving', () => {
     expect(saves()).toHaveLength(2);
   });
 
-  it('shares one new project between a save, a picture and the results', async () => {
+  it('creates one project if saving, uploading an image and loading results all need it', async () => {
     const slow = later<Project>();
     server.on('POST /projects', slow.promise).on('GET /projects/t1/matches', []);
     const store = await restored();
@@ -124,7 +124,7 @@ describe('saving', () => {
     expect(calls('POST /projects')).toEqual(['POST /projects', 'POST /projects/t1/references']);
   });
 
-  it('keeps nothing on the server for a client who only looked at the steps', async () => {
+  it('creates no project for a client who has only looked at the steps', async () => {
     const store = await restored();
     store.goTo(3);
     expect(localCopy()).toMatchObject({ step: 3, empty: true });
@@ -134,7 +134,7 @@ describe('saving', () => {
     expect(server.calls).toEqual([]);
   });
 
-  it('saves nothing for a change that was refused', async () => {
+  it('sends no request for a change that isn’t possible', async () => {
     const store = await restored();
     for (const slug of ['fineline', 'dotwork', 'sketch']) store.toggleStyle(slug);
     await wait(600);
@@ -148,7 +148,7 @@ describe('saving', () => {
   it.each([
     ['is gone', 404, 404],
     ['belongs to another account', 403, 403],
-  ])('starts a new project with all answers and pictures when the old one %s', async (_, refusal, found) => {
+  ])('starts a new project with all answers and images if the old one %s', async (_, refusal, found) => {
     const store = await restored();
     await store.addReference(new Blob(), 'rosa.png');
     server.on('PATCH /projects/t1', refusal).on('GET /projects/t1', found);
@@ -172,7 +172,7 @@ describe('saving', () => {
 });
 
 describe('a brief on two devices', () => {
-  it('keeps what each has changed, also after a reload', async () => {
+  it('merges the changes of both devices, even after a reload', async () => {
     const store = await restored();
     store.setConcept('Una rosa');
     store.pickZone('polso-sx', 'braccio-sx');
@@ -191,7 +191,7 @@ describe('a brief on two devices', () => {
     expect(reloaded.answers()).toMatchObject({ title: 'Rosa', conceptText: 'Una peonia' });
   });
 
-  it('loses no word of a text, and no newer choice, that was made with older ones in sight', async () => {
+  it('merges texts that were changed on both devices, and keeps the newest choice', async () => {
     const store = await restored();
     store.setNotes('Una rosa');
     await store.flush();
@@ -204,7 +204,7 @@ describe('a brief on two devices', () => {
     expect([store.saveState(), store.answers()]).toMatchObject(['saved', { ...changes, radiusKm: 50 }]);
   });
 
-  it('shows what was changed elsewhere when the client comes back, and leaves alone what is being typed', async () => {
+  it('shows changes from the other device when the client returns, but not in text being typed', async () => {
     const store = await restored();
     store.setNotes('Linee ');
     await store.flush();
@@ -215,7 +215,7 @@ describe('a brief on two devices', () => {
     expect(calls('PATCH')).toHaveLength(1);
   });
 
-  it('loses no text that was written without a connection, and undoes no newer choice', async () => {
+  it('merges texts that were written offline, but doesn’t overwrite newer choices', async () => {
     const store = await restored();
     store.setConcept('Una rosa');
     store.setBudget('UPTO_300');
@@ -234,7 +234,7 @@ describe('a brief on two devices', () => {
     expect(saves().at(-1)).toEqual({ conceptText: kept.conceptText, title: 'Rosa' });
   });
 
-  it('keeps a choice that has waited for a connection when the other one is older', async () => {
+  it('keeps a choice made offline if the one on the server is older', async () => {
     const store = await restored();
     store.setBudget('UPTO_300');
     await store.flush();
@@ -251,7 +251,7 @@ describe('a brief on two devices', () => {
     expect(reloaded.answers()).toMatchObject({ budgetBand: 'B300_600', radiusKm: 50 });
   });
 
-  it('takes what arrived without an answer for what it is, and not for somebody else’s', async () => {
+  it('recognises its own change if a save arrived but got no response', async () => {
     const store = await restored();
     store.setNotes('Una');
     await store.flush();
@@ -264,7 +264,7 @@ describe('a brief on two devices', () => {
     expect(saves().at(-1)).toEqual({ notes: 'Una rosetta' });
   });
 
-  it('goes to whom it was last meant for, also when its page is opened anew', async () => {
+  it('keeps the latest recipient, even if the page of an earlier one is opened again', async () => {
     const store = await restored();
     store.setNotes('x');
     await store.flush();
@@ -283,7 +283,7 @@ describe('a brief on two devices', () => {
     expect([reloaded.mode(), calls('PATCH').length]).toEqual(['discovery', told]);
   });
 
-  it('is looked at once more before it leaves, when it has changed elsewhere', async () => {
+  it('has to be reviewed before it is sent if it was changed on the other device', async () => {
     server.on('POST /projects/t1/send', { sent: 1, artists: [], project: fakeProject({ status: 'SENT' }) });
     const store = await restored();
     store.setNotes('vecchio');
@@ -295,7 +295,7 @@ describe('a brief on two devices', () => {
     expect(await store.send()).toMatchObject({ sent: 1 });
   });
 
-  it('is gone when its owner has deleted it there', async () => {
+  it('disappears here if its owner deletes it on the other device', async () => {
     localStorage.setItem(STORAGE_KEYS.projectOwned, '["t1"]');
     const store = await restored();
     store.setNotes('x');
@@ -307,7 +307,7 @@ describe('a brief on two devices', () => {
     expect(calls('POST')).toHaveLength(1);
   });
 
-  it('is not sent a second time, and makes room for the next one', async () => {
+  it('can’t be sent twice, and makes room for a new one', async () => {
     const store = await restored();
     store.setNotes('x');
     await store.flush();
@@ -322,14 +322,14 @@ describe('a brief on two devices', () => {
 });
 
 describe('a brief in two tabs', () => {
-  /** What the other tab keeps on the device, as this one hears of it. */
+  /** Stores or removes a draft as another tab would, and notifies this tab. */
   function writeInOtherTab(copy: Record<string, unknown> | null): void {
     if (copy) leaveCopy({ id: 7, ...copy });
     else localStorage.removeItem(STORAGE_KEYS.projectLocal);
     window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.projectLocal }));
   }
 
-  it('is one project, which each of them changes', async () => {
+  it('is a single project that both tabs can change', async () => {
     const store = await restored();
     const answers = { ...emptyAnswers(), notes: 'Una rosa' };
     writeInOtherTab({ token: null, dirty: true, answers });
@@ -342,7 +342,7 @@ describe('a brief in two tabs', () => {
     expect(saves()).toEqual([{ title: 'Rosa' }]);
   });
 
-  it('stays as it is while another one is written there, and hears when it was sent there', async () => {
+  it('isn’t replaced by another brief in the other tab, but shows if it was sent there', async () => {
     const store = await restored();
     store.setNotes('x');
     await store.flush();
@@ -358,7 +358,7 @@ describe('a brief in two tabs', () => {
 });
 
 describe('the client’s city', () => {
-  it('reaches a project that was made before it was known, and finds other artists', async () => {
+  it('is added to a project that was created without it, and reloads the matches', async () => {
     server.on('GET /projects/t1/matches', []);
     const store = await restored();
     store.setTravel(50);
@@ -373,7 +373,7 @@ describe('the client’s city', () => {
     expect(calls('GET /projects/t1/matches')).toHaveLength(2);
   });
 
-  it('is known from the project, also after a change on a device that was never told', async () => {
+  it('is taken from the project if this device doesn’t know it', async () => {
     const project = fakeProject({ radiusKm: 50, originCity: 'Parma' });
     server.on('GET /projects/t1', project).on('PATCH /projects/t1', project);
     const store = await restored();
@@ -384,8 +384,8 @@ describe('the client’s city', () => {
   });
 });
 
-describe('coming back', () => {
-  it('brings answers given offline to the server after a restart', async () => {
+describe('restoring the draft', () => {
+  it('sends answers that were given offline', async () => {
     server.on('POST /projects', 0);
     const offline = await restored();
     offline.setNotes('sul treno');
@@ -399,7 +399,7 @@ describe('coming back', () => {
     expect(saves().at(-1)).toMatchObject({ notes: 'sul treno' });
   });
 
-  it('prefers unsaved answers of the device, and sends their target along', async () => {
+  it('prefers unsaved answers on the device, and saves their recipient too', async () => {
     const entry = { mode: 'direct', artistSlug: 'noa' };
     leaveCopy({ token: 't1', entry, dirty: true, answers: { ...emptyAnswers(), notes: 'device' } });
     changeElsewhere({ notes: 'server' });
@@ -409,7 +409,7 @@ describe('coming back', () => {
     expect(saves()).toMatchObject([{ notes: 'device', entryMode: 'DIRECT', targetArtistSlug: 'noa' }]);
   });
 
-  it('saves what was answered when the brief had fewer questions', async () => {
+  it('saves answers that were stored when the brief had fewer questions', async () => {
     const { notes, ...fewer } = emptyAnswers();
     const saved = { entry: { mode: 'discovery' }, answers: fewer };
     const answers = { ...fewer, conceptText: 'device' };
@@ -419,7 +419,7 @@ describe('coming back', () => {
     expect(saves()).toEqual([{ conceptText: 'device' }]);
   });
 
-  it('takes the answers of the server when the device has saved all of its own', async () => {
+  it('takes the server’s answers if the device has saved all of its own', async () => {
     leaveCopy({ token: 't1', step: 2, answers: { ...emptyAnswers(), notes: 'device' } });
     server.on('GET /projects/t1', fakeProject({ notes: 'server' }));
     const store = await restored();
@@ -427,7 +427,7 @@ describe('coming back', () => {
     expect(store.step()).toBe(2);
   });
 
-  it('knows whether the client chose the size or nobody did', async () => {
+  it('knows whether the client chose the size or it is the default', async () => {
     const sizes = [8, null];
     for (const sizeCm of sizes) {
       leaveCopy({ token: 't1', answers: { ...emptyAnswers(), zoneSlugs: ['polso-sx'], sizeCm } });
@@ -437,7 +437,7 @@ describe('coming back', () => {
     }
   });
 
-  it('keeps what was typed while the server was still being asked', async () => {
+  it('keeps text that is typed while the draft is loading', async () => {
     const slow = later<Project>();
     leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'vecchio' } });
     server.on('GET /projects/t1', slow.promise);
@@ -452,7 +452,7 @@ describe('coming back', () => {
     expect(saves()).toMatchObject([{ notes: 'appena scritto' }]);
   });
 
-  it('says that the draft was sent elsewhere until the next one is begun, and still knows the project', async () => {
+  it('says that the draft was sent elsewhere until a new one is started, and remembers its project', async () => {
     leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
     server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
@@ -470,7 +470,7 @@ describe('coming back', () => {
     [0, 't1', ['t1']],
     [404, null, []],
     [403, null, []],
-  ])('keeps the answers when the server answers %s', async (status, token, known) => {
+  ])('keeps the answers if loading the project fails with status %s', async (status, token, known) => {
     leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
     server.on('GET /projects/t1', status);
@@ -478,14 +478,14 @@ describe('coming back', () => {
     expect([store.answers().notes, store.token(), store.knownTokens()]).toEqual(['x', token, known]);
   });
 
-  it('tells the device that the brief has begun, also offline after a mere look at the steps', async () => {
+  it('marks the brief as begun after its first answer, even offline', async () => {
     leaveCopy({ step: 3, empty: true, answers: emptyAnswers() });
     const store = await restored();
     store.setNotes('x');
     expect(localCopy()).not.toHaveProperty('empty');
   });
 
-  it('starts empty with a copy of an older version', async () => {
+  it('discards a draft stored in an older format', async () => {
     leaveCopy({ v: 1, answers: { ...emptyAnswers(), notes: 'x' } });
     const store = await restored();
     expect(store.answers().notes).toBe('');
@@ -493,7 +493,7 @@ describe('coming back', () => {
   });
 });
 
-describe('an entry', () => {
+describe('opening the wizard', () => {
   const NOA = { mode: 'direct', artistSlug: 'noa' } as const;
   const FLASH = { mode: 'flash', flashId: 'f1' } as const;
   const flash = {
@@ -512,7 +512,7 @@ describe('an entry', () => {
     server.on('GET /artists/noa', { claimed: true, ...ARTIST }).on('GET /flash/f1', flash);
   });
 
-  it('keeps step and answers when it is the current one, and changes only the target when it is not', async () => {
+  it('keeps step and answers for the same recipient, and only the answers for another one', async () => {
     const store = await restored();
     store.setNotes('x');
     await store.enter(NOA);
@@ -524,7 +524,7 @@ describe('an entry', () => {
     expect(calls('GET /artists')).toHaveLength(1);
   });
 
-  it('tells the server of a new target as soon as there is a project', async () => {
+  it('saves a new recipient as soon as there is a project', async () => {
     const store = await restored();
     store.setNotes('x');
     await store.flush();
@@ -536,7 +536,7 @@ describe('an entry', () => {
     expect(saves().at(-1)).not.toHaveProperty('entryMode');
   });
 
-  it('names the studio, so that the draft can still be sent when it is opened again', async () => {
+  it('saves the studio, so that the draft can still be sent after it is reopened', async () => {
     server.on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' });
     const store = await restored();
     store.setNotes('x');
@@ -546,7 +546,7 @@ describe('an entry', () => {
     expect(saves().at(-1)).toMatchObject({ entryMode: 'STUDIO', targetStudioSlug: 'bottega' });
   });
 
-  it('for a wanted post is as large as that asks for, unless the client chooses', async () => {
+  it('uses the size that a wanted post asks for, unless the client chooses another', async () => {
     const post = {
       id: 'w1',
       title: 'Bestiario',
@@ -568,7 +568,7 @@ describe('an entry', () => {
     expect(saves().at(-1)).toMatchObject({ sizeCm: 12 });
   });
 
-  it('takes over what a flash design has decided, and no longer than the design', async () => {
+  it('takes over the answers that a flash design decides, and drops them for another recipient', async () => {
     server.on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' });
     const store = await restored();
     await store.start(FLASH);
@@ -581,7 +581,7 @@ describe('an entry', () => {
     expect(store.missing()).toEqual(['SCOPE']);
   });
 
-  describe('for a design, while another brief is being written', () => {
+  describe('for a flash design while another brief is in progress', () => {
     const zones = [{ slug: 'sterno', name: 'Sterno', regionId: 'petto' }];
     const styles = [{ slug: 'maori', name: 'Maori' }];
     const written = fakeProject({ zones, styles, references: [PICTURE] });
@@ -593,7 +593,7 @@ describe('an entry', () => {
       keepDraft(server, fakeProject({ publicToken: 't2' }));
     });
 
-    it('is only a look, which leaves nothing behind', async () => {
+    it('saves nothing until the client answers something', async () => {
       const store = await restored();
       await store.openDraft('t1');
       store.goTo(3);
@@ -609,7 +609,7 @@ describe('an entry', () => {
       expect(server.calls.filter((call) => !call.startsWith('GET'))).toEqual([]);
     });
 
-    it('becomes a project of its own with the first answer, and takes the others along', async () => {
+    it('creates a separate project with the first answer, and copies the other answers', async () => {
       const store = await restored();
       await store.openDraft('t1');
       await store.enter(FLASH);
@@ -628,7 +628,7 @@ describe('an entry', () => {
       expect([store.token(), saves().at(-1)?.styleSlugs]).toEqual(['t2', ['dotwork']]);
     });
 
-    it('can be sent as it stands, with all answers', async () => {
+    it('lets the client send the new brief as it is, with all answers', async () => {
       server.on('POST /projects/t2/send', { sent: 1, artists: [], project: fakeProject() });
       const store = await restored();
       await store.openDraft('t1');
@@ -638,7 +638,7 @@ describe('an entry', () => {
       expect(saves()).toMatchObject([{ zoneSlugs: ['sterno'], sizeCm: 8 }]);
     });
 
-    it('doesn’t bring back the other one when that is deleted meanwhile', async () => {
+    it('doesn’t restore the other brief if it has been deleted meanwhile', async () => {
       server.on('DELETE /projects/t1', null);
       const store = await restored();
       await store.openDraft('t1');
@@ -649,7 +649,7 @@ describe('an entry', () => {
     });
   });
 
-  it('of a finished brief leads to its last step, and the results open it to everybody again', async () => {
+  it('goes to the last step if everything is answered, and the results reopen the brief to all artists', async () => {
     const found = [fakeMatch('a'), fakeMatch('b')];
     server.on('GET /projects/t1/matches', found);
     const store = await restored();
@@ -668,7 +668,7 @@ describe('an entry', () => {
     expect(store.selectedArtistIds()).toEqual(['b']);
   });
 
-  it('stays refused while more answers are on their way', async () => {
+  it('still shows that the recipient refuses the brief while more answers are being saved', async () => {
     server.on('POST /projects', 409, later<Project>().promise);
     const store = await restored();
     await store.start(NOA);
@@ -680,7 +680,7 @@ describe('an entry', () => {
     expect(calls('POST /projects')).toHaveLength(2);
   });
 
-  it('counts only when it is the newest', async () => {
+  it('ignores a recipient that loads after another one was chosen', async () => {
     const slow = later<unknown>();
     server.on('GET /artists/noa', slow.promise);
     const store = await restored();
@@ -693,7 +693,7 @@ describe('an entry', () => {
     expect(store.mode()).toBe('discovery');
   });
 
-  it('gives way to one that follows while the device is still being read', async () => {
+  it('uses the last recipient chosen while the draft is loading', async () => {
     const slow = later<Project>();
     leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
     server.on('GET /projects/t1', slow.promise);
@@ -711,7 +711,7 @@ describe('an entry', () => {
     ['a design while books are closed', FLASH, { ...flash, requestable: false }, 'CLOSED'],
     ['nobody', NOA, 404, 'NOT_FOUND'],
     ['a dead network', NOA, 0, 'NETWORK'],
-  ])('leaves the brief as it was for %s', async (_, entry, answer, error) => {
+  ])('leaves the brief unchanged for %s', async (_, entry, answer, error) => {
     server.on('GET /artists/noa', answer).on('GET /flash/f1', answer);
     const store = await restored();
     store.setNotes('x');
@@ -727,7 +727,7 @@ describe('another draft', () => {
     server.on('GET /projects/t2', other).on('POST /projects/t2/duplicate', other);
   });
 
-  it('never takes the place of answers that could not be saved', async () => {
+  it('never replaces answers that couldn’t be saved', async () => {
     server.on('POST /projects', 500);
     const store = await restored();
     store.setNotes('da non perdere');
@@ -739,7 +739,7 @@ describe('another draft', () => {
     expect(server.calls).not.toContain('POST /projects/t2/duplicate');
   });
 
-  it('can be begun although the target of this one has closed, which is kept as an open one', async () => {
+  it('can be started if the recipient of this one has closed: this one is kept without a recipient', async () => {
     server.on('GET /artists/noa', { claimed: true, ...ARTIST });
     server.on('POST /projects', 409, 409, fakeProject());
     const store = await restored();
@@ -753,14 +753,14 @@ describe('another draft', () => {
     expect([store.answers().notes, store.contextError()]).toEqual(['', null]);
   });
 
-  it('is read after the last changes were saved, also when it is the same one', async () => {
+  it('is loaded only after the latest changes are saved, even if it is the same one', async () => {
     const store = await restored();
     store.setNotes('nuovo');
     await store.openDraft('t1');
     expect(server.calls).toEqual(['POST /projects', 'PATCH /projects/t1', 'GET /projects/t1']);
   });
 
-  it('doesn’t go to the artists that were chosen for the one before', async () => {
+  it('doesn’t keep the artists selected for the previous one', async () => {
     server.on('GET /projects/t1/matches', [fakeMatch('a')]);
     const store = await restored();
     store.pickQuickZone('sterno');
@@ -772,7 +772,7 @@ describe('another draft', () => {
     expect(store.selectedArtistIds()).toEqual([]);
   });
 
-  it('gets neither the pictures nor the project of the one before', async () => {
+  it('gets neither the images nor the project of the previous one', async () => {
     const upload = later<unknown>();
     const creation = later<Project>();
     server.on('POST /media/upload', upload.promise).on('POST /projects', creation.promise);
@@ -789,7 +789,7 @@ describe('another draft', () => {
     expect(localStorage.getItem(STORAGE_KEYS.projectActive)).toBe('t2');
   });
 
-  it('is forgotten when it is deleted, also when it was gone already', async () => {
+  it('is removed from the device when it is deleted, even if the server no longer has it', async () => {
     const store = await restored();
     await store.openDraft('t2');
     server.on('DELETE /projects/t2', 500, 404);
@@ -800,7 +800,7 @@ describe('another draft', () => {
   });
 });
 
-it('saves at once what was answered after a picture', async () => {
+it('saves an answer given after an image without reloading the project', async () => {
   const store = await restored();
   store.setNotes('ciao');
   await store.flush();
@@ -810,8 +810,8 @@ it('saves at once what was answered after a picture', async () => {
   expect(server.calls.slice(-2)).toEqual(['POST /projects/t1/references', 'PATCH /projects/t1']);
 });
 
-describe('a picture taken away', () => {
-  it('is taken away again with the next save, and holds the brief back until then', async () => {
+describe('images', () => {
+  it('are removed with the next save if that failed, and can’t be sent until then', async () => {
     server.on('DELETE /projects/t1/references/r1', 500).on('POST /projects/t1/send', {});
     const store = await restored();
     await store.addReference(new Blob());
@@ -828,7 +828,7 @@ describe('a picture taken away', () => {
     expect(server.calls).toContain('POST /projects/t1/send');
   });
 
-  it('is the photo of the zone that was chosen last, however slow the first one is', async () => {
+  it('are added in the order in which they were chosen, even if the first upload is slow', async () => {
     const slow = later<unknown>();
     server
       .on('POST /media/upload', slow.promise, { url: '/second' })
@@ -843,7 +843,7 @@ describe('a picture taken away', () => {
     expect(added).toMatchObject([{ url: '/first' }, { url: '/second' }]);
   });
 
-  it('is also the photo of a zone that has no tattoo, however late it arrives', async () => {
+  it('don’t include a late photo of an existing tattoo if the client has said that there is none', async () => {
     const photo = { ...PICTURE, id: 'z1', kind: 'ZONE_PHOTO' as const };
     const slow = later<Project>();
     server
@@ -868,7 +868,7 @@ describe('results', () => {
     server.on('GET /projects/t1/matches', [fakeMatch('a'), fakeMatch('b')]);
   });
 
-  it('are asked for once, and again after an answer changed', async () => {
+  it('are loaded once, and again after an answer has changed', async () => {
     const store = await restored();
     store.setTravel(50);
     await store.loadMatches();
@@ -880,7 +880,7 @@ describe('results', () => {
     expect(store.matches()).toBeNull();
   });
 
-  it('are not kept when an answer changed on their way', async () => {
+  it('are discarded if an answer has changed while they were loading', async () => {
     const slow = later<unknown>();
     server.on('GET /projects/t1/matches', slow.promise);
     const store = await restored();
@@ -893,7 +893,7 @@ describe('results', () => {
     expect(store.matches()).toBeNull();
   });
 
-  it('are those of the client’s newest city, also when an older one answers last', async () => {
+  it('match the client’s newest city, even if the response for an older one arrives last', async () => {
     const slow = later<unknown>();
     server.on('GET /projects/t1/matches', slow.promise, [fakeMatch('near')]);
     const store = await restored();
@@ -907,14 +907,14 @@ describe('results', () => {
     expect(store.matches()?.map(({ artist }) => artist.id)).toEqual(['near']);
   });
 
-  it('fail when they would be those of older answers', async () => {
+  it('fail to load if the latest answers couldn’t be saved', async () => {
     server.on('PATCH /projects/t1', 500);
     const store = await restored();
     store.setTravel(50);
     await expect(store.loadMatches()).rejects.toMatchObject({ status: 500 });
   });
 
-  it('let three artists be chosen, and forget one who fits no more', async () => {
+  it('allow three artists to be selected, and deselect one who no longer matches', async () => {
     const store = await restored();
     store.setTravel(50);
     for (const id of ['x', 'b', 'a', 'c']) store.toggleArtist(id);
@@ -945,7 +945,7 @@ describe('sending', () => {
     expect(store.knownTokens()).toEqual(['t1']);
   });
 
-  it('doesn’t send older answers when the latest could not be saved', async () => {
+  it('doesn’t send outdated answers if the latest ones couldn’t be saved', async () => {
     const store = await restored();
     store.setNotes('vecchio');
     await store.flush();
@@ -956,7 +956,7 @@ describe('sending', () => {
     expect([store.answers().notes, store.sending(), store.lastSent()]).toEqual(['nuovo', false, null]);
   });
 
-  it('waits for a picture that is still on its way', async () => {
+  it('waits for an image that is still uploading', async () => {
     const upload = later<unknown>();
     server.on('POST /media/upload', upload.promise).on('POST /projects/t1/send', result);
     const store = await restored();
@@ -973,7 +973,7 @@ describe('sending', () => {
     ]);
   });
 
-  it('says once that a picture was lost, before it leaves without', async () => {
+  it('reports a lost image once, before the brief is sent without it', async () => {
     server.on('POST /media/upload', 500).on('POST /projects/t1/send', result);
     const store = await restored();
     void store.addReference(new Blob());
@@ -982,7 +982,7 @@ describe('sending', () => {
     expect(await store.send()).toEqual(result);
   });
 
-  it('gives up a picture that gets no answer', async () => {
+  it('stops waiting for an image upload that gets no response', async () => {
     server.on('POST /media/upload', later<unknown>().promise);
     const store = await restored();
     void store.addReference(new Blob());
@@ -993,7 +993,7 @@ describe('sending', () => {
     await sent;
   });
 
-  it('says no more of a lost picture to a client who has chosen another since', async () => {
+  it('doesn’t report a lost image if the client has added another one since', async () => {
     server.on('POST /media/upload', 500, { url: PICTURE.url }).on('POST /projects/t1/send', result);
     const store = await restored();
     await store.addReference(new Blob());
@@ -1001,7 +1001,7 @@ describe('sending', () => {
     expect(await store.send()).toEqual(result);
   });
 
-  it('tells at once that a picture of another brief was lost', async () => {
+  it('reports a lost image at once if another brief has been started', async () => {
     const upload = later<unknown>();
     server.on('POST /media/upload', upload.promise);
     const store = await restored();
@@ -1012,7 +1012,7 @@ describe('sending', () => {
     expect(TestBed.inject(MissedFailures).shown()?.text()).toMatch(/^Immagine non caricata/);
   });
 
-  it('tells nobody else of a picture whose owner has signed out', async () => {
+  it('doesn’t report a lost image after its owner has signed out', async () => {
     const upload = later<unknown>();
     server.on('POST /media/upload', upload.promise).on('POST /auth/logout', null);
     const store = await restored();
@@ -1027,7 +1027,7 @@ describe('sending', () => {
     expect(TestBed.inject(MissedFailures).shown()).toBeNull();
   });
 
-  it('leaves a brief alone that was opened meanwhile', async () => {
+  it('doesn’t affect a brief that was opened meanwhile', async () => {
     const slow = later<unknown>();
     server.on('POST /projects/t1/send', slow.promise);
     server.on('GET /projects/t2', fakeProject({ publicToken: 't2', notes: 'altro' }));
@@ -1041,7 +1041,7 @@ describe('sending', () => {
     expect(store.answers().notes).toBe('altro');
   });
 
-  it('keeps the draft when the server refuses it', async () => {
+  it('keeps the draft if the server refuses it', async () => {
     server.on('POST /projects/t1/send', 400);
     const store = await restored();
     store.setNotes('x');
@@ -1049,7 +1049,7 @@ describe('sending', () => {
     expect(store.token()).toBe('t1');
   });
 
-  it('never confirms an earlier project after a studio got the brief', async () => {
+  it('never confirms an earlier project after a brief was sent to a studio', async () => {
     const intake = 'POST /studios/p/bottega/requests';
     server
       .on('POST /projects/t1/send', result)
@@ -1069,10 +1069,10 @@ describe('sending', () => {
   });
 });
 
-describe('the projects of a device', () => {
+describe('the projects on a device', () => {
   const signIn = (id: string) => TestBed.inject(AuthService).adoptSession({ user: { id } as User });
 
-  it('go to the account that signs in, once', async () => {
+  it('are added once to the account that signs in', async () => {
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1","t2"]');
     server
       .on('POST /me/projects/claim', 500, { claimed: 2, tokens: ['t1', 't2'] })
@@ -1086,7 +1086,7 @@ describe('the projects of a device', () => {
     expect(server.bodies.at(-1)).toEqual({ tokens: ['t1', 't2'] });
   });
 
-  it('leave with the account that has taken them over, and nothing else does', async () => {
+  it('are removed at sign-out if they belong to the account, but not otherwise', async () => {
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["sent","borrowed"]');
     server.on('POST /me/projects/claim', { claimed: 1, tokens: ['sent'] }).on('POST /auth/logout', null);
     const store = await restored();
@@ -1109,7 +1109,7 @@ describe('the projects of a device', () => {
     expect(server.bodies.at(-1)).toEqual({ tokens: ['t1', 'borrowed'] });
   });
 
-  it('stay with an account whose session has ended, whoever signs in next', async () => {
+  it('aren’t shown to the next user if the session of their owner has expired', async () => {
     server.on('POST /me/projects/claim', { claimed: 0, tokens: [] });
     const store = await restored();
     await signIn('u1');
@@ -1124,7 +1124,7 @@ describe('the projects of a device', () => {
     expect(calls('POST /projects')).toEqual(['POST /projects']);
   });
 
-  it('go along with whoever has written on in one after the session had ended', async () => {
+  it('are kept for the next user if they were edited after the session expired', async () => {
     server
       .on('POST /me/projects/claim', { claimed: 0, tokens: [] })
       .on('GET /auth/session', { user: null, refreshable: false });
@@ -1141,7 +1141,7 @@ describe('the projects of a device', () => {
     expect(store.answers()).toMatchObject({ notes: 'Una rosa', title: 'Per la nonna' });
   });
 
-  it('are the fifty newest', async () => {
+  it('are limited to the fifty newest', async () => {
     const store = launch();
     for (let number = 0; number <= 50; number++) store.rememberToken(`t${number}`);
     store.rememberToken('t7');

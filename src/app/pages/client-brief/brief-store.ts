@@ -71,12 +71,12 @@ const PICTURE_LOST = new HttpErrorResponse({
   error: { message: msg('Una foto non è arrivata: aggiungila di nuovo, oppure invia senza.') },
 });
 
-/** Only what the client gave: the server knows the rest. */
+/** Only the fields that the client has filled in. The server knows the others. */
 export type SenderContact = Partial<BriefContact>;
 
 /**
- * The client's one brief in progress, for the life of the application: what was answered, whom it goes to and
- * what became of it. Pages read its signals and tell it what the client did.
+ * The client's brief in progress: its answers, its recipient and the results. There is one for the whole app.
+ * Pages read its signals and call its methods.
  */
 @Injectable({ providedIn: 'root' })
 export class BriefStore {
@@ -100,7 +100,7 @@ export class BriefStore {
   private readonly draft = signal(new BriefDraft(this.services));
   private readonly loadingEntry = signal(false);
   private readonly entryError = signal<ContextError | null>(null);
-  /** What was changed elsewhere asks for other artists too. */
+  /** Reset when the brief is changed elsewhere, because other artists may match. */
   private readonly matchList = linkedSignal<number, readonly Match[] | null>({
     source: () => this.draft().news(),
     computation: () => null,
@@ -113,8 +113,8 @@ export class BriefStore {
   private restoring?: Promise<void>;
   private entryLoads = 0;
   /**
-   * Of the drafts that sent projects become, by the keys of these. Known before the server is asked: should its answer be lost,
-   * nothing else leads to the brief. Whoever tries again means the same draft.
+   * Secrets of the drafts that replace withdrawn projects, by the projects' tokens. They are created before
+   * the request, so that the draft can be found even if the response is lost. A retry uses the same secret.
    */
   private readonly copyKeys = new Map<string, Secret>();
 
@@ -126,21 +126,23 @@ export class BriefStore {
   readonly target = computed(() => this.draft().state().target);
   readonly studio = computed(() => this.draft().state().studio);
   readonly source = computed(() => this.draft().state().source);
-  /** Of the project on the server; null until there is one. */
+  /** Token of the project on the server. Null until the project is created. */
   readonly token = computed(() => this.draft().state().token);
-  /** There is an answer, or a project to keep it in. */
+  /** Whether the client has begun a brief that hasn't been sent yet. */
   readonly isBegun = computed(() => isBegun(this.draft().state()) && !this.isSent());
   readonly saveState = computed(() => this.draft().saveState());
-  /** It has left from another device, or in another tab: here nothing changes it any more. */
+  /** Whether the brief was sent from another device or tab. It can no longer be changed here. */
   readonly isSent = computed(() => this.draft().isSent());
   readonly lateTexts = computed(() => this.draft().lateTexts());
-  /** Goes up with each change from another device or tab. */
+  /** Incremented with each change from another device or tab. */
   readonly news = computed(() => this.draft().news());
   readonly moved = computed(() => this.draft().moved());
-  /** What the client was about to send had changed elsewhere: they look at it first. */
+  /**
+   * Whether sending was stopped because the brief has changed elsewhere. The client has to review it first.
+   */
   readonly isToReview = computed(() => this.reviewed() !== null && this.reviewed() === this.draft());
   readonly contextLoading = this.loadingEntry.asReadonly();
-  /** Why the last entry failed, or why the brief's own target refuses it. */
+  /** Why the recipient couldn't be loaded, or doesn't accept the brief. */
   readonly contextError = computed(
     () => this.entryError() ?? (this.draft().isRefused() ? ('UNAVAILABLE' as const) : null),
   );
@@ -151,7 +153,7 @@ export class BriefStore {
   readonly canAddReference = computed(() => this.references().length < MAX_REFERENCES);
   readonly uploading = computed(() => this.draft().uploading());
 
-  // Its steps
+  // Steps of the wizard
 
   readonly step = computed(() => this.draft().state().step);
   readonly steps = computed(() => stepsOf(this.mode()));
@@ -163,18 +165,18 @@ export class BriefStore {
   readonly isLastStep = computed(() => this.stepNumber() === this.totalSteps());
   readonly isSummary = computed(() => this.stepId() === 'summary');
 
-  // What is said about it
+  // Derived texts and checks
 
   readonly missing = computed(() => missingIn(this.mode(), this.answers()));
   readonly ready = computed(() => this.missing().length === 0);
   readonly missingText = computed(() => missingText(this.missing()));
-  /** What the device doesn't know may have been said on another one. */
+  /** A city that this device doesn't know may have been chosen on another one. */
   readonly homeCity = computed(() => this.origin.located() ?? this.draft().state().originCity);
   readonly wantsNearby = computed(() => {
     const { radiusKm } = this.answers();
     return this.mode() === 'discovery' && radiusKm !== null && radiusKm < ANYWHERE_KM;
   });
-  /** Near to what? */
+  /** The client wants artists nearby, but hasn't said where. */
   readonly lacksCity = computed(() => this.wantsNearby() && this.homeCity() === null);
   readonly targetName = computed(() => this.target()?.name ?? this.studio()?.name ?? '');
   readonly hasTarget = computed(() => this.mode() !== 'discovery' && this.targetName() !== '');
@@ -197,12 +199,12 @@ export class BriefStore {
 
   // Results and sending
 
-  /** Null until loaded, and again as soon as an answer changes. */
+  /** The matching artists. Null until loaded, and again after an answer has changed. */
   readonly matches = this.matchList.asReadonly();
-  /** In the order chosen. */
+  /** In the order in which they were selected. */
   readonly selectedArtistIds = this.selection.asReadonly();
   readonly canSelectMore = computed(() => this.selection().length < MAX_SELECTED_ARTISTS);
-  /** Outlives the draft, for the page that confirms it. */
+  /** Kept after the draft is reset, for the confirmation page. */
   readonly lastSent = this.lastResult.asReadonly();
   readonly sending = this.sendingNow.asReadonly();
 
@@ -211,32 +213,32 @@ export class BriefStore {
       if (event === 'signed-out') this.leaveAccount();
       else void this.claimForAccount();
     });
-    // Whoever signed in on a page without briefs, or at Google, has been announced already.
+    // The user may have signed in before this store was created, so there won't be an event.
     if (this.auth.user()) void this.claimForAccount();
     inject(RefreshCoordinator).begun.subscribe(() => this.matchList.set(null));
     this.device.written.subscribe(() => this.restoring && this.followTab());
     if (!this.isBrowser) return;
-    // A phone that is laid aside stops counting: the next device must find what was typed last.
+    // Phones suspend timers in the background. Save now, so that other devices get the latest changes.
     const document = inject(DOCUMENT);
     document.addEventListener('visibilitychange', () => document.hidden && void this.flush());
   }
 
   // Drafts
 
-  /** There is a draft to take up: until then nobody knows at which question the client is. */
+  /** Whether the device has a draft. Until it is restored, the client's current step isn't known. */
   isOnDevice(): boolean {
     return this.device.draft() !== null || this.device.activeToken() !== null;
   }
 
-  /** Takes up the draft that the device holds. Whatever changes the draft waits for it. */
+  /** Restores the draft from the device. Anything that changes the draft waits for this. */
   restore(): Promise<void> {
     if (!this.isBrowser) return Promise.resolve();
     return (this.restoring ??= this.takeUp());
   }
 
   /**
-   * Shows what was changed on other devices, and tries again what couldn't be saved. Nobody waits for it, and a failure
-   * waits for the next time.
+   * Loads changes from other devices, and retries a failed save. Errors are ignored, because the next call
+   * tries again.
    */
   async refresh(): Promise<void> {
     await this.restore();
@@ -245,26 +247,26 @@ export class BriefStore {
     if (isKept && !this.sending()) await draft.refresh().catch(() => undefined);
   }
 
-  /** Keeps the brief as it stands when it is already the one for this entry. */
+  /** Opens the wizard for a recipient. If the brief is already addressed to them, it stays as it is. */
   async enter(entry: BriefEntry): Promise<void> {
     const load = ++this.entryLoads;
     const isKnown = this.restoring !== undefined;
     await this.restoreFor(entry);
     if (load !== this.entryLoads) return;
     if (isKnown) void this.refresh();
-    // Since it was last written here, another device has addressed it to somebody else.
+    // The recipient was changed on another device, so ignore the earlier one in this URL.
     const moved = isKnown ? null : this.moved();
     if (moved && sameBriefEntry(entry, moved.from)) return;
     const isLoaded = entry.mode === 'discovery' || this.target() !== null || this.studio() !== null;
     if (!isLoaded || !sameBriefEntry(entry, this.entry())) return this.start(entry);
-    // The client has come back from an entry that was still loading, or that failed.
+    // The client has returned from a recipient that was still loading, or failed to load.
     this.dropEntryLoad();
     this.entryError.set(null);
   }
 
   /**
-   * Addresses the brief to somebody else. A post or a design decides some of the answers itself: it gets a brief of
-   * its own, and the one in progress stays as it is.
+   * Addresses the brief to another recipient. Wanted posts and flash designs decide some of the answers, so
+   * they get a draft of their own and the current one stays unchanged.
    */
   async start(entry: BriefEntry): Promise<void> {
     if (!this.isBrowser) return;
@@ -290,8 +292,8 @@ export class BriefStore {
   }
 
   /**
-   * Whether there is a brief that any artist may answer. One that the client has meanwhile addressed to a single
-   * artist becomes that again.
+   * Opens a complete brief for a single artist to all artists. Returns whether there now is a brief that any
+   * artist can answer.
    */
   async openToAll(): Promise<boolean> {
     const entry = { mode: 'discovery' } as const;
@@ -305,14 +307,14 @@ export class BriefStore {
     return isOpen;
   }
 
-  /** An empty brief. The one in progress stays on the server; fails while that doesn't have all of it. */
+  /** Starts an empty brief. Rejects if the current one can't be saved. */
   async startNew(): Promise<void> {
     await this.putAway();
     this.dropEntryLoad();
     this.reset();
   }
 
-  /** Goes on with another draft. Fails, and keeps the one in progress, while that isn't saved. */
+  /** Switches to another draft. Rejects if the current one can't be saved, which then stays open. */
   async openDraft(token: string): Promise<Project> {
     await this.putAway();
     const project = await firstValueFrom(this.projects.draft(token));
@@ -320,26 +322,26 @@ export class BriefStore {
     if (project.status === 'DRAFT') {
       this.device.own(token);
       this.dropEntryLoad();
-      // The artists were chosen for the other one.
+      // The artists were selected for the other draft.
       if (!this.isInProgress(token)) this.clearSelection();
       this.replaceDraft(BriefDraft.of(project, this.services));
     }
     return project;
   }
 
-  /** A new draft with the answers and pictures of a project. Fails like `openDraft`. */
+  /** Creates a draft with the answers and images of a project. Rejects like `openDraft`. */
   async duplicate(token: string): Promise<Project> {
     await this.putAway();
     return this.goOnWith(await firstValueFrom(this.projects.duplicate(token)));
   }
 
   /**
-   * Takes a sent project back and goes on with its brief under another key, for the same artists: the mails about it went to
-   * a wrong address. Fails like `openDraft`, and leaves it as it is.
+   * Withdraws a sent project whose emails went to a wrong email address, and continues with a copy of its
+   * brief for the same artists. Rejects like `openDraft`, and then leaves the project as it is.
    */
   async takeBack({ publicToken: token, sent, entryMode }: Project): Promise<Project> {
     await this.putAway();
-    // Browsers can't make one at unsafe addresses.
+    // `newSecret` fails in insecure contexts (plain HTTP).
     const key = this.copyKeys.get(token) ?? (await newSecret().catch(() => null));
     if (key) {
       this.copyKeys.set(token, key);
@@ -348,9 +350,9 @@ export class BriefStore {
     }
     const answer = firstValueFrom(this.projects.takeBack(token, { secret: key?.secret }));
     const made = answer.catch(async (error: unknown) => {
-      // Whoever is there now isn't the one who asked for it.
+      // A different user is signed in by now.
       if (!key || error === SENDER_LEFT) throw error;
-      // Only the answer may be lost, of this try or an earlier one: then the draft is there.
+      // If only the response was lost, now or in an earlier attempt, the new draft exists.
       const draft = await firstValueFrom(this.projects.draft(key.hash)).catch(() => null);
       if (draft?.status !== 'DRAFT') throw error;
       return draft;
@@ -381,7 +383,7 @@ export class BriefStore {
     this.forgetDraft(token);
   }
 
-  /** Saves now what is unsaved. Never fails: a save that did answers null. */
+  /** Saves now. Never rejects; resolves to null if nothing was saved. */
   flush(): Promise<Project | null> {
     return this.draft().flush();
   }
@@ -396,7 +398,7 @@ export class BriefStore {
     this.goTo(this.step() + 1);
   }
 
-  /** False on the first step. */
+  /** Returns false on the first step. */
   previous(): boolean {
     if (this.step() === 0) return false;
     this.goTo(this.step() - 1);
@@ -433,7 +435,7 @@ export class BriefStore {
     this.change(withZoneSize(this.answers(), slug, cm));
   }
 
-  /** `focusZone` is the one whose row stands open. */
+  /** `focusZone` is the zone whose row is expanded. */
   sizeRows(focusZone: string | null = null): SizeRow[] {
     return buildSizeRows(this.answers(), focusZone);
   }
@@ -446,7 +448,7 @@ export class BriefStore {
     this.change(withUnsureToggled(this.answers()));
   }
 
-  /** What the button of a style's own sheet does. */
+  /** Called by the button in a style's info sheet. */
   applyStyleInfo(slug: string): void {
     this.toggleStyle(slug);
   }
@@ -488,7 +490,7 @@ export class BriefStore {
     this.change(withText(this.answers(), 'notes', text));
   }
 
-  /** The only answer that says nothing about which artists fit. */
+  /** Keeps the matches, because the title is the only answer that doesn't affect them. */
   setTitle(text: string): void {
     this.draft().change(withTitle(this.answers(), text));
   }
@@ -497,14 +499,14 @@ export class BriefStore {
     this.change(withExistingTattoo(this.answers(), hasExistingTattoo));
   }
 
-  /** Answers that were given on another way to send the brief. */
+  /** Resets answers that were given for another recipient. `answers` holds their empty values. */
   takeOut(answers: Partial<BriefAnswers>): void {
     this.change({ ...this.answers(), ...answers });
   }
 
-  // Pictures
+  // Images
 
-  /** False when the picture didn't arrive, or there is no room for it. */
+  /** Resolves to false if the upload fails or there are already too many images. */
   addReference(file: Blob, name?: string): Promise<boolean> {
     return this.canAddReference() ? this.attach(file, 'REFERENCE', name) : Promise.resolve(false);
   }
@@ -520,13 +522,15 @@ export class BriefStore {
   private async attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
     const [draft, person] = [this.draft(), this.auth.person()];
     const isAdded = await draft.attach(file, kind, name);
-    // Another brief has taken its place: neither its question nor its sending will say so.
+    // Another brief is open by now, so neither the wizard nor sending would report the problem.
     const problem = draft === this.draft() ? null : draft.takeUploadProblem();
     if (problem && person === this.auth.person()) this.missed.tell(() => problem);
     return isAdded;
   }
 
-  /** Gone from the device at once. Until it is gone from the server too, the brief can't be sent. */
+  /**
+   * Removes the image from this device at once. Until the server has removed it too, the brief can't be sent.
+   */
   async removeReference(id: string): Promise<void> {
     this.draft().change(withoutReference(this.answers(), id));
     await this.flush();
@@ -542,7 +546,7 @@ export class BriefStore {
     const token = await draft.settledToken();
     const { answers, originCity } = draft.state();
     const matches = await firstValueFrom(this.projects.matches(token));
-    // An answer or a city that changed meanwhile asks for other artists.
+    // Ignore a stale response: the answers or the city changed while it was in flight.
     if (answers === this.answers() && originCity === draft.state().originCity) {
       this.matchList.set(matches);
       const found = new Set(matches.map(({ artist }) => artist.id));
@@ -562,8 +566,8 @@ export class BriefStore {
   }
 
   /**
-   * Sends the brief to its artist, or an open one to the artists selected. Null: it was changed elsewhere since the
-   * `seen` news, or has been sent, and the client looks at that first.
+   * Sends the brief to its artist, or to the selected artists. Resolves to null if it was already sent, or
+   * has changed elsewhere since the count of `news` was `seen`. The client has to see that first.
    */
   send(contact: SenderContact = {}, seen = this.news()): Promise<SendResult | null> {
     return this.whileSending(seen, async (token) => {
@@ -576,7 +580,9 @@ export class BriefStore {
     });
   }
 
-  /** Sends the brief to its studio: to one of its members, or to the desk. Null as with `send`. */
+  /**
+   * Sends the brief to a studio, either to one of its members or to its desk. Resolves to null like `send`.
+   */
   async sendToStudio(contact: SenderContact = {}): Promise<{ assigned: boolean } | null> {
     const studio = this.studio();
     const entry = this.entry();
@@ -590,7 +596,7 @@ export class BriefStore {
     });
   }
 
-  // Projects of this device
+  // Projects on this device
 
   /** Newest first. */
   knownTokens(): string[] {
@@ -601,12 +607,17 @@ export class BriefStore {
     this.device.remember(token);
   }
 
-  /** Hands what was begun or sent without an account to the one now signed in. Answers how many projects. */
+  /**
+   * Adds the projects that were created on this device without an account to the signed-in account. Returns
+   * how many there were.
+   */
   claimForAccount(): Promise<number> {
     return this.claim.forAccount();
   }
 
-  /** The device has forgotten by now what belongs to the account. */
+  /**
+   * By now, the account's projects have been removed from the device. Resets the draft if it was one of them.
+   */
   private leaveAccount(): void {
     this.lastResult.set(null);
     if (this.draft().isLook()) this.restoring = this.leaveLook();
@@ -614,7 +625,7 @@ export class BriefStore {
     if (token !== null && !this.knownTokens().includes(token)) this.reset();
   }
 
-  /** Whoever has only looked at a design or a post goes on with the brief from before. */
+  /** Returns to the brief in progress if the client had only looked at a flash design or wanted post. */
   private async restoreFor({ mode }: BriefEntry): Promise<void> {
     await this.restore();
     if (mode === 'flash' || mode === 'wanted' || !this.draft().isLook()) return;
@@ -628,14 +639,17 @@ export class BriefStore {
     return this.takeUp();
   }
 
-  /** From one design to the next it stays the same brief, or each look would leave another. */
+  /**
+   * Switching between flash designs or wanted posts reuses the draft, so that each look doesn't leave another
+   * one.
+   */
   private async draftFor({ source }: EntryContext): Promise<BriefDraft> {
     if (!source || this.source()) return this.draft();
     await this.putAway();
     return this.draft().look();
   }
 
-  /** Also while the client only looks at something else. */
+  /** Whether this is the brief in progress, even while the client only looks at something else. */
   private isInProgress(token: string): boolean {
     return token === (this.draft().isLook() ? this.device.activeToken() : this.token());
   }
@@ -651,12 +665,12 @@ export class BriefStore {
     );
     this.draft.set(draft);
     if (token === null) return;
-    // Without an answer the client goes on with what the device has.
+    // Without a response, the client continues with the version on the device.
     await draft.catchUp().catch(() => undefined);
     if (draft.isDirty()) draft.schedule(0);
   }
 
-  /** Another tab has written a brief, or put it away. */
+  /** Called when another tab has stored a draft on the device or removed it. */
   private followTab(): void {
     const draft = this.draft();
     if (draft.isLook()) return;
@@ -665,18 +679,21 @@ export class BriefStore {
     else if (isSameBrief(copy, draft.state()) || this.isBegunFor(copy)) draft.follow(copy);
   }
 
-  /** What has just been begun in another tab goes on in one that was opened for the same and is still empty. */
+  /**
+   * Whether a brief that was just started in another tab continues in this one, because this tab is still
+   * empty and has the same recipient.
+   */
   private isBegunFor(copy: BriefDraftState): boolean {
     const here = this.draft().state();
     return copy.token === null && isBegun(copy) && !isBegun(here) && sameBriefEntry(copy.entry, here.entry);
   }
 
-  /** Brings the draft in progress to the server, so that another can take its place on the device. */
+  /** Saves the current draft on the server, so that another one can replace it on the device. */
   private async putAway(): Promise<void> {
     await this.restore();
     const draft = this.draft();
     await draft.flush();
-    // Whom it was meant for takes no briefs any more. Open to anybody, it can still be kept.
+    // The recipient no longer accepts briefs. Without a recipient, the draft can still be saved.
     if (draft.isRefused()) draft.enter({ mode: 'discovery' }, NO_CONTEXT);
     await draft.settle();
   }
@@ -724,8 +741,8 @@ export class BriefStore {
   }
 
   /**
-   * `send` gets the token of the finished project, once it is certain that its client has seen all of it. Only when it
-   * succeeds does the brief make room for the next.
+   * Calls `send` with the project's token once everything is saved and the client has seen all changes made
+   * elsewhere. Resets the draft only if that succeeds.
    */
   private async whileSending<T>(seen: number, send: (token: string) => Promise<T>): Promise<T | null> {
     const draft = this.draft();
@@ -733,7 +750,7 @@ export class BriefStore {
     this.reviewed.set(null);
     try {
       await draft.attached();
-      // The client may have left the question before the picture was lost.
+      // The client may have left the step before the upload failed.
       if (draft.takeUploadProblem()) throw PICTURE_LOST;
       await draft.refresh();
       if (draft.isSent()) return null;
@@ -745,7 +762,7 @@ export class BriefStore {
       if (draft === this.draft()) this.reset();
       return result;
     } catch (error) {
-      // One of the artists may take no projects any more.
+      // One of the artists may no longer accept projects.
       if (errorCode(error) === 'TARGET_CLOSED') this.matchList.set(null);
       throw error;
     } finally {

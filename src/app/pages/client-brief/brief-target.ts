@@ -1,4 +1,4 @@
-/** Whom a brief goes to, and the wanted post or flash design that it answers. */
+/** The recipient of a brief, and the wanted post or flash design that it responds to. */
 import type { Flash, WantedPost } from '../../../../contract/discovery.ts';
 import type {
   ArtistCard,
@@ -11,7 +11,7 @@ import type { BooksStatus, Named } from '../../../../contract/shared.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { ENTRY_MODE_OF } from './brief-steps.ts';
 
-/** What an artist takes. Known once the brief is saved. */
+/** The kinds of work that the artist accepts. Only known once the brief is saved. */
 type Terms = Pick<NonNullable<Project['target']>, 'acceptsCustom' | 'acceptsCoverUp' | 'notAccepting'>;
 
 export interface TargetArtist extends Readonly<Partial<Terms>> {
@@ -24,10 +24,10 @@ export interface TargetArtist extends Readonly<Partial<Terms>> {
 
 export type TargetStudio = Readonly<Named>;
 
-/** What the brief shows of a wanted post or a flash design. */
+/** Details of the wanted post or flash design that the brief shows. */
 export type BriefSource = Readonly<Omit<StoredSource, 'holdUntil' | 'taken'>>;
 
-/** Why a brief can't go where the client wanted to send it. */
+/** Why a brief can't be addressed to a recipient. */
 export type ContextError = 'UNAVAILABLE' | 'CLOSED' | 'NOT_FOUND' | 'NETWORK';
 
 type ArtistRecord = Pick<ArtistCard, 'slug' | 'displayName'> & Partial<ArtistCard & Terms>;
@@ -83,7 +83,7 @@ export function sameBriefEntry(entry: BriefEntry, other: BriefEntry): boolean {
   return key(entry) === key(other);
 }
 
-/** A project whose target is gone is open to any artist. */
+/** If the recipient no longer exists, the project is open to any artist. */
 export function entryFromProject(project: Project): BriefEntry {
   const { entryMode, target, source, targetStudio, targetMemberId } = project;
   if (entryMode === 'DIRECT' && target) return { mode: 'direct', artistSlug: target.slug };
@@ -97,7 +97,9 @@ export function entryFromProject(project: Project): BriefEntry {
   };
 }
 
-/** What a new draft tells the server. Distances are measured from the origin city, where it is known. */
+/**
+ * Body of the request that creates a draft. The server measures distances from `originCity`, if it is known.
+ */
 export function draftCreateBody(entry: BriefEntry, originCity: string | null): DraftCreateBody {
   return {
     entryMode: ENTRY_MODE_OF[entry.mode],
@@ -106,7 +108,7 @@ export function draftCreateBody(entry: BriefEntry, originCity: string | null): D
   };
 }
 
-/** What a saved draft tells the server when its target has changed. */
+/** Returns the fields to save when the recipient of a draft has changed. */
 export function contextPatch(entry: BriefEntry): DraftPatch {
   return {
     entryMode: ENTRY_MODE_OF[entry.mode],

@@ -4,7 +4,7 @@ import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { BriefContact } from './brief-contact.ts';
 
-/** Name, e-mail and phone of whoever sends a brief. */
+/** Fields for the contact details of the client who sends a brief. */
 @Component({
   selector: 'vl-contact-fields',
   imports: [Field, PrivacyLink, Tr],
@@ -19,7 +19,7 @@ import type { BriefContact } from './brief-contact.ts';
 })
 export class ContactFields {
   readonly contact = model.required<BriefContact>();
-  /** What is wrong, by field. */
+  /** Error texts by field. */
   readonly errors = input<Partial<BriefContact>>({});
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

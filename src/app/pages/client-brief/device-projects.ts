@@ -10,41 +10,44 @@ import type { ChangeTimes } from './answer-merge.ts';
 import { type BriefAnswers, emptyAnswers, hasAnyAnswer } from './brief-answers.ts';
 import type { BriefSource, TargetArtist, TargetStudio } from './brief-target.ts';
 
-/** What is shown but not in here was changed on this device, and only that is sent. */
+/** The last version that this device and the server had in common. Only differences from it are sent. */
 export interface SavedBrief {
-  /** Null: it must be told again. */
+  /** Null if the recipient has to be sent again. */
   readonly entry: BriefEntry | null;
   readonly answers: BriefAnswers;
-  /** The server refuses changes to what was changed after this. */
+  /**
+   * Version of the saved answers, for optimistic locking: the server rejects edits to answers that have
+   * changed since.
+   */
   readonly changedAt?: string;
 }
 
-/** Everything that is known about a brief in progress. */
+/** State of a brief in progress. */
 export interface BriefDraftState {
-  /** Tells this brief from another one, also while neither has a project. */
+  /** Identifies the brief, even while it has no project yet. */
   readonly id: number;
-  /** Of its project on the server; null until that is made. */
+  /** Token of its project on the server. Null until the project is created. */
   readonly token: string | null;
   readonly entry: BriefEntry;
   readonly step: number;
   readonly answers: BriefAnswers;
-  /** What the server had when it last answered; null: it must be told everything. */
+  /** The server's version from its last response. Null if everything has to be sent. */
   readonly saved: SavedBrief | null;
-  /** The answers of a save that nobody has answered: they may have arrived. */
+  /** The answers of a save that got no response, so they may have arrived. */
   readonly sent: BriefAnswers | null;
   readonly changeTimes: ChangeTimes;
   readonly target: TargetArtist | null;
   readonly studio: TargetStudio | null;
   readonly source: BriefSource | null;
-  /** Pictures that the client has taken away and the server may still hold. */
+  /** Ids of images that were removed here, but may still be on the server. */
   readonly removedReferences: readonly string[];
-  /** From where the server measures distances. */
+  /** City from which the server measures distances. */
   readonly originCity: string | null;
 }
 
-/** The draft as the device keeps it, so that neither a reload nor a dead network loses an answer. */
+/** The draft as stored on the device, so that no answer is lost by a reload or without a connection. */
 export interface BriefLocalCopy extends BriefDraftState {
-  /** There were changes that the server didn't have. */
+  /** Whether there were changes that the server didn't have. */
   readonly dirty: boolean;
 }
 
@@ -68,31 +71,31 @@ export function emptyDraft(): BriefDraftState {
   };
 }
 
-/** Whether there is more to a draft than the step that the client is on. */
+/** Whether the draft contains anything besides the client's current step. */
 export function isBegun({ token, answers }: BriefDraftState): boolean {
   return token !== null || hasAnyAnswer(answers);
 }
 
-/** Whether two tabs write the same brief. */
+/** Whether two tabs have the same brief open. */
 export function isSameBrief(one: BriefDraftState, other: BriefDraftState): boolean {
   return one.id === other.id || (one.token !== null && one.token === other.token);
 }
 
-/** What a device remembers of its client's projects: the draft in progress and the tokens of them all. */
+/** Stores the client's projects on this device: the draft in progress, and the tokens of all projects. */
 @Injectable({ providedIn: 'root' })
 export class DeviceProjects {
   private readonly storage = inject(StorageService);
   private readonly auth = inject(AuthService);
   private readonly window = inject(PlatformService).isBrowser ? inject(DOCUMENT).defaultView : null;
 
-  /** Another tab has written the draft in progress, or put it away. */
+  /** Emits when another tab has stored or removed the draft in progress. */
   readonly written: Observable<unknown> = this.window
     ? fromEvent<StorageEvent>(this.window, 'storage').pipe(
         filter(({ key }) => key === STORAGE_KEYS.projectLocal),
       )
     : EMPTY;
 
-  /** Must have settled before the first read. */
+  /** Must have resolved before anything is read. */
   init(): Promise<void> {
     return this.storage.init();
   }
@@ -109,15 +112,21 @@ export class DeviceProjects {
     this.storage.setJson(STORAGE_KEYS.projectTokens, [token, ...others].slice(0, MAX_KNOWN_TOKENS));
   }
 
-  /** They belong to the account that is signed in, if there is one, and leave the device together with it. */
+  /**
+   * Assigns projects to the signed-in account, if there is one. They are removed from the device when it
+   * signs out.
+   */
   own(...tokens: readonly string[]): void {
-    // Artists' accounts have no projects of their own.
+    // Artist accounts have no projects of their own.
     if (!this.auth.user() || this.auth.isArtist()) return;
     const owned = new Set([...tokens, ...projectKeys(this.storage, 'projectOwned')]);
     this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_KNOWN_TOKENS));
   }
 
-  /** Whoever goes on writing after the account's session has ended keeps what they write, whoever they turn out to be. */
+  /**
+   * Detaches a draft from its account when it is edited after the session has expired. It then stays on the
+   * device for whoever signs in next.
+   */
   disown(token: string): void {
     if (this.auth.state() !== 'anonymous' || !this.isOwned(token)) return;
     const others = projectKeys(this.storage, 'projectOwned').filter((other) => other !== token);
@@ -135,7 +144,10 @@ export class DeviceProjects {
     this.release(token);
   }
 
-  /** Where the answers to a project go. Only the device that sent it knows: its link may be in a stranger's mailbox. */
+  /**
+   * Email address that receives the artists' responses. Only the device that sent the project knows it,
+   * because the project's link may be in a stranger's mailbox.
+   */
   sentTo(token: string): string | null {
     return sentAddresses(this.storage)[token] ?? null;
   }
@@ -145,12 +157,12 @@ export class DeviceProjects {
     keepSentAddresses(this.storage, this.tokens(), addresses);
   }
 
-  /** The project goes on without being the draft in progress. */
+  /** The project is no longer the draft in progress, but stays on the device. */
   release(token: string): void {
     if (this.activeToken() === token) this.setActiveToken(null);
   }
 
-  /** Of the draft in progress. */
+  /** Token of the draft in progress. */
   activeToken(): string | null {
     return this.storage.get(STORAGE_KEYS.projectActive);
   }
@@ -160,7 +172,7 @@ export class DeviceProjects {
     else this.storage.set(STORAGE_KEYS.projectActive, token);
   }
 
-  /** A copy that this version can't read is removed. */
+  /** Returns the stored draft. A draft that this version can't read is removed. */
   draft(): BriefLocalCopy | null {
     const stored = this.storage.getJson<Partial<BriefLocalCopy> & { v?: unknown }>(STORAGE_KEYS.projectLocal);
     if (stored?.v !== LOCAL_COPY_VERSION || !stored.answers) {
@@ -169,10 +181,10 @@ export class DeviceProjects {
     }
     const { v, ...copy } = stored;
     const dirty = stored.dirty === true;
-    // An earlier version had fewer questions.
+    // Add the questions that an earlier version of the app didn't have.
     const inFull = (answers: BriefAnswers) => ({ ...emptyAnswers(), ...answers });
     const draft = { ...emptyDraft(), ...copy, answers: inFull(stored.answers) };
-    // The version before keeps no more than whether the server has it all.
+    // The previous version only stored whether the server had everything, not `saved` itself.
     const saved = dirty ? draft.saved : { entry: draft.entry, answers: draft.answers };
     return {
       ...draft,
@@ -182,21 +194,21 @@ export class DeviceProjects {
     };
   }
 
-  /** A draft that isn't begun is marked, since it doesn't make its device the home of a project. */
+  /** Marks a draft without answers as `empty`, so that the device doesn't count as having a project. */
   keepDraft(copy: BriefLocalCopy): void {
     const empty = isBegun(copy) ? undefined : true;
     if (empty && copy.step === 0) this.storage.remove(STORAGE_KEYS.projectLocal);
     else this.storage.setJson(STORAGE_KEYS.projectLocal, { v: LOCAL_COPY_VERSION, ...copy, empty });
   }
 
-  /** One tab after the other: what the first has done, the next finds on the device. */
+  /** Runs `work` in one tab at a time, so that each finds on the device what the previous one has stored. */
   async inTurn<T>(work: () => Promise<T>): Promise<T> {
-    // Browsers have it only at safe addresses.
+    // The Web Locks API is missing in insecure contexts (plain HTTP).
     const locks = this.window?.navigator.locks as LockManager | undefined;
     return locks ? locks.request(STORAGE_KEYS.projectLocal, work) : work();
   }
 
-  /** Where the client is at home, when the device knows. */
+  /** The client's city, if the device knows it. */
   originCity(): string | null {
     return this.storage.get(STORAGE_KEYS.originCity);
   }

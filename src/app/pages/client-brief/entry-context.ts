@@ -17,18 +17,20 @@ import {
   wantedSource,
 } from './brief-target.ts';
 
-/** What the client's entry brings along. */
+/**
+ * The recipient that a `BriefEntry` names, and the wanted post or flash design that the brief responds to.
+ */
 export interface EntryContext {
   readonly target: TargetArtist | null;
   readonly studio: TargetStudio | null;
   readonly source: BriefSource | null;
-  /** What the post or the design has already decided. */
+  /** Answers that the wanted post or flash design has already decided. */
   readonly answers?: Partial<BriefAnswers>;
 }
 
 export const NO_CONTEXT: EntryContext = { target: null, studio: null, source: null };
 
-/** The target is there, but takes no brief. */
+/** The recipient exists, but doesn't accept the brief. */
 class EntryRefused extends Error {
   readonly reason: ContextError;
 
@@ -45,7 +47,7 @@ export function contextErrorOf(error: unknown): ContextError {
   return status === 409 ? 'UNAVAILABLE' : 'NETWORK';
 }
 
-/** Finds out whom an entry names. Fails for a target that is gone or takes no brief. */
+/** Loads the recipient of an entry. Rejects if the recipient is gone or doesn't accept briefs. */
 @Injectable({ providedIn: 'root' })
 export class EntryContexts {
   private readonly publicApi = inject(PublicApi);
@@ -84,7 +86,7 @@ export class EntryContexts {
         styleSlugs,
         moodSlugs: post.moods.map(({ slug }) => slug),
         styleUnsure: false,
-        // One that was chosen for another idea says nothing about this one.
+        // A size that was chosen for another idea doesn't apply to this one.
         sizeCm: null,
         sizeRange: askedSizes(source),
       },
@@ -106,7 +108,7 @@ export class EntryContexts {
         styleUnsure: false,
         sizeCm,
         hasFixedSize: true,
-        // One design stays one tattoo, however many zones it crosses.
+        // A flash design is always one tattoo, even if it covers several zones.
         sizeScope: 'ONE',
       },
     };

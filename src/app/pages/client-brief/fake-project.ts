@@ -9,7 +9,7 @@ import type {
 import type { FakeServer } from '../../core/fake-server.ts';
 import { upperFirst } from '../../domain/platform-formats.ts';
 
-/** An empty draft that is open to any artist, for tests. */
+/** Empty draft that is open to any artist, for tests. */
 export function fakeProject(changes: Partial<Project> = {}): Project {
   return {
     publicToken: 't1',
@@ -48,7 +48,10 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
   };
 }
 
-/** A draft on the server, which keeps what it is told. The answer changes it, as another device does. */
+/**
+ * Fakes a draft on the server, which stores the changes that it is sent. Returns a function that changes the
+ * draft as another device would.
+ */
 export function keepDraft(server: FakeServer, draft = fakeProject()): (patch: DraftPatch) => Project {
   let stored = draft;
   const change = (patch: DraftPatch) => (stored = patched(stored, patch));
@@ -125,7 +128,7 @@ export function fakeMatch(id: string, changes: Partial<Match> = {}): Match {
   };
 }
 
-/** What the artist "noa" answered; the state is its id too. */
+/** Reply of the artist "noa". Its id is the same as its state. */
 export function fakeReply(state: Reply['state'], changes: Partial<Reply> = {}): Reply {
   return {
     submissionId: state,
@@ -150,7 +153,7 @@ export function fakeReply(state: Reply['state'], changes: Partial<Reply> = {}): 
   };
 }
 
-/** 450 € for 3 hours, without dates and without a deposit. */
+/** Proposal of 450 € for 3 hours, without dates or a deposit. */
 export function fakeProposal(changes: Partial<Proposal> = {}): Proposal {
   return {
     quoteCents: 45_000,

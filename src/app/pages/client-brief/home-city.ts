@@ -5,7 +5,7 @@ import { AccountCitySheet } from '../client-discovery/account-city-sheet.ts';
 import { cityChoiceLabel } from '../client-discovery/city-choices.ts';
 import { BriefStore } from './brief-store.ts';
 
-/** Where the client would set out from: without it no distance can be kept to. */
+/** Asks for the client's city. Without it, the distance to artists can't be limited. */
 @Component({
   selector: 'vl-home-city',
   imports: [AccountCitySheet, ListGroup, ListRow, Tr],

@@ -4,7 +4,7 @@ import { briefEntryQuery } from '../../domain/brief-entry.ts';
 import { stepForMissing } from './brief-missing.ts';
 import type { BriefStore } from './brief-store.ts';
 
-/** Goes on with the store's draft where it lacks something first. */
+/** Opens the wizard with the draft in `brief`, at the first step with a missing answer. */
 export async function openWizard(
   brief: BriefStore,
   router: Router,

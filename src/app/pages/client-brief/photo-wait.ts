@@ -2,7 +2,10 @@ import { Component, inject } from '@angular/core';
 import { Tr } from '../../ui/tr.ts';
 import { BriefStore } from './brief-store.ts';
 
-/** Says beside the button what a brief that is being sent waits for. It leaves by itself then, so it is no error. */
+/**
+ * Shown next to the send button while an image is still uploading. The brief is sent automatically after
+ * that, so this isn't an error.
+ */
 @Component({
   selector: 'vl-photo-wait',
   imports: [Tr],

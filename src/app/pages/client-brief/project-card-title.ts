@@ -19,7 +19,7 @@ interface TitledProject extends Pick<Brief, 'title' | 'entryMode'> {
   readonly styles: readonly Named[];
 }
 
-/** The name that the client gave, else what the project is: "Avambraccio sx · fineline". */
+/** Returns the title chosen by the client, or else a description: "Avambraccio sx · fineline". */
 export function projectCardTitle(project: TitledProject): string {
   const title = project.title?.trim();
   if (title) return title;

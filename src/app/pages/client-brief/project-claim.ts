@@ -8,8 +8,9 @@ import { AuthService } from '../../core/session/auth.ts';
 import { DeviceProjects } from './device-projects.ts';
 
 /**
- * Hands what was begun on this device without an account to the one that signs in, and what its owner has sent. The
- * server knows whose they are: others may have sent projects on a phone that they borrowed.
+ * When a client signs in, adds the projects to their account that were created on this device without one.
+ * Sent projects are only added if they belong to the client. The server checks that, because others may have
+ * borrowed the phone to send theirs.
  */
 @Injectable({ providedIn: 'root' })
 export class ProjectClaim {
@@ -19,10 +20,10 @@ export class ProjectClaim {
   private readonly shown = inject(LastShown);
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
-  /** The account and the projects that were last handed over. */
+  /** User and projects of the last successful request, so that it isn't repeated. */
   private claimedKey: string | null = null;
   private running: { readonly key: string; readonly result: Promise<number> } | null = null;
-  /** The sent projects that were opened here by their links. */
+  /** Tokens of sent projects that were opened here through a link. */
   private readonly opened = new Set<string>();
 
   constructor() {
@@ -32,15 +33,15 @@ export class ProjectClaim {
   }
 
   /**
-   * A guest's mails lead to the project on any device. Whoever signs in there with the address that they went to is
-   * its sender, and finds it in the account.
+   * Emails to a client without an account lead to the project on any device. If the user signs in with the
+   * email address that the project was sent with, it is added to their account.
    */
   async noteOpened({ publicToken }: Pick<Project, 'publicToken'>): Promise<void> {
     this.opened.add(publicToken);
     await this.forAccount();
   }
 
-  /** Answers how many projects. */
+  /** Returns how many projects were added. */
   async forAccount(): Promise<number> {
     if (!this.isBrowser) return 0;
     await this.device.init();
@@ -63,7 +64,7 @@ export class ProjectClaim {
       this.device.own(...own);
       return claimed;
     } catch {
-      // The next sign-in tries again.
+      // The next sign-in retries.
       return 0;
     } finally {
       if (this.running?.key === key) this.running = null;

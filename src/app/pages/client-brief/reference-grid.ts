@@ -1,14 +1,16 @@
 import { MAX_REFERENCES } from '../../../../contract/limits.ts';
 import type { ProjectReference } from '../../../../contract/projects.ts';
 
-/** The places for pictures: one large one at first, small tiles as soon as the client wants more. */
+/**
+ * Slots for reference images: a single large one at first, and a grid of small ones if the client wants more.
+ */
 export interface ReferenceGrid {
   readonly mode: 'single' | 'grid';
   readonly tiles: readonly (ProjectReference | null)[];
   readonly canAdd: boolean;
 }
 
-/** `slots` is how many places the client asked for, null while none. */
+/** `slots` is the number of slots that the client has opened, or null if none. */
 export function referenceGrid(slots: number | null, references: readonly ProjectReference[]): ReferenceGrid {
   const pictures = references.filter(({ kind }) => kind === 'REFERENCE');
   if (slots === null && pictures.length < 2) {

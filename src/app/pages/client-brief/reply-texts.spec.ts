@@ -27,7 +27,7 @@ describe('a reply', () => {
       true,
       'L’appuntamento dell’8 maggio alle 10:00 è stato annullato: la caparra non è stata confermata in tempo.',
     ],
-  ])('names the date that was called off (for want of a deposit: %s)', (isLate, line) => {
+  ])('names the cancelled date (because the deposit was missing: %s)', (isLate, line) => {
     const cancelled = { startsAt: '2026-05-08T08:00:00.000Z', isLate };
     expect(cancelledLine(fakeReply('PROPOSAL', { cancelled }))).toBe(line);
     expect(cancelledLine(fakeReply('PROPOSAL'))).toBe('');
@@ -41,7 +41,7 @@ describe('a reply', () => {
     ['2026-05-07T10:00:00.000Z', 1, 'Richiesta inviata il 7 maggio. Di solito risponde entro 1 giorno.'],
     ['2026-05-05T10:00:00.000Z', 3, 'Richiesta inviata il 5 maggio. Di solito risponde entro 3 giorni.'],
     ['2026-05-04T10:00:00.000Z', 3, 'Richiesta inviata il 4 maggio.'],
-  ])('that is awaited since %s, answers in %s days: %s', (sentAt, respondsInDays, text) =>
+  ])('requested on %s, with a usual response time of %s days, shows "%s"', (sentAt, respondsInDays, text) =>
     expect(waitingLine({ sentAt, artist: { respondsInDays } }, '2026-05-08T20:00:00.000Z')).toBe(text),
   );
 
@@ -54,7 +54,7 @@ describe('a reply', () => {
     [null, 'Ha declinato il progetto.'],
   ])('that declines with %o says "%s"', (decline, text) => expect(declineText(decline)).toBe(text));
 
-  it('awaits a change until a newer proposal comes', () => {
+  it('counts a requested change as pending until a newer proposal arrives', () => {
     const changeRequestedAt = '2026-05-11T10:00:00.000Z';
     const withProposalOf = (sentAt: string | null): Reply =>
       fakeReply('PROPOSAL', { changeRequestedAt, proposal: fakeProposal({ sentAt }) });
@@ -75,7 +75,7 @@ describe('a proposal', () => {
       hours: '3 h',
       hoursCaption: 'totali · 1 seduta',
     });
-    // The artist said "3+".
+    // The artist chose "3+".
     expect(proposalFigures(fakeProposal({ sessions: 3 })).hoursCaption).toBe('totali · 3+ sedute');
     expect(proposalFigures(fakeProposal({ quoteCents: null, estimatedHours: null, sessions: 0 }))).toEqual({
       price: null,
@@ -98,7 +98,9 @@ describe('a proposal', () => {
     [100, 'fino a 100 h prima'],
     [0, ''],
     [null, ''],
-  ])('can be cancelled %s hours before: "%s"', (hours, text) => expect(cancellationText(hours)).toBe(text));
+  ])('describes free cancellation up to %s hours before as "%s"', (hours, text) =>
+    expect(cancellationText(hours)).toBe(text),
+  );
 
   it('offers only free dates, soonest first', () => {
     const slot = (id: string, status: OfferedSlot['status'], day: number): OfferedSlot => {
@@ -135,7 +137,7 @@ describe('a deposit', () => {
       { ...due, amountCents: 60_000 },
       ['600 € caparra da versare warn', '0 € residuo stimato text'],
     ],
-  ])('%s', (_, quoteCents, deposit, rows) => {
+  ])('is shown with the right amounts: %s', (_, quoteCents, deposit, rows) => {
     const shown = depositRows(quoteCents, deposit);
     expect(shown.map(({ value, caption, tone }) => `${value} ${caption} ${tone}`)).toEqual(rows);
   });
@@ -146,11 +148,11 @@ describe('a deposit', () => {
     [{ note: 'IBAN IT60' }, ['IBAN IT60']],
     [{ paymentLink: 'https://pay.example/noa' }, []],
     [{ state: 'PAID_VERIFIED' }, []],
-  ])('with %o says how and where to pay it', (change, lines) =>
+  ])('with %o shows how and where to pay it', (change, lines) =>
     expect(dueLines({ ...due, ...change }, 'Noa')).toEqual(lines),
   );
 
-  it('is paid on a page only when that is a page of the web', () => {
+  it('can only be paid online if its link is a web page', () => {
     const terms = (paymentLink: string | null, amountCents = 10_000): ProposalDeposit => ({
       amountCents,
       paymentLink,
@@ -183,7 +185,7 @@ describe('a project', () => {
     budget: { minCents: 30_000, maxCents: 60_000 },
   });
 
-  it('is told in two lines, without what the client left open', () => {
+  it('is summarised in two lines, without unanswered questions', () => {
     expect(briefHeadLine(project)).toEqual({
       head: 'AVAMBRACCIO SX · FINELINE',
       line: '12 cm · 300–600 € · entro 3 mesi',
@@ -200,7 +202,7 @@ describe('a project', () => {
     expect(briefHeadLine(separate).line).toBe('5 cm · 300–600 € · entro 3 mesi');
   });
 
-  it('is called by its name, else by what it is', () => {
+  it('is shown with its title, or else with a description', () => {
     expect(projectTitle({ ...project, title: ' Lupo ' })).toBe('Lupo');
     expect(projectTitle({ title: null, zones: ['Avambraccio sx'], styles: [fineline] })).toBe(
       'Avambraccio sx · Fineline',

@@ -1,4 +1,4 @@
-/** What one artist's reply says to the client. */
+/** Texts of an artist's reply, as the client reads them. */
 import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
 import { isOneOf } from '../../domain/cases.ts';
 import { formatPrepositionDate } from '../../domain/dates.ts';
@@ -13,7 +13,7 @@ import { msg, translate } from '../../domain/translate.ts';
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
 export const OVER_TEXT = msg('Con lo stesso progetto puoi cercare altri artisti.');
 
-/** After a session nothing is booked any more. More were planned, but nobody knows whether another one follows. */
+/** `SESSION_DONE`: the last booked session is over, but more may follow. */
 export type ShownState = ReplyState | 'SESSION_DONE';
 
 export function shownState({ state, appointment }: Reply, now: Instant = Date.now()): ShownState {
@@ -26,7 +26,7 @@ type Awaited = Pick<Reply, 'sentAt' | 'awaitedSince'> & {
   readonly artist: Pick<Reply['artist'], 'respondsInDays'>;
 };
 
-/** When it was sent, and how soon the artist usually answers, for as long as that may still come true. */
+/** Says when the request was sent, and how soon the artist usually responds, unless that time has passed. */
 export function waitingLine(reply: Awaited, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): string {
   const date = formatPrepositionDate('il', reply.sentAt, zone, true);
   const sent = translate('Richiesta inviata {date}.', { date });
@@ -34,13 +34,13 @@ export function waitingLine(reply: Awaited, now: Instant = Date.now(), zone = DE
   return days === null || days < 0 || isLate(reply, now, zone) ? sent : `${sent} ${responseHabit(days)}`;
 }
 
-/** The artist usually has answered by now. */
+/** Whether the artist's usual response time has passed. */
 function isLate({ sentAt, awaitedSince = sentAt, artist }: Awaited, now: Instant, zone: string): boolean {
   const { respondsInDays } = artist;
   return respondsInDays !== null && daysBetweenInstants(awaitedSince, now, zone) > respondsInDays;
 }
 
-/** The client still waits, but for nobody who usually takes so long. */
+/** Whether all artists who could still respond have exceeded their usual response time. */
 export function isOverdue(
   replies: readonly Reply[],
   now: Instant = Date.now(),
@@ -57,7 +57,7 @@ function responseHabit(days: number): string {
     : translate('Di solito risponde entro {n} giorni.', { n: days });
 }
 
-/** What becomes of a project for a studio while nobody there has it. */
+/** Status of a project that was sent to a studio, while no artist there has it. */
 export function studioText({
   targetStudio,
   declinedByStudio,
@@ -69,7 +69,7 @@ export function studioText({
   return waitsAtStudio ? translate('{name} sceglie chi ti risponde', { name }) : null;
 }
 
-/** Nobody who has the project will answer any more, and no studio looks for somebody who will. */
+/** Whether no artist will respond any more, and no studio is looking for one. */
 export function isOver(
   { waitsAtStudio }: Pick<Project, 'waitsAtStudio'>,
   replies: readonly Reply[],
@@ -79,12 +79,15 @@ export function isOver(
 
 const isClosed = ({ state }: Reply): boolean => isOneOf(state, 'DECLINED', 'WITHDRAWN', 'GONE');
 
-/** The date that has come to nothing. */
+/** Says which date was cancelled. */
 export function cancelledLine({ cancelled, state }: Reply): string {
   return cancelled && state !== 'GONE' ? cancelledText(cancelled.startsAt, cancelled.isLate) : '';
 }
 
-/** What the client should know once the artist's account is deleted. */
+/**
+ * Tells the client that the artist has deleted their account, and what that means for the appointment and the
+ * deposit.
+ */
 export function goneLines({ artist, lost }: Reply): string[] {
   return [
     `${translate('{artist} ha chiuso il suo account', { artist: artist.displayName })}.`,
@@ -108,9 +111,9 @@ export function goneLines({ artist, lost }: Reply): string[] {
   ];
 }
 
-/** Of money that no date of this reply shows. */
+/** Texts about a deposit for an appointment that didn't take place. */
 export function heldMoneyLines({ held, state, artist }: Reply): string[] {
-  // What is to be paid now stands below.
+  // In this state, the card shows the deposit that is due now.
   if (!held || state === 'GONE' || state === 'DATE_CHOSEN') return [];
   const isClosed = state === 'DECLINED' || state === 'WITHDRAWN';
   return heldDepositLines(held, artist.displayName, isClosed);
@@ -126,7 +129,7 @@ interface Decline {
   readonly studio?: string | null;
 }
 
-/** The artist's own words win over the reason picked from the list. */
+/** The artist's own words take precedence over the reason picked from a list. */
 export function declineText(decline: Decline | null): string {
   if (decline?.studio) return translate('{studio} ha declinato il progetto.', { studio: decline.studio });
   const words = decline?.note?.trim() || declineReasonSentence(decline?.reason);

@@ -11,7 +11,10 @@ import { BriefStore } from './brief-store.ts';
 import { DeviceProjects } from './device-projects.ts';
 import { openWizard } from './open-wizard.ts';
 
-/** Says on the device that sent a project where its answers go, and mends a mistyped address. */
+/**
+ * Shows the email address to which responses go, on the device that sent the project. Lets the client correct
+ * a typing error.
+ */
 @Component({
   selector: 'vl-sent-address',
   imports: [Callout, Removal, Sentence, Tr],
@@ -49,7 +52,7 @@ import { openWizard } from './open-wizard.ts';
 })
 export class SentAddress {
   readonly project = input.required<Project>();
-  /** There is a date, or money: only with the artist can that be given up. */
+  /** Whether a date or a deposit is agreed. The project can then no longer be withdrawn here. */
   readonly settled = input(false, { transform: booleanAttribute });
 
   private readonly brief = inject(BriefStore);

@@ -1,4 +1,4 @@
-/** The sizes that the client sets, each with a drawing of how much of its zone it covers. */
+/** The size controls of the wizard, each with a preview of how much of its zone the tattoo covers. */
 import { zoneListLabel, zoneSlugLabel } from '../../domain/brief-labels.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
@@ -15,7 +15,7 @@ import { combinedSizeCm, isSingleSize, scopeSettled, zoneSizeCm } from '../../do
 
 const PREVIEW_STAGE_PX = 104;
 
-/** The corners of a drawing that doesn't fill its zone. */
+/** Border radius of a tattoo that doesn't fill its zone. */
 const LOOSE_RADIUS = '38%';
 
 export interface PreviewBox {
@@ -39,14 +39,14 @@ export interface PresetChip {
 }
 
 export interface SizeRow {
-  /** Null when the size is that of the whole piece. */
+  /** Null if the size applies to the whole tattoo. */
   readonly zone: string | null;
   readonly label: string;
   readonly value: number;
   readonly min: number;
   readonly max: number;
   readonly expanded: boolean;
-  /** One size for several zones. */
+  /** Whether one size applies to several zones. */
   readonly combined: boolean;
   readonly summary: string;
   readonly presets: readonly PresetChip[];
@@ -58,7 +58,7 @@ export interface SizeRow {
   readonly box: PreviewBox;
 }
 
-/** No rows while it is open whether several zones are one tattoo. */
+/** Returns no rows until the client has said whether several zones are one tattoo. */
 export function buildSizeRows(answers: BriefAnswers, focusZone: string | null = null): SizeRow[] {
   const { zoneSlugs } = answers;
   if (!zoneSlugs.length || !scopeSettled(answers)) return [];
@@ -140,7 +140,7 @@ export function previewBox(sizeCm: number, slug: string): SizePreview {
   };
 }
 
-/** Several zones side by side count as one area. */
+/** Treats several zones as one area, side by side. */
 function combinedPreviewBox(sizeCm: number, slugs: readonly string[]): SizePreview {
   const shapes = slugs.map(zonePreviewShape);
   const L = Math.max(...shapes.map((shape) => shape.L));
@@ -163,7 +163,7 @@ function drawnOn({ L, W }: Omit<ZonePreviewShape, 'r'>, sizeCm: number, fullRadi
   };
 }
 
-/** The outlines of the zones, drawn so that the longest fills the stage. */
+/** Returns the outlines of the zones, scaled so that the longest fills the stage. */
 function silhouetteShapes(slugs: readonly string[]): PreviewBox[] {
   const shapes = slugs.map(zonePreviewShape);
   const scale = PREVIEW_STAGE_PX / Math.max(...shapes.map(({ L }) => L));

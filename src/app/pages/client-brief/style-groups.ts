@@ -1,4 +1,4 @@
-/** The styles and moods to choose from, by family. */
+/** The styles and moods in the wizard, grouped by family. */
 import { MAX_STYLES } from '../../../../contract/limits.ts';
 import { moodSlugLabel, styleSlugLabel } from '../../domain/brief-labels.ts';
 import { MOOD_FAMILIES } from '../../domain/moods.ts';
@@ -11,9 +11,9 @@ export interface StyleItem {
   readonly slug: string;
   readonly name: string;
   readonly on: boolean;
-  /** As many styles are chosen as can be. */
+  /** Whether the style can't be chosen because the maximum number is reached. */
   readonly blocked: boolean;
-  /** It has a sheet that explains it. */
+  /** Whether there is a sheet that explains the style. */
   readonly hasInfo: boolean;
 }
 
@@ -21,7 +21,7 @@ export interface StyleGroup {
   readonly id: string;
   readonly name: string;
   readonly items: readonly StyleItem[];
-  /** Null when there is nothing to unfold or to fold. */
+  /** Label of the button that expands or collapses the family. Null if it has no more styles. */
   readonly moreLabel: string | null;
   readonly expanded: boolean;
 }
@@ -29,7 +29,7 @@ export interface StyleGroup {
 export interface MoodGroup {
   readonly id: string;
   readonly name: string;
-  /** "1 / 2" */
+  /** Number of chosen moods and their maximum: "1 / 2". */
   readonly rule: string;
   readonly items: readonly {
     readonly slug: string;
@@ -39,7 +39,7 @@ export interface MoodGroup {
   }[];
 }
 
-/** How many styles of a family stand open at first. */
+/** Number of styles shown in a family until it is expanded. */
 const SHORT_LIST = 3;
 
 export function stylesFull(chosen: readonly string[]): boolean {

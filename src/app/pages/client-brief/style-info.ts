@@ -1,4 +1,4 @@
-/** What a style is, in words and in pictures of artists who work in it. */
+/** Describes a style and shows sample photos by artists who work in it. */
 import type { StyleExamples } from '../../../../contract/directory.ts';
 import { styleSlugLabel } from '../../domain/brief-labels.ts';
 import { STYLE_EXPLANATIONS } from '../../domain/style-explanations.ts';
@@ -12,7 +12,7 @@ export interface StyleCta {
 }
 
 export interface StyleShot {
-  /** Null: a stock picture takes its place, chosen by `seed` and `styles`. */
+  /** If null, a stock image is chosen by `seed` and `styles`. */
   readonly src: string | null;
   readonly seed: string;
   readonly styles: string;
@@ -62,7 +62,7 @@ export function styleGallery(chosen: readonly string[]): GalleryStyle[] {
   }));
 }
 
-/** `examples` is null until they are loaded, and when that failed. */
+/** `examples` is null until they are loaded, or if that failed. */
 export function styleInfoCard(
   slug: string,
   chosen: readonly string[],

@@ -14,17 +14,20 @@ import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, type BriefStep, stepIndexOf } from './brief-steps.ts';
 
-/** One answer in the last look before sending. */
+/** One row of the review step before sending. */
 export interface SummaryRow {
   readonly label: string;
   readonly value: string;
-  /** Soft: nothing was said, and nothing needs to be. */
+  /** `soft`: an optional question without an answer. */
   readonly tone: 'normal' | 'soft' | 'missing';
-  /** The step that changes it, or null. */
+  /** Index of the step that changes the answer, or null. */
   readonly editStep: number | null;
-  /** What takes the answer out, where this way doesn't ask for it: it may have been meant for somebody else. */
+  /**
+   * Empty values that remove the answer if this kind of brief doesn't ask for it. It may have been meant for
+   * another recipient.
+   */
   readonly takenOut?: Partial<BriefAnswers>;
-  /** Shown beside the answer, and in its place when nothing else was said. */
+  /** Images shown next to the answer, or instead of it if there is no other answer. */
   readonly pictures?: readonly ProjectReference[];
 }
 
@@ -36,7 +39,10 @@ interface RowOptions {
 
 const CONCEPT_LENGTH = 90;
 
-/** Whatever is asked, and what was answered while the brief was meant for somebody else: it leaves as well. */
+/**
+ * Returns a row for each question of this kind of brief, and for answers that were given for another
+ * recipient: they are sent too.
+ */
 export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetName: string): SummaryRow[] {
   const row = (
     label: string,
@@ -55,7 +61,7 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
   const has = (...steps: BriefStep[]) => stepIndexOf(mode, ...steps) >= 0;
   const { zoneSlugs, styleSlugs, moodSlugs, budgetBand, timeWindow, radiusKm, conceptText } = answers;
   const isFlash = mode === 'flash';
-  // A post or a design brings its own.
+  // A wanted post or flash design has styles of its own.
   const withoutStyle = isFlash || mode === 'wanted' ? undefined : { styleSlugs: [], moodSlugs: [] };
   const hasBudget = budgetBand !== null && budgetBand !== 'UNKNOWN';
   const hasConcept = conceptText.trim() !== '';

@@ -16,7 +16,7 @@ export interface DayPartChip extends TimeChip {
   readonly id: DayPart | null;
 }
 
-/** Null: the client doesn't mind. */
+/** Null if the client has no preference. */
 const DAY_PARTS: readonly (readonly [DayPart | null, string])[] = [
   ['MORNING', msg('Mattina')],
   ['AFTERNOON', msg('Pomeriggio')],

@@ -1,4 +1,4 @@
-/** What the brief says around its questions, which depends on whom it goes to. */
+/** Texts of the wizard that depend on the recipient. */
 import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
 import { styleSlugLabel, zoneSlugLabel } from '../../domain/brief-labels.ts';
 import { flashSpecLine, wantedSpecLine } from '../../domain/spec-lines.ts';
@@ -27,7 +27,7 @@ export function sourceSpec(source: BriefSource | null): string {
   return source.kind === 'FLASH' ? flashSpecLine(source) : wantedSpecLine(source);
 }
 
-/** The button that ends the brief. */
+/** Label of the button that completes the brief. */
 export function findLabel(mode: BriefMode, name: string): string {
   switch (mode) {
     case 'direct':
@@ -63,7 +63,7 @@ export function conceptNote(mode: BriefMode, name: string): string {
     : translate('Raccontalo a parole.');
 }
 
-/** What speaks against this artist, as far as the artist's own settings tell. */
+/** Returns warnings if the artist's settings conflict with the brief. */
 export function targetWarnings(
   { name, booksStatus, acceptsCustom, acceptsCoverUp, notAccepting }: TargetArtist,
   { hasExistingTattoo }: BriefAnswers,
@@ -73,7 +73,7 @@ export function targetWarnings(
   const coverUp = msg('{name} non fa cover-up, e nella zona hai già un tatuaggio: può dirti di no.');
   const custom = msg('{name} ora non prende progetti custom: può dirti di no.');
   const refused = msg('{name} non prende: {works}.');
-  // Most are taken from the settings' suggestions.
+  // Most entries come from the suggestions in the artist's settings, so they have a translation.
   const works = notAccepting?.map((work) => translate(work)).join(', ') ?? '';
   return [
     ...(booksStatus === 'CLOSED' ? [closed] : []),
@@ -83,7 +83,7 @@ export function targetWarnings(
   ].map((text) => translate(text, { name, works }));
 }
 
-/** What the project is called while its client gives it no name. */
+/** Returns the title that the project gets if the client doesn't enter one. */
 export function titlePlaceholder(mode: BriefMode, answers: BriefAnswers, source: BriefSource | null): string {
   const design = mode === 'flash' && source?.kind === 'FLASH' ? source.title.trim() : '';
   if (design) return design.slice(0, BRIEF_TITLE_MAX);
@@ -96,7 +96,7 @@ export function titlePlaceholder(mode: BriefMode, answers: BriefAnswers, source:
   });
 }
 
-/** `kind` is the mode that was asked for: an entry that failed never becomes the brief's own. */
+/** `kind` is the requested mode. The brief itself keeps its previous mode if an entry fails. */
 export function contextErrorText(kind: BriefMode, error: ContextError): string {
   const texts = ENTRY_ERRORS[kind] ?? ENTRY_ERRORS.direct;
   return translate(texts[error] ?? texts.NOT_FOUND);

@@ -22,7 +22,7 @@ import { contextErrorText, targetWarnings, titlePlaceholder } from './wizard-tex
 const answers = (changes: Partial<BriefAnswers>): BriefAnswers => ({ ...emptyAnswers(), ...changes });
 
 describe('the body map', () => {
-  it('comes back to the region that holds a choice', () => {
+  it('opens the region with a chosen zone again', () => {
     const marks = (chosen: string[]) =>
       regionHotspots('FRONT', 'collo', chosen).filter(({ mark }) => mark !== 'none');
     expect(marks([]).map(({ id, mark }) => [id, mark])).toEqual([['collo', 'active']]);
@@ -44,11 +44,13 @@ describe('the body map', () => {
     [['avambraccio-sx', 'avambraccio-dx'], 'specchiato'],
     [['avambraccio-sx', 'ginocchio-dx'], 'due progetti'],
     [['avambraccio-sx'], ''],
-  ])('says of %o: %s', (chosen, note) => expect(zoneScopeNote('FRONT', chosen)).toContain(note));
+  ])('explains the choice of %o: "%s"', (chosen, note) =>
+    expect(zoneScopeNote('FRONT', chosen)).toContain(note),
+  );
 });
 
 describe('sizes', () => {
-  it('wait until it is clear whether several zones are one tattoo', () => {
+  it('can’t be set until the client has said whether several zones are one tattoo', () => {
     const zoneSlugs = ['avambraccio-sx', 'caviglia-dx'];
     expect(buildSizeRows(answers({ zoneSlugs }))).toEqual([]);
     const rows = buildSizeRows(answers({ zoneSlugs, sizeScope: 'SEPARATE', sizeCm: 5 }), 'caviglia-dx');
@@ -69,14 +71,14 @@ describe('sizes', () => {
 });
 
 describe('styles', () => {
-  it('show three of each family until more are asked for', () => {
+  it('are limited to three in each family until it is expanded', () => {
     const [family] = briefStyleGroups('', [], {});
     expect([family.items.length, family.moreLabel]).toEqual([3, 'Mostra altri 3']);
     const [open] = briefStyleGroups('', [], { [family.id]: true });
     expect([open.items.length, open.moreLabel]).toEqual([6, 'Mostra meno']);
   });
 
-  it('are found by name, and blocked when three are chosen', () => {
+  it('are found by name, and blocked once three are chosen', () => {
     const groups = briefStyleGroups(' FINE ', ['maori', 'dotwork', 'sketch'], {});
     expect(groups.flatMap(({ items }) => items)).toMatchObject([{ slug: 'fineline', blocked: true }]);
     expect(styleCta({ styleSlugs: ['maori', 'dotwork', 'sketch'] }, 'fineline').action).toBe('blocked');
@@ -92,7 +94,7 @@ describe('styles', () => {
   });
 });
 
-describe('pictures', () => {
+describe('reference images', () => {
   const picture = (id: string) => ({ id, url: id, name: id, kind: 'REFERENCE' as const });
 
   it.each([
@@ -100,19 +102,22 @@ describe('pictures', () => {
     [null, 2, 'grid', 2, true],
     [3, 1, 'grid', 3, true],
     [null, 5, 'grid', 5, false],
-  ] as const)('with %s places asked for and %s pictures: %s of %s', (slots, count, mode, tiles, canAdd) => {
-    const grid = referenceGrid(slots, ['a', 'b', 'c', 'd', 'e'].slice(0, count).map(picture));
-    expect([grid.mode, grid.tiles.length, grid.canAdd]).toEqual([mode, tiles, canAdd]);
-  });
+  ] as const)(
+    'with %s opened slots and %s images use the layout "%s" with %s slots',
+    (slots, count, mode, tiles, canAdd) => {
+      const grid = referenceGrid(slots, ['a', 'b', 'c', 'd', 'e'].slice(0, count).map(picture));
+      expect([grid.mode, grid.tiles.length, grid.canAdd]).toEqual([mode, tiles, canAdd]);
+    },
+  );
 
-  it('get one more place at a time, up to five', () => {
+  it('get one more slot at a time, up to five', () => {
     expect([grownReferenceSlots(null, 0), grownReferenceSlots(2, 4), grownReferenceSlots(5, 1)]).toEqual([
       2, 5, 5,
     ]);
   });
 });
 
-describe('the last look', () => {
+describe('the review step', () => {
   const others: Omit<BriefAnswers, keyof BriefSizes | 'styleUnsure' | 'title'> = {
     styleSlugs: ['fineline'],
     moodSlugs: ['dark'],
@@ -126,12 +131,12 @@ describe('the last look', () => {
     notes: 'Sul lato',
     references: [{ id: 'r', url: '/r', name: 'r', kind: 'REFERENCE' }],
   };
-  it.each(Object.entries(others))('tells %s', (field, value) => {
+  it.each(Object.entries(others))('shows %s', (field, value) => {
     const rows = (changes: Partial<BriefAnswers>) => briefSummaryRows('discovery', answers(changes), '');
     expect(rows({ [field]: value })).not.toEqual(rows({}));
   });
 
-  it('lists every answer of a finished brief, also those that this way to send it doesn’t ask for', () => {
+  it('lists every answer, even those that this kind of brief doesn’t ask for', () => {
     const brief = answers({
       zoneSlugs: ['avambraccio-sx'],
       sizeCm: 22,
@@ -168,7 +173,7 @@ describe('the last look', () => {
     ['discovery', 'ZONA', 'Da scegliere', 'missing'],
     ['direct', 'A CHI VA', 'Noa', 'normal'],
     ['direct', 'PROGETTO', 'Non descritto', 'soft'],
-  ] as const)('in %s, an empty %s reads %s', (mode, label, value, tone) => {
+  ] as const)('in a %s brief shows an empty %s as "%s"', (mode, label, value, tone) => {
     const row = briefSummaryRows(mode, emptyAnswers(), 'Noa').find((shown) => shown.label === label);
     expect(row).toMatchObject({ value, tone });
   });
@@ -180,22 +185,22 @@ it.each([
   ['wanted', 'UNAVAILABLE', 'non è più attivo'],
   ['direct', 'UNAVAILABLE', 'non è ancora su Vellora'],
   ['direct', 'NOT_FOUND', 'non esiste più'],
-] as const)('explains why a %s is %s', (kind, error, text) => {
+] as const)('for a %s brief explains the error %s', (kind, error, text) => {
   expect(contextErrorText(kind, error)).toContain(text);
 });
 
-it('has as many steps as the home page promises', () => {
+it('the wizard has as many steps as the home page promises', () => {
   const promised = ['Sei', 'Sette', 'Otto', 'Nove'][stepsOf('discovery').length - 6];
   expect(HOME_STEPS[0].d).toContain(`${promised} passi`);
 });
 
-it('proposes a title from what is known', () => {
+it('proposes a title based on the answers so far', () => {
   const brief = answers({ zoneSlugs: ['nuca'], styleSlugs: ['fineline'] });
   expect(titlePlaceholder('discovery', brief, null)).toBe('Nuca · fineline');
   expect(titlePlaceholder('wanted', emptyAnswers(), null)).toBe('Risposta a un Wanted');
 });
 
-it('names what an artist refuses in the language of the client', () => {
+it('names the work that an artist refuses in the client’s language', () => {
   const artist = {
     id: 'a1',
     slug: 'noa',

@@ -16,7 +16,7 @@ import {
 } from './city-choices.ts';
 import { OriginService } from './origin.ts';
 
-/** Where the client says which city is theirs, or lets the device find it. */
+/** Sheet in which the client picks their city, or lets the device find it. */
 @Component({
   selector: 'vl-account-city-sheet',
   imports: [Button, EmptyState, ListPick, Sheet, SheetTitle, TextInput, Tr],
@@ -24,7 +24,7 @@ import { OriginService } from './origin.ts';
   styleUrl: './account-city-sheet.css',
 })
 export class AccountCitySheet {
-  /** What the city is for, where that isn't the boards. */
+  /** Explains why the city is needed. The default text is about distances on the boards. */
   readonly reason = input('');
   readonly closed = output();
 

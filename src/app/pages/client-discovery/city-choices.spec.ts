@@ -15,4 +15,4 @@ it.each([
   ['a name by its second word, without the accent', 'aquila', null, ["L'Aquila"]],
   ['a name in another language', 'Flor', null, ['Firenze']],
   ['nothing', 'xyz', null, []],
-])('offers %s', (_, query, current, names) => expect(first(query, current)).toEqual(names));
+])('the city search offers %s', (_, query, current, names) => expect(first(query, current)).toEqual(names));

@@ -1,11 +1,11 @@
-/** The cities that a client picks the own one from. */
+/** City search, for a client who picks their own city. */
 import { CITIES, citySlug, otherCityNames } from '../../domain/cities.ts';
 import type { CityChoice } from '../../domain/city-choice.ts';
 import { foldAccents } from '../../domain/slug.ts';
 import { translate } from '../../domain/translate.ts';
 import type { LocateResult, OriginSource } from './origin.ts';
 
-/** What most clients look for, before anything is typed. */
+/** Large cities, offered before anything is typed. */
 const LEADING_CITIES = [
   'Roma',
   'Milano',
@@ -31,7 +31,7 @@ function place({ name }: CityChoice): number {
   return index < 0 ? LEADING_CITIES.length : index;
 }
 
-/** A name as it is compared: "L'Aquila" is the two words l and aquila. */
+/** Normalises a city name for comparison: "L'Aquila" becomes "l aquila". */
 export function foldCityName(name: string | null | undefined): string {
   return foldAccents(name ?? '')
     .replace(/[^a-z0-9]+/g, ' ')
@@ -43,7 +43,10 @@ export function sameCityName(one: string | null | undefined, other: string | nul
   return folded !== '' && folded === foldCityName(other);
 }
 
-/** With nothing typed the current city and the large ones; else what begins with the text, then what holds it. */
+/**
+ * Returns the matching cities. Names with a word that starts with the query come first. Without a query,
+ * returns the current city and the large ones.
+ */
 export function cityChoices(
   query: string,
   current: string | null,
@@ -70,7 +73,7 @@ function leadingChoices(current: string, list: readonly CityChoice[]): CityChoic
   return [known ?? { name: current, slug: citySlug(current) }, ...leading];
 }
 
-/** The client's city as the value of a row. */
+/** Value of the settings row for the client's city. */
 export function cityChoiceLabel(city: string | null | undefined): string {
   return city?.trim() || translate('Scegli');
 }

@@ -8,27 +8,27 @@ export interface GeoPoint {
   readonly lng: number;
 }
 
-/** Refused; switched off on the phone; not to be had now. */
+/** `off`: the phone's location services are switched off. */
 export type PositionFailure = 'denied' | 'off' | 'unavailable';
 
 interface FindOptions {
-  /** The client has asked for it: only then may the permission be asked for a second time. */
+  /** Whether the client has asked to be located. If not, the permission is requested only once per device. */
   readonly isAskedFor: boolean;
 }
 
-/** The city is enough: an older and rougher position will do. */
+/** Only the city is needed, so a cached and imprecise position will do. */
 const POSITION_OPTIONS = { enableHighAccuracy: false, maximumAge: 30 * 60_000, timeout: 10_000 };
 
-/** A browser waits for ever for a client who leaves its question open. */
+/** Timeout for a client who ignores the browser's permission prompt, which never times out itself. */
 const WEB_POSITION_WATCHDOG_MS = 30_000;
 
 const PERMISSION_DENIED = 1;
-/** Refused, or forbidden on this phone. */
+/** Error codes of the Geolocation plugin: permission denied, or restricted on this phone. */
 const DENIED_CODES = ['OS-PLUG-GLOC-0003', 'OS-PLUG-GLOC-0008'];
-/** Switched off, the client wouldn't switch it on, or there is no network to find it by either. */
+/** Location services are off, the client refused to turn them on, or the network is off as well. */
 const OFF_CODES = ['OS-PLUG-GLOC-0007', 'OS-PLUG-GLOC-0009', 'OS-PLUG-GLOC-0017'];
 
-/** Where the phone or the browser says that it is. Never fails. */
+/** Gets the device's position from the phone or the browser. Never rejects: a failure is a return value. */
 @Injectable({ providedIn: 'root' })
 export class DevicePosition {
   private readonly geolocation = inject(DOCUMENT).defaultView?.navigator.geolocation;

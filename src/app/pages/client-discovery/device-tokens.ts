@@ -4,8 +4,10 @@ import { projectKeys } from '../../core/session/project-keys.ts';
 import { StorageService } from '../../core/storage.ts';
 
 /**
- * Tells a board what somebody without an account has sent from this device; of accounts the server knows it.
- * Called while its page is being created.
+ * Returns a getter for the tokens of the projects on this device. The boards send them, so that the server
+ * can mark what a visitor has requested without an account. Undefined for signed-in users, whose requests the
+ * server knows.
+ * Call it in an injection context.
  */
 export function deviceTokens(): () => string | undefined {
   const auth = inject(AuthService);

@@ -17,7 +17,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 type Ask = Geolocation['getCurrentPosition'];
 
-/** A browser that answers like this when it is asked where it is. */
+/** Creates the service in a browser with this `getCurrentPosition` and permission state. */
 function inBrowser(getCurrentPosition: Ask, state: PermissionState = 'prompt') {
   const ask = vi.fn(getCurrentPosition);
   const permissions = { query: async () => ({ state }) };
@@ -37,7 +37,7 @@ const fails =
   (_, failed) =>
     failed?.({ code } as GeolocationPositionError);
 
-describe('the origin city', () => {
+describe('the client’s city', () => {
   it('is Bologna until the client picks another, which the device remembers', () => {
     const origin = launch();
     expect([origin.located(), origin.query()]).toEqual([null, { from: 'Bologna' }]);
@@ -47,7 +47,7 @@ describe('the origin city', () => {
     expect([launch().located(), launch().source()]).toEqual(['Parma', 'picked']);
   });
 
-  it('is found quietly, with one question per device and one attempt per run', async () => {
+  it('is located in the background once per run, and asks for permission once per device', async () => {
     const { origin, ask } = inBrowser(finds);
     await expect(Promise.all([origin.locate(), origin.locate()])).resolves.toEqual(['Modena', 'Modena']);
     expect(ask).toHaveBeenCalledTimes(1);
@@ -60,7 +60,7 @@ describe('the origin city', () => {
     await expect(next.origin.useDevice()).resolves.toBe('found');
   });
 
-  it('stays as it was picked while the device was still looking', async () => {
+  it('isn’t overwritten if the client picks one while the device is being located', async () => {
     const position = Promise.withResolvers<void>();
     const { origin } = inBrowser(
       (found) => void position.promise.then(() => found(HERE as GeolocationPosition)),
@@ -77,7 +77,7 @@ describe('the origin city', () => {
     ['finds no position', fails(2), { city: 'Modena' }, 'unavailable'],
     ['is at sea', finds, { city: null }, 'far'],
     ['is offline', finds, 0, 'unavailable'],
-  ])('is unchanged when the browser %s', async (_, answer, located, result) => {
+  ])('doesn’t change when the browser %s', async (_, answer, located, result) => {
     server.on('GET /geo/locate', located);
     const { origin } = inBrowser(answer);
     await expect(origin.useDevice()).resolves.toBe(result);
@@ -89,7 +89,7 @@ describe('the origin city', () => {
     ['was refused it', 'denied', null, 'denied'],
     ['has its location switched off', 'granted', 'OS-PLUG-GLOC-0007', 'off'],
     ['takes too long', 'granted', 'OS-PLUG-GLOC-0010', 'unavailable'],
-  ])('comes from a phone that %s', async (_, coarseLocation, code, result) => {
+  ])('is located, or the failure explained, on a phone that %s', async (_, coarseLocation, code, result) => {
     const Geolocation = {
       checkPermissions: async () => ({ coarseLocation }),
       getCurrentPosition: async () => (code ? Promise.reject({ code }) : HERE),

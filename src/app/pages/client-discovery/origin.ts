@@ -9,10 +9,10 @@ import { CITIES } from '../../domain/cities.ts';
 import { once } from '../../domain/once.ts';
 import { DevicePosition, type GeoPoint, type PositionFailure } from './device-position.ts';
 
-/** The device found the city, or the client chose it. */
+/** Whether the device located the city or the client picked it. */
 export type OriginSource = 'device' | 'picked';
 
-/** Far: the position is known, but no city near it. */
+/** `far`: the device was located, but there is no known city nearby. */
 export type LocateResult = 'found' | 'far' | PositionFailure;
 
 interface Origin {
@@ -20,15 +20,17 @@ interface Origin {
   readonly source: OriginSource;
 }
 
-/** Stands in for the client's city until it is known. */
+/** Used until the client's city is known. */
 export const ORIGIN_FALLBACK_CITY = 'Bologna';
 
-/** Only a list of cities needs them, and sorting them holds up a slow phone. */
+/**
+ * Computed on first use, because only the city list needs the names and sorting them is slow on some phones.
+ */
 const cityNames = once(() =>
   CITIES.map(({ name }) => name).sort((one, other) => one.localeCompare(other, 'it')),
 );
 
-/** The city from which everything "near" is measured. The device remembers it. */
+/** The client's city, from which all distances are measured. It is stored on the device. */
 @Injectable({ providedIn: 'root' })
 export class OriginService {
   private readonly http = inject(HttpClient);
@@ -39,7 +41,9 @@ export class OriginService {
 
   private readonly origin = signal<Origin | null>(this.stored());
   private readonly asking = signal(0);
-  /** Counts what the client has decided: an answer to an older question changes nothing any more. */
+  /**
+   * Incremented whenever the client picks a city or asks to be located, so that older responses are ignored.
+   */
   private choice = 0;
   private silent: Promise<void> | null = null;
 
@@ -59,12 +63,15 @@ export class OriginService {
     this.apply({ city, source: 'picked' });
   }
 
-  /** What every list of things near the client asks with. */
+  /** Query parameter for all lists that are sorted by distance. */
   query(): { from: string } {
     return { from: this.city() };
   }
 
-  /** Asks the device once per run, and a new device once for its permission. A city that was picked stays. */
+  /**
+   * Locates the device in the background, once per run, unless the client has picked a city. Asks for the
+   * permission only once per device.
+   */
   async locate(): Promise<string | null> {
     if (this.isBrowser && this.source() !== 'picked') {
       await (this.silent ??= this.locateQuietly().catch(() => undefined));
@@ -72,7 +79,7 @@ export class OriginService {
     return this.located();
   }
 
-  /** The client asks for the device's position, whatever was picked before. */
+  /** Locates the device because the client has asked for it. The result replaces a picked city. */
   async useDevice(): Promise<LocateResult> {
     if (!this.isBrowser) return 'unavailable';
     const choice = ++this.choice;
@@ -86,7 +93,10 @@ export class OriginService {
     }).catch(() => 'unavailable');
   }
 
-  /** The known city at a place. A kilometre is exact enough to find it, and tells nobody the house. */
+  /**
+   * Returns the known city at a position. The coordinates are rounded to about a kilometre, so that they
+   * don't reveal where the client lives.
+   */
   async cityAt({ lat, lng }: GeoPoint): Promise<string | null> {
     const params = queryParams({ lat: lat.toFixed(2), lng: lng.toFixed(2) });
     const { city } = await firstValueFrom(this.http.get<LocatedCity>(this.locateUrl, { params }));

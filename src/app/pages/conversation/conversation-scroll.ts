@@ -1,10 +1,10 @@
 import { Injectable, Injector, afterNextRender, inject } from '@angular/core';
 import { ScrollService } from '../../core/navigation/scroll.ts';
 
-/** Somebody who reads further up than this isn't pulled down by a new message. */
+/** Users who have scrolled up further than this aren't scrolled down when a message arrives. */
 const NEAR_END_PX = 160;
 
-/** Moves the frame's scroll container, in which a conversation lies. */
+/** Scrolls a conversation, which lies in the frame's scroll container. */
 @Injectable({ providedIn: 'root' })
 export class ConversationScroll {
   private readonly scroll = inject(ScrollService);
@@ -19,7 +19,7 @@ export class ConversationScroll {
     this.afterRender((container) => (container.scrollTop = container.scrollHeight));
   }
 
-  /** Keeps the end in sight when the keyboard takes its room; the answer stops that. */
+  /** Keeps the end in view when the on-screen keyboard opens. Returns a function that stops this. */
   followKeyboard(): () => void {
     const container = this.scroll.container();
     if (!container || typeof ResizeObserver === 'undefined') return () => undefined;
@@ -35,7 +35,7 @@ export class ConversationScroll {
     return () => observer.disconnect();
   }
 
-  /** Runs a change above what is being read, which stays where it is. */
+  /** Runs a change above the visible messages without moving them. */
   keepPlace(change: () => void): void {
     const container = this.scroll.container();
     const below = container ? container.scrollHeight - container.scrollTop : 0;

@@ -37,17 +37,17 @@ import type { Conversation } from './conversation.ts';
 import { type OpenedAttachment, ThreadMessage } from './thread-message.ts';
 import type { TimelineEntry } from './timeline.ts';
 
-/** What a picture can be; it names a message that has no other text. */
+/** A kind of image to attach. Its label becomes the message if the user has typed none. */
 export interface AttachOption {
   readonly id: string;
-  /** Italian source text. */
+  /** Italian source text, translated when shown. */
   readonly label: string;
 }
 
-/** How far above the composer the last row must begin to be in sight. */
+/** The last message counts as visible if it starts at least this far above the composer. */
 const REVEAL_MARGIN_PX = 24;
 
-/** A conversation on screen, with the bar in which one writes. */
+/** Shows a conversation, with the composer below it. */
 @Component({
   selector: 'vl-conversation',
   imports: [
@@ -72,22 +72,22 @@ const REVEAL_MARGIN_PX = 24;
 export class ConversationView {
   readonly conversation = input.required<Conversation>();
   readonly entries = input.required<readonly TimelineEntry[]>();
-  /** Who is on the other side. */
+  /** Name of the other person. */
   readonly name = input.required<string>();
   readonly project = input('');
-  /** Where the project is, with all that can be done about it. */
+  /** Path of the project's page. */
   readonly projectPath = input.required<string>();
-  /** Stands in place of the composer. */
+  /** Shown instead of the composer if the conversation is closed. */
   readonly closedText = input<string | null>(null);
   readonly placeholder = input.required<string>();
   readonly attachOptions = input.required<readonly AttachOption[]>();
-  /** Italian source texts. */
+  /** Italian source texts, translated when shown. */
   readonly quickReplies = input<readonly string[]>([]);
-  /** Where the back button of a conversation that can't be shown leads. */
+  /** Label of the back button that is shown if the conversation doesn't exist. */
   readonly backLabel = input.required<string>();
-  /** The composer has the focus from the start. */
+  /** Focuses the composer when the conversation opens. */
   readonly writing = input(false, { transform: booleanAttribute });
-  /** Pictures open in the page's own viewer. */
+  /** Whether images open in the page's own viewer. */
   readonly viewer = input(false, { transform: booleanAttribute });
   readonly openAttachment = output<OpenedAttachment>();
 
@@ -111,7 +111,7 @@ export class ConversationView {
   constructor() {
     new UndoHistory();
     const isReady = computed(() => this.conversation().reading.state() === 'ready');
-    // The name of the other side is the page's main heading.
+    // The page's main heading is the other person's name, so the frame's title mustn't be a heading.
     effect(() => this.header.setHeadingLevel(isReady() ? 'div' : null));
     afterRenderEffect((onCleanup) => {
       if (!isReady()) return;
@@ -129,12 +129,14 @@ export class ConversationView {
   protected pickFile(): void {
     const picker = this.picker().nativeElement;
     const file = picker.files?.[0];
-    // So that the same file can be picked again.
+    // Allow the same file to be picked again.
     picker.value = '';
     if (file) this.conversation().sendPicture(file, translate(this.attachLabel));
   }
 
-  /** A short conversation stays at its beginning; of a longer one, the end is what matters. */
+  /**
+   * Scrolls to the end if the last message isn't visible. Otherwise the conversation stays at its beginning.
+   */
   private revealLatest(): void {
     const container = this.scroll.container();
     const last = this.rows().at(-1)?.nativeElement;

@@ -23,26 +23,29 @@ import { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
 import type { Delivery, TimelineContext, TimelineEntry } from './timeline.ts';
 
-/** One side's way to a conversation. */
+/** Source of a conversation's messages. The client's and the artist's pages each have their own. */
 export interface ConversationSource {
   readonly place: ConversationPlace;
   thread(query: ThreadQuery): Observable<Thread>;
-  /** Of the project's tattoo. */
+  /** Size of the project's tattoo. */
   sizeCm(): Observable<number | null>;
 }
 
 export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
 const POLL_MS = 15_000;
-/** Whoever hasn't touched the page for so long may have left it open. */
+/** After this long without any input, the user may have left the page open and gone away. */
 const ATTENTION_MS = 2 * 60_000;
 const SIGNS_OF_LIFE = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'visibilitychange'];
-/** Else one question without an answer would hold up all that come after it. */
+/** Timeout for loading messages. Otherwise a request without a response would block all later ones. */
 const ANSWER_MS = 30_000;
 const LOAD_FAILED_TEXT = msg(
   'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
 );
 
-/** What is read and written in one conversation, kept up to date. Created while its page is being created. */
+/**
+ * Loads and sends the messages of one conversation, and keeps it up to date.
+ * Create it in an injection context.
+ */
 export class Conversation {
   private readonly source: () => ConversationSource;
   private readonly life = inject(DestroyRef);
@@ -51,7 +54,7 @@ export class Conversation {
 
   private touchedAt = Date.now();
   private readonly place = computed(() => this.source().place);
-  /** What is being written. */
+  /** The text in the composer. */
   readonly draft: WritableSignal<string> = keptWords(
     () => draftName(this.place()),
     () => '',
@@ -60,7 +63,7 @@ export class Conversation {
   readonly items = signal<readonly ThreadItem[]>([]);
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
-  /** The newest messages, which join those that are held. */
+  /** Loads the newest messages, which are merged into `items`. */
   readonly reading = new Reading(
     () =>
       this.source()
@@ -72,7 +75,7 @@ export class Conversation {
     LOAD_FAILED_TEXT,
   );
   readonly older = new Sending();
-  /** Sent by another tab, and not read here yet. */
+  /** Messages sent from another tab that aren't in `items` yet. */
   private readonly sentElsewhere = signal<readonly UnsentMessage[]>([]);
   private readonly refused = computed(() => this.queue.refusedIn(this.place()));
   readonly closed = computed(
@@ -86,7 +89,7 @@ export class Conversation {
       const size = source().sizeCm();
       untracked(() => void this.readSize(size));
     });
-    // What says that a message hasn't left takes room from those below it.
+    // The error shown below an unsent message takes up space, so scroll to the end again.
     const hasFailed = computed(() => this.queue.in(this.place()).some((message) => message.hasFailed));
     effect(() => {
       if (hasFailed() && untracked(this.thread) && this.scroll.nearEnd()) this.scroll.toEnd();
@@ -94,14 +97,15 @@ export class Conversation {
     const document = inject(DOCUMENT);
     merge(...SIGNS_OF_LIFE.map((sign) => fromEvent(document, sign, { passive: true })))
       .pipe(
-        // A screen that goes dark by itself changes what is visible, too.
+        // `visibilitychange` also fires when the screen turns off by itself, which is no sign of activity.
         filter(() => document.visibilityState !== 'hidden'),
         takeUntilDestroyed(),
       )
       .subscribe(() => {
         const isBack = this.isUnattended();
         this.touchedAt = Date.now();
-        // What came meanwhile is in sight, and read from now on.
+        // Messages that have arrived meanwhile are visible now. Reload them, so that the server marks them as
+        // read.
         if (isBack) this.refresh();
       });
     keepFresh(() => {
@@ -117,7 +121,7 @@ export class Conversation {
     this.life.onDestroy(() => this.queue.forgetRefused(this.place()));
   }
 
-  /** The rows in the words of the side that reads them, with the own messages that haven't arrived. */
+  /** Returns the rows as this side reads them, including own messages that haven't been delivered. */
   entries(
     buildTimeline: (items: readonly ThreadItem[], context: TimelineContext) => TimelineEntry[],
   ): TimelineEntry[] {
@@ -135,7 +139,7 @@ export class Conversation {
     return Date.now() - this.touchedAt > ATTENTION_MS;
   }
 
-  /** Asks for what is new; never twice at once. */
+  /** Loads new messages, unless a request is already in flight. */
   refresh(): void {
     const { reading } = this;
     if (reading.state() === 'ready' && !reading.busy()) reading.refresh();
@@ -148,7 +152,7 @@ export class Conversation {
       task: null,
       fallback: LOAD_FAILED_TEXT,
       done: (page) => {
-        // Newer ones have taken the place of all that was held: these would leave a hole.
+        // Newer messages have replaced the whole list meanwhile. Adding these older ones would leave a gap.
         if (this.items().at(0)?.id !== oldest.id) return;
         const known = new Set(this.items().map(({ id }) => id));
         const older = page.items.filter(({ id }) => !known.has(id));
@@ -160,7 +164,7 @@ export class Conversation {
     });
   }
 
-  /** A ready sentence joins what is typed already. */
+  /** Appends a quick reply to the typed text. */
   add(sentence: string): void {
     const typed = this.draft().trim();
     if (!typed.includes(sentence)) this.draft.set(typed ? `${typed} ${sentence}` : sentence);
@@ -171,7 +175,7 @@ export class Conversation {
     if (typed) this.write(typed, typed);
   }
 
-  /** What is typed goes along with the picture; without it the picture is called `label`. */
+  /** Sends the image with the typed text as its caption, or with `label` if nothing was typed. */
   sendPicture(file: File, label: string): void {
     const typed = this.draft().trim();
     this.write(typed, typed || label, file);
@@ -195,8 +199,9 @@ export class Conversation {
   }
 
   /**
-   * What is on its way stands at the end, where it will arrive. What has failed stays where it was written, and so does
-   * what was refused.
+   * Adds own messages that haven't been delivered. They are shown at the end while they are being sent. Once
+   * one of them has failed, they are sorted by the time at which they were written, as refused messages
+   * always are.
    */
   private withUnsent(): { items: ThreadItem[]; deliveries: ReadonlyMap<string, Delivery> } {
     const deliveries = new Map<string, Delivery>();
@@ -247,7 +252,8 @@ export class Conversation {
     const [first] = thread.items;
     const wasNearEnd = this.scroll.nearEnd();
     if (first && !held.some(({ id }) => id === first.id)) {
-      // More has come than one page holds: what lies between would never be seen.
+      // More messages have arrived than fit into one response. Merging would leave a gap, so replace the
+      // list.
       this.replaceWith(thread);
     } else {
       this.thread.set(thread);

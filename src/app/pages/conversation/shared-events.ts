@@ -10,7 +10,7 @@ import { zonesText } from '../../domain/project-texts.ts';
 import { estimatedHoursText, sessionsText } from '../../domain/proposal-texts.ts';
 import type { TimelineContext, TimelineSide } from './timeline.ts';
 
-/** What client and artist read in the same words. */
+/** Texts of the events that client and artist read in the same words. */
 export const SHARED_EVENTS = {
   BRIEF_RECEIVED: ({ data, context }) => [
     translate('BRIEF RICEVUTO'),
@@ -72,7 +72,7 @@ function dateText(instant: string | null | undefined, zone: string): string {
   return isInstant(instant) ? formatDateTimeLong(instant, zone) : '';
 }
 
-/** Old records may lack what newer ones hold. */
+/** Old records may lack fields that newer ones have. */
 function isNumber(value: number | null | undefined): value is number {
   return Number.isFinite(value);
 }

@@ -5,13 +5,13 @@ import { Button } from '../../ui/button.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { TimelineEntry } from './timeline.ts';
 
-/** Pictures of one message, and which of them was pressed. */
+/** The images of a message, and the index of the one that was tapped. */
 export interface OpenedAttachment {
   readonly urls: readonly string[];
   readonly index: number;
 }
 
-/** One row of a conversation: what somebody wrote, or something that happened. */
+/** One row of a conversation: a message or an event. */
 @Component({
   selector: 'vl-thread-message',
   imports: [Button, RouterLink, Tr],
@@ -21,17 +21,17 @@ export interface OpenedAttachment {
 })
 export class ThreadMessage {
   readonly entry = input.required<TimelineEntry>();
-  /** Where what happened can be answered. */
+  /** Path of the project's page, where the user can respond to an event. */
   readonly projectPath = input.required<string>();
-  /** Pictures open in the page's own viewer, not in a new window. */
+  /** Opens images in the page's own viewer instead of a new tab. */
   readonly viewer = input(false, { transform: booleanAttribute });
   readonly openAttachment = output<OpenedAttachment>();
-  /** Sends it again, and what waits behind it. */
+  /** Retries this message and those waiting behind it. */
   readonly retry = output();
 
   protected readonly srcset = pictureSrcset;
 
-  /** Some phones take photos that browsers can't show. */
+  /** Some phones take photos in formats that browsers can't display. */
   protected hideUnreadable(event: Event): void {
     (event.target as HTMLImageElement).style.visibility = 'hidden';
   }

@@ -1,21 +1,24 @@
-/** The records of a conversation as the rows that its page shows. */
+/** Turns the items of a conversation into the rows that its page shows. */
 import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
 import { formatDateTime } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { askedText, askPresetText } from '../../domain/request-answers.ts';
 
-/** Where an own message stands that the server hasn't stored. */
+/** State of an own message that the server hasn't stored yet. */
 export interface Delivery {
-  /** `waiting`: for one before it, which has failed. `refused`: another try would end the same way. */
+  /** `waiting`: an earlier message has failed and has to be sent first. `refused`: retrying wouldn't help. */
   readonly state: 'sending' | 'waiting' | 'failed' | 'refused';
-  /** Nothing where the page says it in place of the field. */
+  /** Absent if the page shows the reason in place of the composer. */
   readonly reason?: string;
 }
 
 export interface MessageEntry {
   readonly kind: 'msg';
-  /** Own messages keep it when they arrive: whoever hears the page is told of them once. */
+  /**
+   * Own messages keep their `clientMessageId` here after delivery, so that screen readers don't announce them
+   * twice.
+   */
   readonly id: string;
   readonly mine: boolean;
   readonly text: string;
@@ -30,24 +33,24 @@ export interface EventEntry {
   readonly title: string;
   readonly text: string;
   readonly when: string;
-  /** What its reader can do about it in the project. */
+  /** Label of the link to the project, where the user can respond to the event. */
   readonly action?: string;
 }
 
 export type TimelineEntry = MessageEntry | EventEntry;
 
-/** What the rows say of the project. */
+/** Details of the project that appear in the texts of events. */
 export interface TimelineContext {
-  /** Italian zone names. */
+  /** Italian zone names, translated when shown. */
   readonly zones: readonly string[];
   readonly styles: readonly Named[];
   readonly sizeCm: number | null;
   readonly tz?: string;
 }
 
-/** Something that happened, as the words for it are chosen from. */
+/** An event, with all that its text depends on. */
 export interface ThreadEvent {
-  /** What somebody wrote with it. */
+  /** Message that the client or artist wrote with the event. */
   readonly text: string;
   readonly data: ThreadItemData;
   readonly context: TimelineContext;
@@ -56,10 +59,10 @@ export interface ThreadEvent {
 
 export type EventWords = (event: ThreadEvent) => readonly [title: string, text: string];
 
-/** How one side reads a conversation. */
+/** How the client or the artist reads a conversation. */
 export interface TimelineSide {
   readonly isArtist: boolean;
-  /** What has no words here isn't shown. */
+  /** Events without an entry here aren't shown. */
   readonly events: Partial<Record<ThreadItemKind, EventWords>>;
 }
 
@@ -83,7 +86,7 @@ export function timelineOf(
   });
 }
 
-/** A date that was chosen and confirmed in one step. */
+/** Whether the item repeats the previous one: the date was chosen and confirmed in one step. */
 function isToldAlready(item: ThreadItem, previous?: ThreadItem): boolean {
   return (
     item.kind === 'BOOKED' &&

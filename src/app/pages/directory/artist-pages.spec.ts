@@ -7,7 +7,7 @@ import type { DirectoryArtist, DirectoryResult } from '../../../../contract/dire
 import { ScrollService } from '../../core/navigation/scroll.ts';
 import { ArtistPages } from './artist-pages.ts';
 
-/** Every request, with the page that was asked for. */
+/** All requests so far, with their page numbers. */
 let asked: { page: number; answer: Subject<DirectoryResult> }[];
 
 @Component({ template: '' })
@@ -54,18 +54,18 @@ function open() {
   };
 }
 
-it('goes on until the window is full, and shows nobody twice', async () => {
+it('loads pages until the viewport is full, without duplicates', async () => {
   const { list, answer, slugs } = open();
   list.load();
   await answer(result(1, 'abc', true));
   await answer(result(2, 'cde', true));
   await answer(result(3, 'f', false));
   expect([slugs(), asked.map(({ page }) => page)]).toEqual(['abcdef', [1, 2, 3]]);
-  // The counts above the list stay those of its first page.
+  // The counts above the list come from its first page.
   expect([list.result()?.claimedCount, list.isComplete()]).toEqual([1, true]);
 });
 
-it('waits for the visitor after a page that failed', async () => {
+it('doesn’t retry a failed page until the visitor asks for it', async () => {
   const { list, answer, scroll, slugs } = open();
   list.load();
   await answer(result(1, 'ab', true));
@@ -77,7 +77,7 @@ it('waits for the visitor after a page that failed', async () => {
   expect([asked.at(-1)?.page, slugs()]).toEqual([2, 'abc']);
 });
 
-it('goes on by itself once the device is online', async () => {
+it('retries automatically once the device is online', async () => {
   const { list, answer, slugs } = open();
   list.load();
   const comeBack = () => {
@@ -91,7 +91,7 @@ it('goes on by itself once the device is online', async () => {
   expect([slugs(), asked.map(({ page }) => page)]).toEqual(['abc', [1, 1, 2, 2]]);
 });
 
-it('drops the next page of a list that is no longer wanted', async () => {
+it('cancels the request for the next page when the list is reloaded', async () => {
   const { list, answer, slugs } = open();
   list.load();
   await answer(result(1, 'ab', true));

@@ -7,10 +7,13 @@ import { ScrollService } from '../../core/navigation/scroll.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 
-/** So near to the page's end, in pixels, the list goes on by itself: early enough for a slow line. */
+/**
+ * Distance from the end of the page, in pixels, at which more artists are loaded. Large enough for slow
+ * connections.
+ */
 const NEAR_END = 1200;
 
-/** A list of artists that grows while somebody scrolls down. Created while its page is being created. */
+/** List of artists with infinite scrolling. Must be created in an injection context. */
 export class ArtistPages {
   private readonly ask: (page: number) => Observable<DirectoryResult>;
   private readonly injector = inject(Injector);
@@ -23,11 +26,11 @@ export class ArtistPages {
   private running?: Subscription;
   private remember?: (page: DirectoryResult) => void;
 
-  /** Of the first page; while another one is on its way, the artists of before stay. */
+  /** Loading state of the first page. While it is reloaded, the previous artists stay visible. */
   readonly state = this.first.asReadonly();
-  /** Of the pages after it. */
+  /** Loading state of the pages after the first. */
   readonly more = this.next.asReadonly();
-  /** All artists so far, with the counts of the whole list. */
+  /** All artists loaded so far, with the counts for the whole list. */
   readonly result = this.shown.asReadonly();
   readonly rows = computed(() => this.shown()?.items ?? []);
   readonly isEmpty = computed(() => this.first() === 'ready' && this.shown()?.total === 0);
@@ -35,13 +38,13 @@ export class ArtistPages {
     () => this.first() === 'ready' && this.rows().length > 0 && !this.shown()?.hasMore,
   );
 
-  /** `ask` reads one page of the list as it is wanted now. */
+  /** `ask` requests one page of the list with the current filters. */
   constructor(ask: (page: number) => Observable<DirectoryResult>) {
     this.ask = ask;
     keepListPlace(this.rows);
     fetchArtistPageAhead();
     this.scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(() => {
-      // The message about a failure moves the page itself: asking again by that would never end.
+      // The error message itself causes a scroll event, so loading again here would never end.
       if (this.next() !== 'error') this.fillViewport();
     });
     inject(Outdated)
@@ -53,7 +56,10 @@ export class ArtistPages {
     inject(DestroyRef).onDestroy(() => this.running?.unsubscribe());
   }
 
-  /** Begins anew, without asking when the first page is `known`. `loaded` gets one that was asked for. */
+  /**
+   * Reloads the list from the first page. If that page is `known`, no request is sent; otherwise `loaded`
+   * receives the response.
+   */
   load(known: DirectoryResult | null = null, loaded?: (page: DirectoryResult) => void): void {
     this.running?.unsubscribe();
     this.next.set('idle');
@@ -75,7 +81,7 @@ export class ArtistPages {
     this.next.set('loading');
     this.running = this.ask(shown.page + 1).subscribe({
       next: ({ items, page, hasMore, total }) => {
-        // Somebody whose date has changed meanwhile may come a second time.
+        // The order may have changed between the requests, so an artist can appear in both.
         const known = new Set(shown.items.map(({ slug }) => slug));
         const added = items.filter(({ slug }) => !known.has(slug));
         this.next.set('idle');
@@ -85,7 +91,7 @@ export class ArtistPages {
     });
   }
 
-  /** There is nothing to ask for. */
+  /** Empties the list, and cancels a request in flight. */
   clear(): void {
     this.running?.unsubscribe();
     this.shown.set(null);
@@ -97,7 +103,10 @@ export class ArtistPages {
     afterNextRender(() => this.fillViewport(), { injector: this.injector });
   }
 
-  /** The site's footer below the page doesn't count: nobody should have to scroll into it. */
+  /**
+   * Loads more artists near the end of the page. The site footer doesn't count, so that visitors needn't
+   * scroll down to it.
+   */
   private fillViewport(): void {
     const container = this.scroll.container();
     if (!container) return;

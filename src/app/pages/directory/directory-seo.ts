@@ -1,4 +1,4 @@
-/** What search engines read of the directory, and what its headings say. */
+/** Headings and search engine metadata of the directory. */
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
 import { WEB_ORIGIN } from '../../core/platform.ts';
 import { breadcrumbJsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
@@ -6,10 +6,10 @@ import { formatInCity } from '../../domain/in-city.ts';
 import { translate } from '../../domain/translate.ts';
 import { type FacetResolution, facetPath } from './filters.ts';
 
-/** More than that, a search engine reads on the page itself. */
+/** Maximum number of artists in the structured data. Search engines find the others on the page itself. */
 const MAX_LISTED = 20;
 
-/** Null where the page is about all artists. */
+/** Returns null unless the page is about one style or city. */
 export function facetHeading(facet: FacetResolution): string | null {
   switch (facet.kind) {
     case 'style':
@@ -37,7 +37,7 @@ export function facetIntro(facet: FacetResolution): string | null {
   }
 }
 
-/** `isEmpty`: the list has come, and there is nobody in it. */
+/** `isEmpty` means that the list has loaded and contains no artists. */
 export function directorySeoMeta(
   facet: FacetResolution,
   rows: readonly DirectoryArtist[],

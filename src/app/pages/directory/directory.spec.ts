@@ -70,7 +70,7 @@ async function open(url: string) {
   };
 }
 
-it('writes its filters into the address and keeps what others put there', async () => {
+it('writes the filters to the URL and keeps other query parameters', async () => {
   const page = await open('/artisti?da=%2Ffunzioni');
   await page.tap('Books aperti');
   expect(page.address()).toBe('/artisti?da=%2Ffunzioni&disponibilita=books-aperti');
@@ -81,14 +81,14 @@ it('writes its filters into the address and keeps what others put there', async 
   expect(page.lists()).toBe(3);
 });
 
-it('keeps its address when another page can’t be opened', async () => {
+it('keeps its URL if another page can’t be opened', async () => {
   const page = await open('/artisti');
   await page.tap('Milano');
   await expect(TestBed.inject(Router).navigateByUrl('/funzioni')).rejects.toThrow('offline');
   expect(page.address()).toBe('/citta/milano');
 });
 
-it('follows a link to the address by which it was entered', async () => {
+it('resets the filters when a link leads to the URL it was opened with', async () => {
   const page = await open('/artisti');
   await page.tap('Milano');
   await TestBed.inject(Router).navigateByUrl('/artisti');
@@ -97,20 +97,20 @@ it('follows a link to the address by which it was entered', async () => {
   expect(TestBed.inject(DirectoryFilterStore).filters().city).toBeNull();
 });
 
-it('moves from an old name of a style to today’s', async () => {
+it('redirects from an old style name to the current one', async () => {
   const page = await open('/stile/japanese?da=%2F');
   await page.settle();
   expect(page.address()).toBe('/stile/giapponese');
 });
 
-it('asks nobody about a style that there never was, and leads on', async () => {
+it('sends no request for an unknown style, and links to all artists', async () => {
   const page = await open('/stile/cubismo');
   expect([page.lists(), page.text()]).toEqual([0, expect.stringContaining('Nessuno stile con questo nome.')]);
   await page.tap('Vedi tutti i tatuatori');
   expect([page.address(), page.lists()]).toEqual(['/artisti', 1]);
 });
 
-it('shows a list again without asking, until somebody refreshes or some minutes have passed', async () => {
+it('caches lists until the visitor refreshes or a few minutes have passed', async () => {
   const page = await open('/artisti');
   await page.tap('Books aperti');
   await page.tap('Tutti');
@@ -125,7 +125,7 @@ it('shows a list again without asking, until somebody refreshes or some minutes 
   expect(page.lists()).toBe(5);
 });
 
-it('says when the list doesn’t come, and asks again', async () => {
+it('shows an error if the list can’t be loaded, and can retry', async () => {
   server.on('GET /artists', 0, pageOf('nina'));
   const page = await open('/artisti');
   expect(page.text()).toContain('Non riesco a caricare i tatuatori.');

@@ -65,10 +65,10 @@ import {
 } from './filters.ts';
 import { quickStyles } from './quick-styles.ts';
 
-/** The first part of the paths that are about a style or a city. */
+/** First path segment of the pages about a style or a city. */
 const FACETS: Readonly<Record<string, 'style' | 'city'>> = { stile: 'style', citta: 'city' };
 
-/** All artists, by style, city and when they can be had. The address says what is shown. */
+/** List of all artists, filtered by style, city and availability. The URL contains the filters. */
 @Component({
   selector: 'vl-page-directory',
   imports: [
@@ -97,7 +97,7 @@ export class DirectoryPage {
   private readonly store = inject(DirectoryFilterStore);
   protected readonly back = inject(BackNavigationService);
 
-  /** With the filters as they are now: the router only knows the address that it came by. */
+  /** URL with the current filters. The router only knows the one of the last navigation. */
   private readonly url = signal('');
   private readonly facet = signal<FacetResolution>({ kind: 'none' });
   protected readonly isUnknown = computed(() => this.facet().kind === 'unknown');
@@ -115,7 +115,10 @@ export class DirectoryPage {
 
   // Cities
 
-  /** The server knows nothing of the visitor, and the browser begins with what it has drawn. */
+  /**
+   * False during server rendering and hydration. The server doesn't know where the visitor is, and the first
+   * render in the browser has to match its HTML.
+   */
   private readonly isAwake = signal(false);
   private readonly home = computed(() => (this.isAwake() ? this.origin.located() : null));
   private readonly homeCoords = computed(() => cityCoords(this.home()));
@@ -123,7 +126,7 @@ export class DirectoryPage {
     const from = this.homeCoords();
     return this.publicApi.cities(from ? { ...from, sort: 'near' } : { sort: 'count' });
   }, '');
-  /** Those without distances stay until the others are there. */
+  /** Keeps the cities without distances until those with distances have loaded. */
   private readonly knownCities = linkedSignal<readonly DirectoryCity[] | undefined, readonly DirectoryCity[]>(
     {
       source: () => this.cityList.value()?.items,
@@ -148,7 +151,7 @@ export class DirectoryPage {
   );
   protected readonly citySheetLead = computed(() => citySheetLead(this.sortCaption()));
 
-  // The list
+  // The list of artists
 
   protected readonly list = new ArtistPages((page) =>
     this.publicApi.directory(directoryQuery(this.filters(), page)),
@@ -167,7 +170,7 @@ export class DirectoryPage {
   protected readonly emptyText = computed(() => directoryEmptyText(this.filters()));
   protected readonly endLabel = computed(() => directoryEndLabel(this.list.result()?.total ?? 0));
 
-  // The bar that takes the place of the filters once they are out of sight
+  // The bar that replaces the filters once they are scrolled out of view
 
   protected readonly isCollapsed = signal(false);
   protected readonly panel = signal<FilterGroup | 'ordina' | null>(null);
@@ -180,7 +183,7 @@ export class DirectoryPage {
     this.enter(this.address());
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
       if (event instanceof NavigationEnd && this.address() !== this.url()) this.enter(this.address());
-      // The router has put back the address that it knows, from before the filters.
+      // After a failed navigation the router restores the URL that it knows, which lacks the filters.
       if (event instanceof NavigationError) this.writeAddress();
     });
     effect(() => seo.apply(directorySeoMeta(this.facet(), this.list.rows(), this.list.isEmpty())));
@@ -202,7 +205,7 @@ export class DirectoryPage {
     this.show();
   }
 
-  /** The one that is chosen already is let go. */
+  /** Selects a city, or clears it if it was already selected. */
   protected toggleCity(city: DirectoryCity | null): void {
     const isChosen = city !== null && isSameCity(city.city, this.filters().city);
     this.store.setCity(city && !isChosen ? { name: city.city, slug: city.slug } : null);
@@ -250,7 +253,7 @@ export class DirectoryPage {
     this.panel.set(null);
   }
 
-  /** Takes the filters from an address. */
+  /** Applies the filters in a URL. */
   private enter(url: string): void {
     this.url.set(url);
     this.isCollapsed.set(false);
@@ -267,14 +270,14 @@ export class DirectoryPage {
     this.list.clear();
   }
 
-  /** An address of the earlier catalogue. */
+  /** Redirects from the URL of an old style name. */
   private moveTo(path: string): void {
     this.response.movedTo(path);
-    // The navigation that has led here must end first.
+    // Wait until the current navigation has finished.
     afterNextRender(() => void this.router.navigateByUrl(path, { replaceUrl: true }));
   }
 
-  /** Shows the list of the filters as they are now, at its own address but as the same page of the history. */
+  /** Shows the list for the current filters, and updates the URL without adding a history entry. */
   private show(): void {
     this.facet.set(filtersToFacet(this.filters()));
     const others = Object.entries(this.router.parseUrl(this.url()).queryParams).filter(
@@ -284,7 +287,7 @@ export class DirectoryPage {
     const queryParams = { ...Object.fromEntries(others), ...query };
     this.url.set(this.router.serializeUrl(this.router.createUrlTree([path], { queryParams })));
     this.writeAddress();
-    // Whoever has gone down the list before begins at the top of the new one.
+    // Start at the top of the new list if the visitor had scrolled down.
     if (this.isCollapsed()) this.results().nativeElement.scrollIntoView();
     this.load();
   }

@@ -6,12 +6,15 @@ import { DEFAULT_DIRECTORY_FILTERS, type DirectoryFilters } from './filters.ts';
 
 const MAX_CACHED = 8;
 
-/** The directory's filters, for as long as the application runs, and for some minutes the first pages of its last lists. */
+/**
+ * The directory's filters, kept while the app runs. The first pages of recent lists are cached for some
+ * minutes.
+ */
 @Injectable({ providedIn: 'root' })
 export class DirectoryFilterStore {
   private readonly current = signal(DEFAULT_DIRECTORY_FILTERS);
   readonly filters = this.current.asReadonly();
-  /** By filters, the newest last. */
+  /** First pages by cache key, newest last. */
   private readonly pages = new Map<string, { readonly page: DirectoryResult; readonly at: number }>();
 
   constructor() {
@@ -38,7 +41,7 @@ export class DirectoryFilterStore {
     this.change(filters);
   }
 
-  /** How cities are sorted is no filter, and stays. */
+  /** Resets all filters except `near`, which only sorts the cities. */
   clear(): void {
     this.change({ ...DEFAULT_DIRECTORY_FILTERS, near: this.current().near });
   }

@@ -18,7 +18,7 @@ import {
 const MILANO = { name: 'Milano', slug: 'milano' };
 const wish = (filters: Partial<DirectoryFilters>) => ({ ...DEFAULT_DIRECTORY_FILTERS, ...filters });
 
-describe('the path of an address', () => {
+describe('the path of a directory URL', () => {
   it.each([
     ['style', ' Blackwork ', { kind: 'style', slug: 'blackwork', redirect: null }],
     ['style', 'japanese', { kind: 'style', slug: 'giapponese', redirect: '/stile/giapponese' }],
@@ -28,12 +28,12 @@ describe('the path of an address', () => {
     ['city', 'quarto--oggiaro', { kind: 'city', city: { name: 'Quarto Oggiaro', slug: 'quarto--oggiaro' } }],
     ['style', '', { kind: 'none' }],
     [null, 'milano', { kind: 'none' }],
-  ] as const)('%s %j is read as %o', (facet, slug, meaning) => {
+  ] as const)('with %s %j is resolved to %o', (facet, slug, meaning) => {
     expect(resolveFacet(facet, slug)).toMatchObject(meaning);
   });
 });
 
-describe('filters and their address', () => {
+describe('directory filters', () => {
   it.each([
     [wish({}), '/artisti', {}],
     [wish({ city: MILANO }), '/citta/milano', {}],
@@ -42,14 +42,14 @@ describe('filters and their address', () => {
       '/stile/dotwork',
       { citta: 'milano', disponibilita: 'books-aperti' },
     ],
-  ])('lead back and forth: %#', (filters, path, query) => {
+  ])('can be written to a URL and read back: case %#', (filters, path, query) => {
     expect(filtersToUrl(filters)).toEqual({ path, query });
     const [, section, slug] = path.split('/');
     const facet = resolveFacet(section === 'stile' ? 'style' : section === 'citta' ? 'city' : null, slug);
     expect(filtersFromUrl(facet, query)).toEqual({ ...filters, near: undefined });
   });
 
-  it('takes from a query what the path leaves open', () => {
+  it('are taken from the query only where the path doesn’t set them', () => {
     const { style, city, availability } = filtersFromUrl(resolveFacet('city', 'milano'), {
       stile: 'japanese',
       citta: 'roma',
@@ -60,7 +60,7 @@ describe('filters and their address', () => {
   });
 });
 
-it('asks for a city by its name, and for nothing that isn’t wished', () => {
+it('requests a city by its name, and sends only active filters', () => {
   expect(directoryQuery(wish({ city: MILANO }), 2)).toEqual({ city: 'Milano', page: 2, pageSize: 18 });
 });
 
@@ -74,7 +74,7 @@ describe('the cities', () => {
   const cities = [city('Roma', 6, 480), city('Bari', 1, null), city('Asti', 6, 100), city('Lodi', 2, 30)];
   const names = (list: readonly DirectoryCity[]) => list.map((each) => each.city);
 
-  it('stand by distance or by how many artists they have', () => {
+  it('are sorted by distance or by number of artists', () => {
     expect(names(sortCities(cities, true))).toEqual(['Lodi', 'Asti', 'Roma', 'Bari']);
     expect(names(sortCities(cities, false))).toEqual(['Asti', 'Roma', 'Lodi', 'Bari']);
   });
@@ -84,7 +84,7 @@ describe('the cities', () => {
     ['the chosen one among them', { name: 'BARI', slug: 'bari' }, ['Roma', 'Bari', 'Asti']],
     ['the chosen one before them', { name: 'Lodi', slug: 'lodi' }, ['Lodi', 'Roma', 'Bari']],
     ['a chosen one without artists', { name: 'Enna', slug: 'enna' }, ['Enna', 'Roma', 'Bari']],
-  ])('show %s', (_case, chosen, top) => {
+  ])('include %s', (_case, chosen, top) => {
     const row = cityRow(cities, chosen);
     expect([names(row.top), row.rest]).toEqual([top, 1]);
   });
@@ -95,11 +95,14 @@ it.each([
   [5, 3, 1, '3 prenotabili, ordinati per prossima data · 1 non ancora su Vellora'],
   [5, 0, 0, 'Nessuno prenotabile, per ora'],
   [0, 0, 1, '1 profilo non ancora su Vellora'],
-])('%i artists, %i of them open, and %i pages read "%s"', (claimed, bookable, unclaimed, line) => {
-  expect(directoryCountLine(claimed, bookable, unclaimed)).toBe(line);
-});
+])(
+  'describes %i artists, %i of them bookable, and %i unclaimed pages as "%s"',
+  (claimed, bookable, unclaimed, line) => {
+    expect(directoryCountLine(claimed, bookable, unclaimed)).toBe(line);
+  },
+);
 
-it('writes a style inside a sentence as the language does', () => {
+it('writes style names inside a sentence as the language requires', () => {
   const none = { style: null, city: null, availability: 'all', near: false } as const;
   const filters = { ...none, style: 'giapponese' };
   expect(directoryEmptyText(filters)).toBe('Nessun tatuatore giapponese con questi filtri.');
@@ -107,7 +110,7 @@ it('writes a style inside a sentence as the language does', () => {
   expect(directoryEmptyText(none)).toBe('Nessun tatuatore su Vellora, per ora.');
 });
 
-it('folds the head away below 76 pixels and brings it back at the top', () => {
+it('collapses the header after 76 pixels and restores it at the top', () => {
   const states = [76, 77, 11, 10].reduce<boolean[]>(
     (before, scrolled) => [...before, isHeaderCollapsed(before.at(-1) ?? false, scrolled)],
     [],

@@ -1,4 +1,4 @@
-/** What the directory is filtered by, and how that stands in an address, in a request and in words. */
+/** The directory's filters, and how they appear in URLs, requests and texts. */
 import type { DirectoryAvailability, DirectoryCity, DirectoryQuery } from '../../../../contract/directory.ts';
 import { findCity } from '../../domain/cities.ts';
 import { type CityChoice, cityDistanceLabel, isSameCity } from '../../domain/city-choice.ts';
@@ -8,11 +8,11 @@ import { findStyle, styleBySlug } from '../../domain/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export interface DirectoryFilters {
-  /** The slug of a style of today's catalogue. */
+  /** Slug of a style in the current catalogue. */
   readonly style: string | null;
   readonly city: CityChoice | null;
   readonly availability: DirectoryAvailability;
-  /** Shows near cities first. The list of artists doesn't depend on it. */
+  /** Lists nearby cities first. Doesn't affect the list of artists. */
   readonly near: boolean;
 }
 
@@ -28,7 +28,7 @@ export const DIRECTORY_PAGE_SIZE = 18;
 interface AvailabilityOption {
   readonly value: DirectoryAvailability;
   readonly label: string;
-  /** In an address, where everybody is the same as nothing. */
+  /** Value in the URL. Null for the default option, which isn't written there. */
   readonly slug: string | null;
 }
 
@@ -41,18 +41,18 @@ export const AVAILABILITY_OPTIONS: readonly AvailabilityOption[] = [
 const optionOf = (availability: DirectoryAvailability) =>
   AVAILABILITY_OPTIONS.find(({ value }) => value === availability) ?? AVAILABILITY_OPTIONS[0];
 
-// Addresses
+// URLs
 
-/** What the path of an address is about. */
+/** What the path of a directory URL refers to. */
 export type FacetResolution =
   | { readonly kind: 'none' }
-  /** A style that there never was. */
+  /** A style that doesn't exist. */
   | { readonly kind: 'unknown' }
-  /** `redirect` leads from a slug of the earlier catalogue to today's. */
+  /** `redirect` is the current path if the URL contains an old style name. */
   | { readonly kind: 'style'; readonly slug: string; readonly name: string; readonly redirect: string | null }
   | { readonly kind: 'city'; readonly city: CityChoice };
 
-/** The query keys that hold filters. All others belong to somebody else. */
+/** Query parameters that contain filters. All others must be kept as they are. */
 export const FACET_QUERY_KEYS = ['stile', 'citta', 'disponibilita'] as const;
 
 export type FacetQuery = Readonly<Partial<Record<(typeof FACET_QUERY_KEYS)[number], string>>>;
@@ -77,7 +77,7 @@ export function resolveFacet(
   };
 }
 
-/** A place that the catalogue doesn't know has the name that its slug spells. */
+/** The name of an unknown city is derived from its slug. */
 function cityOf(slug: string): CityChoice {
   const known = findCity(slug);
   if (known) return { name: known.name, slug: known.slug };
@@ -96,7 +96,7 @@ export function facetPath(facet: FacetResolution): string {
   }
 }
 
-/** What filters are about when they are an address. Of a style and a city the style leads. */
+/** Returns what the path of the URL refers to. If both a style and a city are set, it is the style. */
 export function filtersToFacet({ style, city }: DirectoryFilters): FacetResolution {
   const known = style ? styleBySlug(style) : undefined;
   if (known) return { kind: 'style', slug: known.slug, name: styleDisplayName(known), redirect: null };
@@ -150,13 +150,13 @@ export const directoryCacheKey = (filters: DirectoryFilters): string =>
 
 export interface CityRow {
   readonly top: readonly DirectoryCity[];
-  /** How many more there are. */
+  /** Number of cities that aren't in `top`. */
   readonly rest: number;
 }
 
 const TOP_CITIES = 3;
 
-/** The first cities, of which the chosen one is always one. */
+/** Returns the first cities, always including the chosen one. */
 export function cityRow(cities: readonly DirectoryCity[], chosen: CityChoice | null): CityRow {
   const unlisted = chosen && { city: chosen.name, slug: chosen.slug, count: 0, km: null };
   const own = cities.find(({ city }) => isSameCity(city, chosen)) ?? unlisted;
@@ -195,7 +195,7 @@ export function citySheetLead(sort: string): string {
   return translate("{sort}. Solo città dove c'è almeno un tatuatore.", { sort });
 }
 
-// The filters and the list in words
+// Texts
 
 export type FilterGroup = 'av' | 'luogo' | 'stile';
 
@@ -205,7 +205,7 @@ export interface FilterChip {
   readonly on: boolean;
 }
 
-/** What stands in the bar that stays in sight. */
+/** Chips in the bar that replaces the filters while scrolling. */
 export function filterChips({ availability, city, style }: DirectoryFilters): FilterChip[] {
   const isFiltered = availability !== 'all';
   return [
@@ -219,7 +219,7 @@ export function filterChips({ availability, city, style }: DirectoryFilters): Fi
   ];
 }
 
-/** `bookable` are those of the artists with an account whose books are open. */
+/** `bookable` is the number of claimed artists whose books are open. */
 export function directoryCountLine(claimed: number, bookable: number, unclaimed: number): string {
   if (!claimed) {
     return unclaimed === 1
@@ -258,7 +258,7 @@ export function directoryEndLabel(total: number): string {
 
 // Scrolling
 
-/** The head gives way to the bar only once it is out of sight, and comes back only at the very top. */
+/** The header collapses only once it is out of view, and comes back only at the very top. */
 export function isHeaderCollapsed(isCollapsed: boolean, scrolled: number): boolean {
   return scrolled > (isCollapsed ? 10 : 76);
 }

@@ -1,7 +1,7 @@
 import { styleDisplayName } from '../../domain/style-names.ts';
 import { STYLES } from '../../domain/styles.ts';
 
-/** What most people look for, by Italian names and in this order. */
+/** The most popular styles by their Italian names, in display order. */
 export const QUICK_STYLE_NAMES = [
   'Blackwork',
   'Fineline',

@@ -40,7 +40,7 @@ type SampleRow = Omit<ArtistRow, 'slug' | 'photoUrl'>;
   styleUrl: './widget-gallery.css',
 })
 export class ArtistGallery {
-  /** The last row that was pressed without leading anywhere. */
+  /** Name of the last pressed row that isn't a link. */
   protected readonly picked = signal('');
 
   protected readonly books: BooksSummary[] = [

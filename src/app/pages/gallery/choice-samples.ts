@@ -20,7 +20,7 @@ import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 
 const MOST_SLOTS = 3;
 
-/** Everything that is chosen, switched or counted. */
+/** Samples of controls for choosing, switching and counting. */
 @Component({
   selector: 'ui-choice-samples',
   imports: [
@@ -50,7 +50,7 @@ const MOST_SLOTS = 3;
   styleUrl: './gallery.css',
 })
 export class ChoiceSamples {
-  /** The chosen date, which the sample sheet shares. */
+  /** The chosen date, shared with the sample sheet. */
   readonly date = model(0);
   readonly check = model(true);
 

@@ -17,7 +17,7 @@ import { ARTIST, STUDIO } from './sample-names.ts';
 
 export type SampleSheet = 'lista' | 'proposta';
 
-/** The frame around the pages, the sheets and the bars that stay in sight. */
+/** Samples of the app frame, of sheets and of sticky bars. */
 @Component({
   selector: 'ui-chrome-samples',
   imports: [
@@ -41,7 +41,7 @@ export type SampleSheet = 'lista' | 'proposta';
 })
 export class ChromeSamples {
   readonly sheet = model<SampleSheet | null>(null);
-  /** The chosen date, which the selection samples share. */
+  /** The chosen date, shared with the selection samples. */
   readonly date = model(0);
 
   protected readonly artist = ARTIST;

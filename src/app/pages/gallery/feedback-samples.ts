@@ -7,7 +7,7 @@ import { Spinner } from '../../ui/spinner.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { CLIENT } from './sample-names.ts';
 
-/** Loading, nothing there, and a way back. */
+/** Samples of loading indicators, empty states and undo. */
 @Component({
   selector: 'ui-feedback-samples',
   imports: [Button, EmptyState, LoadingRow, SendButton, Spinner, UndoBar],

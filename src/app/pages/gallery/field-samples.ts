@@ -7,7 +7,7 @@ import { PasswordField } from '../../ui/password-field.ts';
 import { TextArea, TextInput } from '../../ui/text-input.ts';
 import { CLIENT, STUDIO } from './sample-names.ts';
 
-/** Everything that is typed into. */
+/** Samples of text fields. */
 @Component({
   selector: 'ui-field-samples',
   imports: [CharCounter, Field, FieldLabel, IconButton, PasswordField, TextArea, TextInput],

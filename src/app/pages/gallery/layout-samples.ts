@@ -16,7 +16,10 @@ import { UploadTile } from '../../ui/upload-tile.ts';
 import { type StripDay, WeekStrip } from '../../ui/week-strip.ts';
 import { CLIENT, FULL_NAME_ARTIST, OTHER_ARTIST, STUDIO, VENUE } from './sample-names.ts';
 
-/** How things stand together on a page: each sample names its classes. On a wide screen it leaves its column. */
+/**
+ * Samples of page layouts, each with the names of its classes. On wide screens they are wider than the
+ * gallery's column.
+ */
 @Component({
   selector: 'ui-layout-samples',
   imports: [

@@ -15,7 +15,7 @@ import { StudioAvatar } from '../../ui/studio-avatar.ts';
 import { TileAdd } from '../../ui/tile-add.ts';
 import { ARTIST, CONVENTION, OTHER_STUDIO, STUDIO } from './sample-names.ts';
 
-/** Badges, pictures and what stands in for them. */
+/** Samples of badges, images and their placeholders. */
 @Component({
   selector: 'ui-media-samples',
   imports: [

@@ -1,4 +1,4 @@
-/** The made-up people and places that recur across the gallery. */
+/** Invented people and places for the samples. */
 export const ARTIST = 'Selva Nera';
 export const OTHER_ARTIST = 'Tito Brace';
 export const STUDIO = 'Officina Corvo';

@@ -66,7 +66,7 @@ export class SettingsGallery {
   }
 }
 
-/** The row as it is after the change; a change that doesn't fit its kind leaves it alone. */
+/** Returns the row after a change. A change of another kind leaves the row as it is. */
 function changed(row: SettingRow, change: SettingRowChange): SettingRow {
   switch (change.kind) {
     case 'select':

@@ -7,7 +7,7 @@ import { PhotoViewerSheet } from '../../ui/photo-viewer-sheet.ts';
 import { StiliSheet } from '../../ui/stili-sheet.ts';
 import { stockImageUrl } from '../../ui/stock-pictures.ts';
 
-/** The sheets that several pages open to choose a city or a style, or to look at pictures. */
+/** Samples of shared sheets: choosing a city or a style, and viewing photos. */
 @Component({
   selector: 'ui-sheet-samples',
   imports: [Button, CittaSheet, PhotoViewerSheet, StiliSheet],

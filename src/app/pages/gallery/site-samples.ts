@@ -2,7 +2,7 @@ import { Component, signal } from '@angular/core';
 import { Button } from '../../ui/button.ts';
 import { type Question, Questions } from '../../ui/questions.ts';
 
-/** What the pages of the public website are composed of: their stylesheet is `website/site.css`. */
+/** Samples of the building blocks of the public website. Their styles are in `website/site.css`. */
 @Component({
   selector: 'ui-site-samples',
   imports: [Button, Questions],

@@ -24,7 +24,7 @@ import { StudioAvatar } from '../../ui/studio-avatar.ts';
 import { Well } from '../../ui/well.ts';
 import { ARTIST, CLIENT, OTHER_ARTIST, OTHER_STUDIO } from './sample-names.ts';
 
-/** Cards, notices, panels and rows. */
+/** Samples of cards, notices, panels and rows. */
 @Component({
   selector: 'ui-surface-samples',
   imports: [

@@ -4,7 +4,7 @@ import { SectionTitle } from '../../ui/section-title.ts';
 import { Sentence } from '../../ui/sentence.ts';
 import { CLIENT_FIRST_NAME, OTHER_STUDIO, STUDIO } from './sample-names.ts';
 
-/** Section titles and the text classes. */
+/** Samples of section titles and text classes. */
 @Component({
   selector: 'ui-text-samples',
   imports: [Facts, SectionTitle, Sentence],

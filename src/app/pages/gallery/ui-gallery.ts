@@ -13,13 +13,16 @@ import { SurfaceSamples } from './surface-samples.ts';
 import { TextSamples } from './text-samples.ts';
 import { WidgetSamples } from './widget-samples.ts';
 
-/** The fragments that open the gallery with one of its sheets. */
+/** URL fragments that open the gallery with one of its sheets. */
 const SHEET_LINKS: Readonly<Record<string, SampleSheet>> = {
   '#sheet-lista': 'lista',
   '#sheet-proposta': 'proposta',
 };
 
-/** Every widget in its kinds and states, at the width of a phone; layouts at the width of the page. */
+/**
+ * Shows all widgets in their variants and states at the width of a phone, and layouts at the width of the
+ * page.
+ */
 @Component({
   selector: 'ui-gallery',
   imports: [

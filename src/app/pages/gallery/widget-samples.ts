@@ -11,7 +11,7 @@ import { StudioGallery } from './studio-gallery.ts';
 import { StyleGallery } from './style-gallery.ts';
 import { WizardGallery } from './wizard-gallery.ts';
 
-/** The widgets that know what an artist, a design or a setting is. */
+/** Samples of widgets for domain types, such as artists, flash designs and settings. */
 @Component({
   selector: 'ui-widget-samples',
   imports: [

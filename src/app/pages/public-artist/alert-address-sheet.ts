@@ -8,7 +8,7 @@ import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
 
-/** Asks somebody without an account where an alert is to be sent. */
+/** Asks visitors without an account for the email address that an alert should go to. */
 @Component({
   selector: 'vl-alert-address-sheet',
   imports: [Field, Tr, VisitorSheet],
@@ -39,9 +39,9 @@ export class AlertAddressSheet {
   readonly heading = input.required<string>();
   readonly lead = input.required<string>();
   readonly email = model.required<string>();
-  /** Sets the alert for this address. */
+  /** Sends the request that creates the alert. */
   readonly request = input.required<(email: string) => Observable<unknown>>();
-  /** What is said once it is set. */
+  /** Confirmation shown once the alert has been created. */
   readonly doneText = input.required<(email: string) => string>();
   readonly closed = output();
 

@@ -52,7 +52,7 @@ type ArtistPageSheet = 'lista' | 'avvisami' | 'rivendica';
 
 const COPIED_MS = 2000;
 
-/** Everything that an artist's page shows, and what a visitor can do there. */
+/** Content of an artist's public page, with everything that a visitor can do there. */
 @Component({
   selector: 'vl-artist-profile',
   imports: [
@@ -102,7 +102,7 @@ export class ArtistProfile {
   });
   protected readonly from = computed(() => this.back.from());
 
-  // Who it is
+  // The artist
 
   protected readonly styles = computed(() => joinNames(localizeStyles(this.artist()?.styles)));
   protected readonly place = computed(() => {
@@ -118,9 +118,9 @@ export class ArtistProfile {
     return artist && booksSummaryFromArtist(artist);
   });
 
-  // What the artist is to this visitor
+  // What the visitor can do
 
-  /** Null for visitors who haven't begun a brief. */
+  /** Null for visitors who haven't started a brief. */
   protected readonly fit = signal<BriefFit | null>(null);
   protected readonly seeking = computed(() => this.claimed()?.lookingForText?.trim() ?? '');
   protected readonly ctaLabel = computed(() =>
@@ -132,12 +132,15 @@ export class ArtistProfile {
   }));
 
   protected readonly alerts = inject(NotifyAlerts);
-  /** The artist's books are closed, and the visitor could wait for them. */
+  /** Whether to offer an alert for the day on which the books open. */
   protected readonly offerBooksAlert = computed(() => {
     const artist = this.claimed();
     return artist !== null && offersBooksAlert(artist.books.status, this.auth.isArtist());
   });
-  /** Without them the page offers an alert that may be there already, which does no harm. */
+  /**
+   * The visitor's alerts. If they can't be loaded, the page may offer an alert that already exists, which
+   * does no harm.
+   */
   private readonly rules = new Reading(
     () => (this.offerBooksAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null),
     '',
@@ -147,7 +150,7 @@ export class ArtistProfile {
       this.alerts.alerted().has(this.slug()) || activeBooksAlert(this.rules.value(), this.slug()) !== null,
   );
 
-  // A page that its artist hasn't taken over yet
+  // Unclaimed profiles
 
   protected readonly handle = computed(() => instagramHandle(this.unclaimed()?.instagram));
   protected readonly igUrl = computed(() => instagramProfileUrl(this.unclaimed()?.instagram));
@@ -179,7 +182,7 @@ export class ArtistProfile {
   }
 
   protected async notifyBooks(): Promise<void> {
-    // A quick tap comes before it is known whose it is.
+    // The visitor may tap before the session has been restored.
     await this.auth.restore();
     this.alerts.notify({ id: this.slug(), name: this.claimed()?.displayName ?? '' });
   }

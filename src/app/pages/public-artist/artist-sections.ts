@@ -19,7 +19,7 @@ import {
   tourRow,
 } from './artist-work.ts';
 
-/** What an artist shows: work, designs, dates and contacts. */
+/** Sections of an artist's page: work, flash designs, dates and contacts. */
 @Component({
   selector: 'vl-artist-sections',
   imports: [ContactList, EmptyState, FlashCardWidget, PhotoGrid, PhotoViewerSheet, SectionTitle, Seg, Tr],
@@ -38,9 +38,9 @@ import {
 })
 export class ArtistSections {
   readonly artist = input.required<PublicArtistProfile>();
-  /** The visitor waits for the artist's books. */
+  /** The visitor has an alert for the day on which the artist's books open. */
   readonly watching = input(false, { transform: booleanAttribute });
-  /** An alert is being set. */
+  /** An alert is being created. */
   readonly busy = input(false, { transform: booleanAttribute });
   readonly flashAction = output<{ readonly id: string; readonly action: FlashAction }>();
 
@@ -61,7 +61,7 @@ export class ArtistSections {
     }));
   });
   protected readonly photoUrls = computed(() => this.tiles().map(({ src }) => src));
-  /** The photo that is looked at, by its place. */
+  /** Index of the photo being viewed. */
   protected readonly viewing = signal<number | null>(null);
   protected readonly tilesEmpty = computed(() => portfolioEmptyText(this.healed()));
   protected readonly flash = computed(() => {

@@ -1,4 +1,4 @@
-/** What search engines and shared links read of an artist's page. */
+/** Metadata of an artist's page for search engines and link previews. */
 import type {
   ClaimedArtist,
   PublicArtistProfile,

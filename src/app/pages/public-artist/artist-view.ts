@@ -1,4 +1,4 @@
-/** What the head of an artist's page says. */
+/** Texts and rules for the header of an artist's page. */
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../contract/discovery.ts';
 import type { BooksStatus } from '../../../../contract/shared.ts';
@@ -8,7 +8,7 @@ import { translate } from '../../domain/translate.ts';
 export interface ArtistPlace {
   readonly text: string;
   readonly sep: string;
-  /** One with a page of its own. */
+  /** Null if the studio has no public page. */
   readonly studio: ClaimedArtist['studio'];
 }
 

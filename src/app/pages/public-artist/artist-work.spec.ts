@@ -11,13 +11,13 @@ it.each([
   [[2, 2, 9], 'MAR'],
   [[], 'TUTTO L’ANNO'],
   [[1, 2, 3, 4, 5, 6, 7], 'TUTTO L’ANNO'],
-])('the days %j read %s', (days, label) => expect(weekdayRangeLabel(days)).toBe(label));
+])('formats the weekdays %j as %s', (days, label) => expect(weekdayRangeLabel(days)).toBe(label));
 
-it('shortens days as the language does, without the full stop', () => {
+it('abbreviates weekdays in the current language, without a full stop', () => {
   expect(inLanguage('fr', () => weekdayRangeLabel([1, 2]))).toBe('LUN–MAR');
 });
 
-describe('a date of the tour', () => {
+describe('a tour date', () => {
   const entry = (more: Partial<TourEntry>): TourEntry => ({
     kind: 'GUEST_SPOT',
     city: 'Torino',
@@ -38,13 +38,13 @@ describe('a date of the tour', () => {
     [{ startsAt: null }, ['Torino · Officina', 'Guest spot', '']],
     [{ ...base, venue: null }, ['Torino · sede fissa', 'Studio', 'LUN–MAR']],
     [{ ...base, venue: null, city: null }, ['sede fissa', 'Studio', 'LUN–MAR']],
-  ])('%o reads %j', (more, texts) => {
+  ])('with %o is shown as %j', (more, texts) => {
     const { place, kind, when } = tourRow(entry(more), 0, 'Europe/Rome', '2026-12-23T12:00:00Z');
     expect([place, kind, when]).toEqual(texts);
   });
 });
 
-it('lists one contact of each kind, and no address that would write to others too', () => {
+it('lists one contact of each kind, and skips unsafe links and invalid email addresses', () => {
   const links = [
     { url: 'https://www.instagram.com/nina.ink/', label: 'Instagram' },
     { url: 'https://instagram.com/altra', label: '@altra' },
@@ -62,7 +62,7 @@ it('lists one contact of each kind, and no address that would write to others to
   ]);
 });
 
-it('shows at most six works of one age', () => {
+it('shows at most six photos, either fresh or healed', () => {
   const photo = (healed: boolean) => ({ imageUrl: '/a.webp', alt: null, style: null, zone: null, healed });
   const portfolio = [...Array.from({ length: 8 }, () => photo(false)), photo(true)];
   expect([false, true].map((healed) => portfolioTiles(portfolio, healed).length)).toEqual([6, 1]);

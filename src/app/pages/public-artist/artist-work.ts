@@ -1,4 +1,4 @@
-/** The rows of an artist's dates, contacts and work. */
+/** View models for an artist's tour dates, contacts and work. */
 import type { ClaimedArtist, TourEntry } from '../../../../contract/directory.ts';
 import type { Flash } from '../../../../contract/discovery.ts';
 import { monthShortName, weekdayShortName } from '../../domain/calendar-names.ts';
@@ -19,7 +19,7 @@ import { translate } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
 import { parseUrl } from '../../domain/web-link.ts';
 
-// Where the artist will be
+// Tour dates
 
 export interface TourRow {
   readonly key: string;
@@ -79,7 +79,7 @@ function tourDates(
   return `${capitals(monthShortName(month))} ${year}`;
 }
 
-/** "MAR–SAB" for days in a row, also across the end of the week; else "LUN · MER". */
+/** Formats consecutive days as "MAR–SAB", also across the end of the week, and others as "LUN · MER". */
 export function weekdayRangeLabel(weekdays: readonly number[] = []): string {
   const days = [...new Set(weekdays)].filter((day) => day >= 1 && day <= 7).sort((a, b) => a - b);
   if (days.length % 7 === 0) return translate('TUTTO L’ANNO');
@@ -90,12 +90,12 @@ export function weekdayRangeLabel(weekdays: readonly number[] = []): string {
   return `${name(starts[0])}–${name(last)}`;
 }
 
-/** French and German shorten with a full stop, which a poster does without. */
+/** Converts to upper case and removes the full stop of French and German abbreviations. */
 const capitals = (text: string) => upperCase(text).replace(/\.$/, '');
 
-// Where the artist can be written to
+// Contacts
 
-/** One contact of each kind at most. */
+/** Returns at most one contact of each kind. */
 export function artistContacts(socials: ClaimedArtist['socials'], publicEmail: string | null): ContactLink[] {
   const contacts = new Map<string, ContactLink>();
   const add = (contact: ContactLink) => {
@@ -133,7 +133,7 @@ function decoded(segment = ''): string {
   }
 }
 
-// What the artist does
+// Work and flash designs
 
 export function portfolioTiles(
   portfolio: ClaimedArtist['portfolio'],
@@ -150,9 +150,9 @@ export function portfolioEmptyText(healed: boolean): string {
 }
 
 interface FlashTerms {
-  /** The artist takes requests for designs now. */
+  /** The artist currently accepts requests for flash designs. */
   readonly requestable: boolean;
-  /** The visitor waits for the artist's books. */
+  /** The visitor has an alert for the day on which the artist's books open. */
   readonly watching: boolean;
 }
 

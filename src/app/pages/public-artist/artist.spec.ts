@@ -72,7 +72,7 @@ const open = (user: Partial<User> = MARTA) =>
 it.each([
   ['removes an alert that was made just now', 0, 'DELETE /alerts/r1'],
   ['pauses one that was there before', 61_000, 'PATCH /alerts/r1'],
-])('%s when it is taken back', async (_case, age, call) => {
+])('%s when the visitor undoes it', async (_case, age, call) => {
   server.on('POST /alerts', rule(age)).on(call, rule(age));
   const page = await open();
   await page.tap(SET);
@@ -81,7 +81,7 @@ it.each([
   expect([sent(), page.find(SET) !== undefined]).toEqual([['POST /alerts', call], true]);
 });
 
-it('keeps the alert when taking it back fails, and tries again', async () => {
+it('keeps the alert if undo fails, and can retry', async () => {
   server.on('POST /alerts', rule(0)).on('DELETE /alerts/r1', 500, null);
   const page = await open();
   await page.tap(SET);
@@ -92,25 +92,25 @@ it('keeps the alert when taking it back fails, and tries again', async () => {
   expect(page.find(SET)).toBeDefined();
 });
 
-it('doesn’t put a studio into the artist’s city when it stands elsewhere', async () => {
+it('shows the studio’s own city if it differs from the artist’s', async () => {
   const studio = { name: 'Bottega Nera', slug: 'bottega-nera', city: 'Torino' };
   server.on('GET /artists/nina', { ...NINA, studio });
   expect((await open()).textsOf('.place a')).toEqual(['Bottega Nera, Torino']);
 });
 
-it('knows the alert that the visitor already has', async () => {
+it('shows an existing alert as active', async () => {
   server.on('GET /alerts', [rule(99_000)]);
   expect((await open()).find(IS_SET)).toBeDefined();
 });
 
-it('asks somebody without an account for an address first', async () => {
+it('asks visitors without an account for their email address first', async () => {
   const page = await openPage(ArtistPage, server, { inputs: { slug: 'nina' } });
   await page.tap(SET);
   await vi.waitFor(() => expect(page.text()).toContain('Ti scrivo una volta sola'));
   expect([server.calls.includes('GET /alerts'), sent()]).toEqual([false, []]);
 });
 
-it('keeps what was typed for the waiting list until it has arrived', async () => {
+it('keeps the waiting list form filled in until it has been sent', async () => {
   const [refusal, answer] = [Promise.withResolvers<unknown>(), Promise.withResolvers<unknown>()];
   server.on('POST /waitlist/nina', refusal.promise, answer.promise);
   const page = await openPage(ArtistPage, server, { inputs: { slug: 'nina' } });
@@ -141,7 +141,7 @@ it('keeps what was typed for the waiting list until it has arrived', async () =>
   expect(typed()).toEqual(['', '', '', '']);
 });
 
-it('shows nobody else the name and the address of a visitor who has signed out', async () => {
+it('clears the visitor’s name and email address after sign-out', async () => {
   server.on('POST /auth/logout', null);
   const page = await open();
   const typed = () => page.all('vl-sheet input').map((field) => (field as HTMLInputElement).value);
@@ -158,7 +158,7 @@ it('offers no alert to artists', async () => {
   expect(page.find(SET)).toBeUndefined();
 });
 
-it('says that there is no such page', async () => {
+it('shows that an unknown page doesn’t exist', async () => {
   server.on('GET /artists/nina', 404);
   expect((await open()).text()).toContain('Questa pagina non c’è');
 });

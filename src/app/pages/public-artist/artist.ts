@@ -26,8 +26,8 @@ import { hasBegunBrief } from './begun-brief.ts';
 import { fetchArtistPageAhead } from './fetch-ahead.ts';
 
 /**
- * The public page of a tattoo artist, or what is publicly known of one who isn't here yet. Most who open it only
- * look: for them it stays as the server has drawn it, and brings its scripts when somebody touches it.
+ * Public page of an artist, claimed or not. Most visitors only read it, so the server-rendered HTML is
+ * hydrated only once they interact with it.
  */
 @Component({
   selector: 'vl-page-artist',
@@ -50,9 +50,9 @@ export class ArtistPage {
     () => this.publicApi.artistPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );
-  /** A begun brief to compare with, or a column beside the page that has to be measured. */
+  /** True if there is a brief to compare with the artist, or a side column that has to be measured. */
   private readonly hasMore = signal(false);
-  /** It says something else than what the server has drawn for everybody. */
+  /** Whether the page differs from the server-rendered HTML, which is the same for everybody. */
   protected readonly isPersonal = computed(
     () => !isItalianLocale() || this.auth.isAuthenticated() || this.hasMore(),
   );
@@ -78,7 +78,8 @@ export class ArtistPage {
     });
     fetchArtistPageAhead();
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    // Woken like this, the page keeps a tap that comes while it wakes. A condition of the block itself would lose it.
+    // Trigger hydration by an event: Angular then replays taps made in the meantime. A condition on the
+    // `@defer` block would lose them.
     afterRenderEffect(() => {
       if (this.isPersonal()) host.firstElementChild?.dispatchEvent(new Event('keydown', { bubbles: true }));
     });

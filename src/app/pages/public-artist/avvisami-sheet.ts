@@ -17,7 +17,7 @@ import {
 } from './visitor-forms.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
 
-/** Which day the visitor waits for: the artist takes over the page, or opens the books. */
+/** What the visitor waits for: the artist claims the profile, or opens the books. */
 export type NotifySheetMode = 'claim' | 'books';
 
 @Component({
@@ -49,10 +49,10 @@ export type NotifySheetMode = 'claim' | 'books';
 export class AvvisamiSheet {
   readonly form = input.required<TypedForm<{ readonly email: string }>>();
   readonly slug = input.required<string>();
-  /** The artist's. */
+  /** Name of the artist. */
   readonly name = input.required<string>();
   readonly mode = input<NotifySheetMode>('claim');
-  /** The visitor's, when signed in: the alert can then do without another one. */
+  /** Email address of the signed-in visitor. The alert then needs no other one. */
   readonly accountEmail = input<string | null>(null);
   readonly closed = output();
 

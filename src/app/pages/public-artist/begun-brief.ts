@@ -7,7 +7,10 @@ export function hasBegunBrief(storage: StorageService): boolean {
   return [STORAGE_KEYS.projectLocal, STORAGE_KEYS.projectActive].some((key) => storage.get(key) !== null);
 }
 
-/** For a device that has begun a brief. All others are spared the whole of what makes one. */
+/**
+ * Compares the artist with the brief begun on this device. The code for briefs is loaded only if there is
+ * one.
+ */
 export async function fitOfBegunBrief(
   artist: Signal<ClaimedArtist | null>,
   injector: Injector,
@@ -21,7 +24,7 @@ export async function fitOfBegunBrief(
     await fit.restore();
     return fit;
   } catch {
-    // The connection is gone, or the visitor: the page does without.
+    // The device is offline, or the page has been left. The comparison is optional.
     return null;
   }
 }

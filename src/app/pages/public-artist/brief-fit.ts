@@ -8,7 +8,7 @@ import { styleBySlug } from '../../domain/styles.ts';
 import type { BriefAnswers } from '../client-brief/brief-answers.ts';
 import { BriefStore } from '../client-brief/brief-store.ts';
 
-/** How the visitor's brief in progress suits an artist. */
+/** Compares the visitor's unfinished brief with an artist. */
 export class BriefFit {
   private readonly artist: Signal<ClaimedArtist | null>;
   private readonly brief = inject(BriefStore);
@@ -23,7 +23,7 @@ export class BriefFit {
   }, '');
 
   readonly whyRows = computed(() => (this.hasBrief() ? clientFitReasons(this.fit.value()?.rows) : []));
-  /** The artist is looking for just that. */
+  /** Whether the brief matches what the artist is looking for. */
   readonly seekMatch = computed(() => {
     if (!this.hasBrief()) return false;
     const { styleSlugs, moodSlugs } = this.brief.answers();
@@ -41,13 +41,13 @@ export class BriefFit {
   }
 }
 
-/** The brief says enough to be measured against an artist. */
+/** Whether the brief has enough answers to be compared with an artist. */
 export function briefHasBasics(answers: BriefAnswers | null): boolean {
   if (!answers?.zoneSlugs.length) return false;
   return answers.styleSlugs.length > 0 || answers.styleUnsure;
 }
 
-/** Whether the text speaks of one of these styles or moods. */
+/** Whether the text mentions one of these styles or moods. */
 export function seekingMatches(names: readonly string[], text: string | null): boolean {
   const sought = (text ?? '').toLowerCase();
   return names.some((name) => name !== '' && sought.includes(name.toLowerCase()));

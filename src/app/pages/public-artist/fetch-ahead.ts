@@ -1,13 +1,13 @@
 import { ElementRef, afterNextRender, inject } from '@angular/core';
 
 /**
- * Fetches what an artist's page is made of once a finger or the mouse is on the page that is being created: sooner
- * than the tap that needs it, and not for those who only look.
+ * Preloads the code of the artist page once the pointer is over the current page. That is early enough for a
+ * tap, and saves the download for visitors who only read. Must be called in an injection context.
  */
 export function fetchArtistPageAhead(): void {
   const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const fetchScripts = () =>
-    // Whoever taps without a connection hears of it then.
+    // Ignore errors: the tap itself will report a missing connection.
     void Promise.all([import('./artist.ts'), import('./artist-profile.ts')]).catch(() => undefined);
   afterNextRender(() => page.addEventListener('pointerover', fetchScripts, { once: true }));
 }

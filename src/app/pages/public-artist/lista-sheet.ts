@@ -8,7 +8,7 @@ import { type TypedForm } from './typed-form.ts';
 import { type WaitlistFormValues, waitlistDoneText, waitlistForm } from './visitor-forms.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
 
-/** Puts a visitor on an artist's waiting list. */
+/** Sheet for joining an artist's waiting list. */
 @Component({
   selector: 'vl-lista-sheet',
   imports: [Field, TextInput, Tr, VisitorSheet],
@@ -65,9 +65,9 @@ import { VisitorSheet } from './visitor-sheet.ts';
 export class ListaSheet {
   readonly form = input.required<TypedForm<WaitlistFormValues>>();
   readonly slug = input.required<string>();
-  /** The artist's. */
+  /** Name of the artist. */
   readonly name = input.required<string>();
-  /** The visitor, when signed in. */
+  /** Contact details of the signed-in visitor. */
   readonly prefill = input<{ readonly name: string; readonly email: string } | null>(null);
   readonly closed = output();
 

@@ -8,7 +8,10 @@ import { type TypedForm } from './typed-form.ts';
 import { type ClaimFormValues, claimDoneText, claimForm, claimLead } from './visitor-forms.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
 
-/** Lets an artist say that a page made for them is theirs. Somebody then writes to them on Instagram. */
+/**
+ * Sheet for claiming a profile that the staff has created. The staff verifies the claim with a message on
+ * Instagram.
+ */
 @Component({
   selector: 'vl-rivendica-sheet',
   imports: [Field, TextInput, Tr, VisitorSheet],
@@ -51,11 +54,11 @@ import { VisitorSheet } from './visitor-sheet.ts';
 export class RivendicaSheet {
   readonly form = input.required<TypedForm<ClaimFormValues>>();
   readonly slug = input.required<string>();
-  /** The artist's. */
+  /** Name of the artist. */
   readonly name = input.required<string>();
-  /** The Instagram account that the page names. */
+  /** Instagram account named on the profile. */
   readonly handle = input('');
-  /** The visitor's, when signed in. */
+  /** Email address of the signed-in visitor. */
   readonly accountEmail = input<string | null>(null);
   readonly closed = output();
 

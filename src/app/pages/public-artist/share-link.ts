@@ -1,6 +1,6 @@
 import { copyText } from '../../core/copy-text.ts';
 
-/** Hands a link to the device's share sheet, or to the clipboard where there is none. */
+/** Opens the device's share sheet, or copies the link if that isn't possible. */
 export async function shareLink(
   document: Document,
   title: string,
@@ -12,7 +12,7 @@ export async function shareLink(
       return 'shared';
     }
   } catch (error) {
-    // The person has closed the sheet.
+    // The user closed the share sheet.
     if ((error as Error).name === 'AbortError') return 'neither';
   }
   return (await copyText(document, url)) ? 'copied' : 'neither';

@@ -4,21 +4,22 @@ import { AuthService } from '../../core/session/auth.ts';
 import { type FormErrors, joinErrors } from './visitor-forms.ts';
 
 /**
- * What is typed into a form, what is wrong with it until that field is typed into again, and what became of it. Held
- * by the page, it is still there when the sheet of the form is opened again. Created while the page is being created.
+ * State of a form: its values, its errors and the result of sending it. An error disappears when its field is
+ * edited. Owned by the page, so that everything survives closing the sheet. Must be created in an injection
+ * context.
  */
 export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, string>>>> {
   private readonly empty: Values;
-  /** Nobody finds the name and the address of somebody who has signed out since. */
+  /** Cleared when the user signs in or out, so that nobody sees another visitor's contact details. */
   private readonly typed: WritableSignal<Values>;
   private readonly wrong = signal<FormErrors>({});
   readonly errors = this.wrong.asReadonly();
   readonly sending: Sending;
-  /** What was sent, in so far as the confirmation names it. */
+  /** The sent value that the confirmation mentions. Null until the form has been sent. */
   readonly sent = signal<string | null>(null);
   readonly problem = computed(() => joinErrors(this.wrong()) || this.sending.error());
 
-  /** `isOpen` tells whether its sheet is. */
+  /** `isOpen` tells whether the form's sheet is open. */
   constructor(empty: Values, isOpen: () => boolean) {
     this.sending = new Sending(isOpen);
     this.empty = empty;
@@ -34,7 +35,7 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
     this.wrong.update(({ [field]: _mended, ...others }) => others);
   }
 
-  /** What is known of the visitor goes into fields that are still empty. */
+  /** Fills empty fields with what is known about the visitor. */
   fillIn(known: Partial<Values>): void {
     const filled = Object.entries(this.typed()).map(([field, text]) => [
       field,
@@ -48,7 +49,7 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
     this.wrong.set(errors);
   }
 
-  /** What has been sent needn't be there the next time. */
+  /** Clears the form if it has been sent. */
   close(): void {
     if (this.sent() === null) return;
     this.sent.set(null);

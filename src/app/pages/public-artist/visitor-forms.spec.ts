@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { FORM_ERRORS, claimDoneText, claimForm, joinErrors, waitlistForm } from './visitor-forms.ts';
 
-describe('the waiting list', () => {
+describe('the waiting list form', () => {
   const form = (more: object) =>
     waitlistForm({ name: ' Marta ', email: ' marta@example.org', hours: '', days: '', ...more });
 
@@ -16,7 +16,7 @@ describe('the waiting list', () => {
       { neededHours: 2, noticeHours: 120 },
     ],
     [{ name: 'a'.repeat(130) }, { name: 'a'.repeat(120) }],
-  ])('takes %o', (typed, sent) => {
+  ])('accepts %o', (typed, sent) => {
     expect(form(typed)).toEqual({
       ok: true,
       value: { name: 'Marta', email: 'marta@example.org', ...sent },
@@ -28,13 +28,13 @@ describe('the waiting list', () => {
     [{ hours: '25' }, ['hours']],
     [{ hours: 'boh', days: '31' }, ['hours', 'days']],
     [{ name: ' ', email: 'x' }, ['name', 'email']],
-  ])('refuses %o', (typed, fields) => {
+  ])('rejects %o', (typed, fields) => {
     const result = form(typed);
     expect(result.ok ? [] : Object.keys(result.errors)).toEqual(fields);
   });
 });
 
-it('says everything that is wrong in one line', () => {
+it('joins all error messages into one line', () => {
   expect(joinErrors({ name: FORM_ERRORS.name, email: FORM_ERRORS.email })).toBe(
     'Scrivi il tuo nome. Serve un indirizzo email valido.',
   );
@@ -46,12 +46,12 @@ it.each([
   ['nina ink', null],
   ['nina-ink', null],
   ['n'.repeat(31), null],
-])('a claim of %j is sent as %j', (typed, instagram) => {
+])('sends a claim with the Instagram name %j as %j', (typed, instagram) => {
   const result = claimForm({ instagram: typed, email: 'nina@example.org' });
   expect(result.ok && result.value.instagram).toBe(instagram ?? false);
 });
 
-it('writes to the account that the page names, whatever was typed', () => {
+it('confirms a message to the Instagram account on the profile, not to the typed one', () => {
   expect(claimDoneText('altro', '@ada')).toContain('@ada');
   expect(claimDoneText('altro')).toContain('@altro');
 });

@@ -1,4 +1,4 @@
-/** What visitors leave on an artist's page: how it is checked, and what they read about it. */
+/** Validation and texts of the forms on an artist's page. */
 import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts';
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
 import { instagramHandle } from '../../domain/contact-links.ts';
@@ -15,12 +15,12 @@ export const FORM_ERRORS = {
 };
 
 type FormField = keyof typeof FORM_ERRORS;
-/** By field, in the order in which they are read. */
+/** Errors by field, in reading order. */
 export type FormErrors = Readonly<Partial<Record<FormField, string>>>;
 export type FormResult<T> =
   { readonly ok: true; readonly value: T } | { readonly ok: false; readonly errors: FormErrors };
 
-/** As they were typed. */
+/** Values as typed. */
 export type WaitlistFormValues = Readonly<Record<'name' | 'email' | 'hours' | 'days', string>>;
 export type ClaimFormValues = Readonly<Record<'instagram' | 'email', string>>;
 
@@ -59,7 +59,10 @@ function errorsOf(isWrong: Partial<Record<FormField, boolean>>): { ok: false; er
   return fields.length ? { ok: false, errors } : null;
 }
 
-/** "circa 3 ore" is 3. Null for an empty field; no number at all is none that could pass. */
+/**
+ * Returns the first number in the text, such as 3 for "circa 3 ore". Returns null for an empty field, and
+ * `NaN` without a number, which no range accepts.
+ */
 function numberIn(text: string): number | null {
   return text.trim() ? Number(/\d+/.exec(text)?.[0] ?? NaN) : null;
 }
@@ -102,7 +105,7 @@ export function waitlistDoneText(email: string): string {
   return translate('Ti scrivo a {email} appena si libera qualcosa che ti sta.', { email });
 }
 
-/** `handle` is the account that the page names, which may be none. */
+/** `handle` is the Instagram account named on the profile. It may be empty. */
 export function claimLead(name: string, handle: string): string {
   const offer = translate(
     'Se sei {name}, questa pagina diventa tua: decidi tu cosa mostrare, quando hai i books aperti e che progetti stai cercando.',

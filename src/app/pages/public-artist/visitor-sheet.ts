@@ -5,10 +5,10 @@ import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 
-/** The id of what is wrong in such a sheet, for the fields that it speaks of. */
+/** Id of the error message in a visitor sheet. Invalid fields refer to it. */
 export const VISITOR_PROBLEM_ID = 'vl-visitor-problem';
 
-/** A sheet in which a visitor leaves something; the template in it holds the fields. */
+/** Sheet with a form for visitors. The projected template contains the fields. */
 @Component({
   selector: 'vl-visitor-sheet',
   imports: [Button, Callout, NgTemplateOutlet, PrivacyLink, Sheet, SheetTitle],
@@ -53,7 +53,7 @@ export class VisitorSheet {
   readonly action = input.required<string>();
   readonly problem = input<string | null>(null);
   readonly busy = input(false, { transform: booleanAttribute });
-  /** What takes the place of the form once it has been sent. */
+  /** Confirmation that replaces the form once it has been sent. */
   readonly done = input<string | null>(null);
   readonly footnote = input<string>();
 

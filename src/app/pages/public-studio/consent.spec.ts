@@ -16,7 +16,7 @@ const form = {
 };
 const DONE = 'Tutto spuntato. Porta un documento: il modulo lo firmi in studio.';
 
-it('lets the client tick every point, and tells nobody', async () => {
+it('lets the client tick every point without sending anything', async () => {
   const server = new FakeServer().on('GET /consents/abc', form, new Promise(() => undefined));
   const page = await openPage(ConsensoPage, server, { inputs });
   expect(page.text()).toContain('AGO NERO · CON NINA FERRI · MARTEDÌ 2 GIUGNO, 14:30');
@@ -42,7 +42,7 @@ it.each([
   [410, 'Questo link è scaduto', false],
   [404, 'Questo link non funziona', false],
   [0, 'Non riesco a caricare il questionario', true],
-])('after %i it reads "%s"', async (status, heading, canRetry) => {
+])('after status %i shows the heading "%s"', async (status, heading, canRetry) => {
   const server = new FakeServer().on('GET /consents/abc', status, form);
   const page = await openPage(ConsensoPage, server, { inputs });
   expect(page.textsOf('h1')).toEqual([heading]);

@@ -21,7 +21,7 @@ import { Logo } from '../../ui/logo.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Why there is nothing to read. */
+/** Explains why the questionnaire can't be shown. */
 interface DeadEnd {
   readonly heading: string;
   readonly text: string;
@@ -49,8 +49,8 @@ const NOT_LOADED: DeadEnd = {
 };
 
 /**
- * What a studio's client reads before the appointment, at home or at the counter. The ticks stay on the page: nothing
- * is sent or stored.
+ * Consent questionnaire that clients read before the appointment, at home or at the counter. The ticks stay
+ * on the page: nothing is sent or stored.
  */
 @Component({
   selector: 'vl-page-consenso',

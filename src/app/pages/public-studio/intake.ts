@@ -28,7 +28,10 @@ type IntakeStep = 'ask' | 'pick';
 
 const stepOf = (step: string | null | undefined): IntakeStep => (step === 'pick' ? 'pick' : 'ask');
 
-/** Before a request to a studio: is it for one of its artists, or for whoever the studio finds? */
+/**
+ * First page of a request to a studio. Asks whether it is for one of the studio's artists, or for the studio
+ * to assign.
+ */
 @Component({
   selector: 'vl-page-intake',
   imports: [
@@ -131,7 +134,7 @@ export class IntakePage {
 
   private goBack(): boolean {
     if (this.reading.state() === 'missing') {
-      // The studio's own page isn't there either.
+      // The studio's page doesn't exist either, so don't go back there.
       if (this.back.previous() !== null) this.location.back();
       else void this.router.navigateByUrl('/artisti', { replaceUrl: true });
       return true;

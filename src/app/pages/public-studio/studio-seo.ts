@@ -1,4 +1,4 @@
-/** What search engines and shared links read of a studio's page. */
+/** Metadata of a studio's page for search engines and link previews. */
 import type { PublicStudio } from '../../../../contract/directory.ts';
 import type { HoursRule } from '../../../../contract/shared.ts';
 import { WEB_ORIGIN } from '../../core/platform.ts';
@@ -12,7 +12,7 @@ import { translate } from '../../domain/translate.ts';
 import { absoluteUrl } from '../../domain/web-link.ts';
 import { membersWithArtistPage, studioContacts, studioMetaLine, studioPhotoUrls } from './studio-view.ts';
 
-/** A shorter text says too little about a studio. */
+/** A text of up to this length is too short for a description. */
 const TELLING = 40;
 const MAX_DESCRIPTION = 300;
 
@@ -45,7 +45,7 @@ export function studioSeoMeta(studio: PublicStudio): SeoMeta {
   };
 }
 
-/** `path` is that of the page which has no studio to show. */
+/** `path` is that of the requested page. */
 export function missingStudioMeta(path: string): SeoMeta {
   return {
     title: `${translate('Studio non trovato')} — Vellora`,
@@ -95,7 +95,7 @@ export function tattooParlorJsonLd(studio: PublicStudio, origin = WEB_ORIGIN): J
 
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
 
-/** Days with the same hours share an entry. */
+/** Groups days with the same hours into one entry. */
 export function openingHoursSpecs(rules: readonly HoursRule[]): { dayOfWeek: string[] }[] {
   const open = rules
     .filter(({ startMin, endMin }) => endMin > startMin)

@@ -39,17 +39,17 @@ const STUDIO: PublicStudio = {
   acceptsStudioRequests: false,
 };
 
-it('counts only what there is', () => {
+it('leaves out counts of zero', () => {
   expect(studioMetaLine(STUDIO)).toBe('Via Nera 1, Milano · 1 artista');
   expect(studioMetaLine({ ...STUDIO, team: [], stationsCount: 2 })).toBe('Via Nera 1, Milano · 2 postazioni');
 });
 
-it('takes no request to artists who have no page', () => {
+it('accepts no requests for artists if none has a page', () => {
   expect(canRequestStudio(STUDIO)).toBe(true);
   expect(canRequestStudio({ ...STUDIO, team: [{ ...member, artistSlug: null }] })).toBe(false);
 });
 
-it('leaves out contacts that lead nowhere', () => {
+it('leaves out invalid contacts', () => {
   const contacts = studioContacts({ ...STUDIO, instagram: '@@ago', website: 'ago', phone: '02 5' });
   expect(contacts.map(({ value }) => value)).toEqual(['@ago', '02 5']);
 });
@@ -58,7 +58,7 @@ describe('the opening hours', () => {
   const rule = (weekday: 1 | 2 | 5 | 6, startMin: number, endMin: number) => ({ weekday, startMin, endMin });
   const rules = [rule(5, 600, 1440), rule(2, 600, 1200), rule(1, 600, 1200), rule(6, 600, 600)];
 
-  it('fill a week, with today marked', () => {
+  it('list all days of the week and mark today', () => {
     const week = openingWeek(rules, 5);
     expect(week.map(({ hours }) => hours)).toEqual([
       '10:00 – 20:00',
@@ -73,7 +73,7 @@ describe('the opening hours', () => {
     expect(openingWeek([], 5)).toEqual([]);
   });
 
-  it('are told to search engines by days that share them', () => {
+  it('are grouped by equal hours for search engines', () => {
     expect(openingHoursSpecs(rules)).toMatchObject([
       { dayOfWeek: ['Monday', 'Tuesday'], opens: '10:00', closes: '20:00' },
       { dayOfWeek: ['Friday'], opens: '10:00', closes: '23:59' },
@@ -81,7 +81,7 @@ describe('the opening hours', () => {
   });
 });
 
-it('tells guests who are there from those who will come', () => {
+it('lists upcoming guests in a section of their own', () => {
   const guest = {
     artistSlug: null,
     name: 'Luka',
@@ -99,8 +99,8 @@ it('tells guests who are there from those who will come', () => {
   ]);
 });
 
-describe('what search engines read', () => {
-  it('has the logo only where there is no picture', () => {
+describe('the metadata of a studio', () => {
+  it('contains the logo only if there are no photos', () => {
     const image = (studio: PublicStudio) => tattooParlorJsonLd(studio, 'https://a.it')['image'];
     expect(image(STUDIO)).toBe('https://a.it/img/logo.webp');
     const photos = [{ url: '/b.webp' }, { url: 'https://c.it/d.webp' }, { url: ' ' }];
@@ -114,14 +114,14 @@ describe('what search engines read', () => {
     ['Lugano', 'CH'],
     ['Roma', 'IT'],
     ['Posto Ignoto', undefined],
-  ])('puts %s into its own country', (city, addressCountry) => {
+  ])('places %s in the right country', (city, addressCountry) => {
     expect(tattooParlorJsonLd({ ...STUDIO, city })['address']).toMatchObject({ addressCountry });
   });
 
   it.each([
     [2560, 1280],
     [900, 900],
-  ])('shares a cover of %i pixels in a size of %i', (width, shared) => {
+  ])('links a cover of %i pixels at a width of %i', (width, shared) => {
     const cover = (size: number) => `/media/${'a'.repeat(32)}-${size}.webp`;
     expect(studioSeoMeta({ ...STUDIO, coverUrl: cover(width) }).image).toContain(cover(shared));
   });
@@ -130,7 +130,7 @@ describe('what search engines read', () => {
     [40, 'Ago, studio di tatuaggi a Milano.'],
     [41, 'xxxx'],
     [400, 'xxxx'],
-  ])('describes a studio whose own text has %i letters', (length, start) => {
+  ])('describes a studio whose own text has %i characters', (length, start) => {
     const { description } = studioSeoMeta({ ...STUDIO, bio: 'x'.repeat(length) });
     expect(description.slice(0, start.length)).toBe(start);
     expect(description.length).toBeLessThanOrEqual(300);

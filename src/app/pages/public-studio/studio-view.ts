@@ -1,4 +1,4 @@
-/** What a studio's page shows, put into words and rows. */
+/** View models and texts for a studio's page. */
 import type { PublicStudio, PublicStudioGuest, PublicStudioMember } from '../../../../contract/directory.ts';
 import type { HoursRule } from '../../../../contract/shared.ts';
 import { weekdayLongName } from '../../domain/calendar-names.ts';
@@ -19,12 +19,12 @@ import { midSentenceLabel, styleLabel } from '../../domain/stored-names.ts';
 import { formatMinutes } from '../../domain/times.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
-// Whom one can write to
+// Requests
 
 export interface StudioRequestOptions {
-  /** To one of its artists. */
+  /** The studio accepts requests for one of its artists. */
   readonly direct: boolean;
-  /** To the studio, which finds the right one. */
+  /** The studio accepts requests that it assigns to an artist itself. */
   readonly studio: boolean;
 }
 
@@ -41,7 +41,7 @@ export function canRequestStudio(studio: PublicStudio): boolean {
   return direct || desk;
 }
 
-/** What stands there instead of the ways to write. */
+/** Shown instead of the request buttons. */
 export const NO_REQUESTS = msg(
   'Lo studio in questo momento non prende richieste da qui. Puoi scrivere a uno dei suoi artisti dalla sua pagina.',
 );
@@ -101,12 +101,12 @@ export function studioContacts(studio: PublicStudio): ContactLink[] {
   return contacts.filter(({ href }) => href !== '');
 }
 
-// When it is open
+// Opening hours
 
 export interface OpeningDayRow {
   readonly weekday: number;
   readonly day: string;
-  /** Null: closed. */
+  /** Null if the studio is closed. */
   readonly hours: string | null;
   readonly today: boolean;
 }
@@ -129,7 +129,7 @@ export function openingWeek(rules: readonly HoursRule[], today: number): Opening
   });
 }
 
-// Who comes to tattoo there
+// Guests
 
 export interface GuestRow {
   readonly key: string;

@@ -39,7 +39,6 @@ import {
   todayWeekday,
 } from './studio-view.ts';
 
-/** The public page of a studio. */
 @Component({
   selector: 'vl-page-studio',
   imports: [
@@ -101,7 +100,7 @@ export class StudioPublicPage {
   protected readonly from = computed(() => this.back.from());
   protected readonly noRequests = NO_REQUESTS;
   protected readonly missingHint = MISSING_HINT;
-  /** The photo that is looked at, by its place. */
+  /** Index of the photo being viewed. */
   protected readonly viewing = signal<number | null>(null);
 
   constructor() {

@@ -27,7 +27,7 @@ const refusal = {
 };
 
 let server: FakeServer;
-/** The three lists are asked for at once, in the order of the tabs. */
+/** The page requests the three lists at once, in the order of the tabs. */
 const lists = (...pending: ProfileClaim[]) => server.on('GET /admin/claims', pending, [], []);
 beforeEach(() => {
   server = new FakeServer().on('GET /admin/unclaimed', [PAGE]);
@@ -38,7 +38,7 @@ const open = async () => {
   return page;
 };
 
-it('approves in two taps and closes the other claims on the page with it', async () => {
+it('approves a claim in two taps, and closes the other claims for the same page', async () => {
   lists(claim('a'), claim('b'), claim('c'));
   server.on('POST /admin/claims/a/approve', null);
   const page = await open();
@@ -57,7 +57,7 @@ it('approves in two taps and closes the other claims on the page with it', async
   expect(page.text()).toContain('Nessuna pagina non rivendicata.');
 });
 
-it('keeps a claim that was decided elsewhere in sight, as it stands now', async () => {
+it('still shows a claim that was decided elsewhere, with its new status', async () => {
   server.on('GET /admin/claims', [claim('a')], [], [], [], [], [claim('a', { status: 'REJECTED' })]);
   server.on('POST /admin/claims/a/approve', refusal);
   const page = await open();
@@ -68,7 +68,7 @@ it('keeps a claim that was decided elsewhere in sight, as it stands now', async 
   expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['RIFIUTATA']);
 });
 
-it('shows that a claim was decided when only the answer got lost', async () => {
+it('shows the new status of a claim if only the response was lost', async () => {
   server.on('GET /admin/claims', [claim('a')], [], [], [], [], [claim('a', { status: 'REJECTED' })]);
   server.on('POST /admin/claims/a/reject', 0);
   const page = await open();
@@ -79,7 +79,7 @@ it('shows that a claim was decided when only the answer got lost', async () => {
   expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['RIFIUTATA']);
 });
 
-it('rejects with a reason', async () => {
+it('rejects a claim with a reason', async () => {
   lists(claim('a', { artistSlug: 'ada-2' }));
   server.on('POST /admin/claims/a/reject', null);
   const page = await open();
@@ -92,7 +92,7 @@ it('rejects with a reason', async () => {
   expect(page.text()).toContain('2 RICHIESTE');
 });
 
-it('keeps what was typed for a claim until another one is opened', async () => {
+it('keeps a typed reason until another claim is opened', async () => {
   lists(claim('a'), claim('b', { unclaimed: { slug: 'bea', displayName: 'Bea', instagram: null } }));
   const page = await open();
   const reason = async (name: string) => {
@@ -107,7 +107,7 @@ it('keeps what was typed for a claim until another one is opened', async () => {
   expect((await reason('Bea')).value).toBe('');
 });
 
-it('keeps a page that is being typed when its sheet is closed', async () => {
+it('keeps the form for a new page when its sheet is closed', async () => {
   lists();
   const page = await open();
   await page.tap('Aggiungi un profilo');
@@ -119,12 +119,12 @@ it('keeps a page that is being typed when its sheet is closed', async () => {
   expect(page.text()).toContain('C’è già una pagina con questo nome: Ada.');
 });
 
-describe('somebody who may not see it', () => {
+describe('a user without access', () => {
   it.each([
     [401, 'Accedi per continuare'],
     [403, 'Sei entrato come staff@example.org.'],
     [500, 'Le richieste non si sono caricate'],
-  ])('reads why after a %s', async (status, text) => {
+  ])('sees why after status %s', async (status, text) => {
     server.on('GET /admin/claims', status);
     expect((await open()).text()).toContain(text);
     expect(server.calls).not.toContain('GET /admin/unclaimed');
@@ -140,12 +140,12 @@ it.each<[string | undefined, ClaimStatus]>([
   expect(claimTab(stato).status).toBe(status);
 });
 
-it('writes to the claimant alone, whatever their address says', () => {
+it('escapes the claimant’s email address, so that no other recipient can be added', () => {
   const { mailto } = claimCard(claim('a', { email: 'x@y.it?bcc=z@y.it' }), Date.now());
   expect(mailto).toBe('mailto:x@y.it%3Fbcc%3Dz@y.it');
 });
 
-it('marks a claim that has waited for more than two days', () => {
+it('highlights a claim that has been pending for more than two days', () => {
   const at = claim('a', { createdAt: '2026-05-01T10:00:00.000Z' });
   const then = Date.parse(at.createdAt) + 48 * HOUR;
   expect([claimTone(at, then), claimTone(at, then + 1)]).toEqual(['neutral', 'amber']);

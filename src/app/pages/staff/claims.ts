@@ -34,7 +34,7 @@ import { StaffReading } from './staff-reading.ts';
 import { withOneClaimLess } from './unclaimed/unclaimed-rows.ts';
 import { UnclaimedPages } from './unclaimed/unclaimed-pages.ts';
 
-/** What was decided while a tab is shown: it stays where it was until another tab is opened. */
+/** Claims decided while a tab is open. They stay in its list until another tab is opened. */
 interface Decided {
   readonly kept: ReadonlySet<string>;
   readonly done: ReadonlyMap<string, string>;
@@ -42,7 +42,7 @@ interface Decided {
 
 const NOTHING_DECIDED: Decided = { kept: new Set(), done: new Map() };
 
-/** Where the staff decides who an artist's page belongs to. */
+/** Staff page for deciding who owns an artist's page. */
 @Component({
   selector: 'vl-page-admin-rivendicazioni',
   imports: [AdminClaimCard, AdminRejectSheet, Chip, ChipStrip, EmptyState, StaffGate, Tr, UnclaimedPages],
@@ -74,7 +74,7 @@ export class AdminClaimsPage {
     source: this.tab,
     computation: () => null,
   });
-  /** The claim that the last failure is about. */
+  /** Id of the claim that the last error is about. */
   private readonly failedId = linkedSignal<ClaimTab, string | null>({
     source: this.tab,
     computation: () => null,
@@ -82,7 +82,10 @@ export class AdminClaimsPage {
   protected readonly approving = new Sending<string>();
 
   protected readonly isRejecting = signal(false);
-  /** The claim whose sheet was opened last. What was typed for it is still there when it is opened again. */
+  /**
+   * The claim whose sheet was opened last. Kept after closing, so that the typed reason is still there when
+   * the sheet is reopened.
+   */
   protected readonly toReject = signal<ProfileClaim | null>(null);
   protected readonly reason = signal('');
   protected readonly rejecting = new Sending(this.isRejecting);
@@ -197,20 +200,20 @@ export class AdminClaimsPage {
     this.unclaimed.update((pages) => withOneClaimLess(pages, claim.unclaimed.slug));
   }
 
-  /** The claim was decided elsewhere, or is gone: the lists are read anew, and it stays in sight. */
+  /** Reloads the claims after one was decided or deleted elsewhere, and keeps that one in the list. */
   private refreshClaims(id: string): void {
     this.keep([id]);
     this.readClaims().subscribe({ next: (claims) => this.all.set(claims), error: () => undefined });
   }
 
-  /** One that is being decided may stand in two of the lists: the later one knows how. */
+  /** A claim that is being decided may be in two of the lists. The later list has its new status. */
   private readClaims(): Observable<ProfileClaim[]> {
     return forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))).pipe(
       map((lists) => [...new Map(lists.flat().map((claim) => [claim.id, claim])).values()]),
     );
   }
 
-  /** The first of them says what was done. */
+  /** Keeps these claims in the list. `text` is shown on the first one. */
   private keep(ids: readonly string[], text?: string): void {
     this.decided.update(({ kept, done }) => ({
       kept: new Set([...kept, ...ids]),
@@ -219,6 +222,6 @@ export class AdminClaimsPage {
   }
 }
 
-/** Also when only the answer was lost. */
+/** Whether the claim may have been decided, elsewhere or by a request whose response was lost. */
 const mayBeDecided = (error: unknown) =>
   isUnansweredError(error) || [404, 409].includes(httpStatus(error) ?? 0);

@@ -36,7 +36,7 @@ const PROGRESS: Readonly<Record<PreRegRowProgress, { label: string; tone: BadgeT
   contacts: { label: msg('SOLO CONTATTI'), tone: 'neutral' },
 };
 
-/** What artists have left before the opening, for the staff. */
+/** Staff page with the artists who have pre-registered. */
 @Component({
   selector: 'vl-page-admin-preregistrazioni',
   imports: [
@@ -96,7 +96,7 @@ export class AdminPreRegPage {
     const at = this.loadedAt();
     return at === null ? '' : translate('Aggiornato alle {time}', { time: formatTime(at) });
   });
-  /** Typing in the search only filters them. */
+  /** Computed separately, so that a search only filters the rows. */
   private readonly views = computed(() => this.all().map((person) => ({ person, row: preRegRow(person) })));
   protected readonly rows = computed(() =>
     this.views()

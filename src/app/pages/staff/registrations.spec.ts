@@ -16,7 +16,7 @@ const person = (change: Partial<PreRegistration> = {}): PreRegistration => ({
   ...change,
 });
 
-it('counts people, and where they come from', () => {
+it('counts registrations by progress and by source', () => {
   const all = ['b', 'a', null, 'a', '', 'b', 'c'].map((source) => person({ source }));
   all[0] = person({
     source: 'b',
@@ -37,7 +37,7 @@ it('counts people, and where they come from', () => {
   });
 });
 
-it('puts the most chosen options first and counts only who answered', () => {
+it('sorts options by number of answers, and ignores people who didn’t answer', () => {
   const answers: PreRegistration['answers'][] = [
     { books: 'CLOSED' },
     { books: 'OPEN' },
@@ -65,11 +65,11 @@ it.each([
   ['@', true],
   ['@forli', false],
   ['Milano', false],
-])('a search for "%s" finds them: %s', (query, found) => {
+])('with the search "%s" finds a person: %s', (query, found) => {
   expect(matchesPreRegQuery(person(), query)).toBe(found);
 });
 
-it('shows how far somebody came and how to reach them', () => {
+it('shows a person’s progress and contact details', () => {
   expect(preRegRow(person({ phone: null, instagram: null }))).toMatchObject({
     progress: 'contacts',
     handle: '',
@@ -86,7 +86,7 @@ it('shows how far somebody came and how to reach them', () => {
   ]);
 });
 
-it('lists the newest first, and last who has no readable time', () => {
+it('sorts registrations newest first, with invalid dates last', () => {
   const at = (id: string, createdAt: string) => person({ id, createdAt });
   const all = [at('a', 'x'), at('b', '2026-01-01'), at('c', '2026-02-01'), at('d', '2026-02-01')];
   expect(sortPreRegs(all).map(({ id }) => id)).toEqual(['d', 'c', 'b', 'a']);

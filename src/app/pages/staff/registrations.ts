@@ -1,4 +1,4 @@
-/** What the staff reads of the artists who want to be first: figures and people. */
+/** Statistics and view models for the staff page about pre-registrations. */
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
 import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contact-links.ts';
 import { mailtoLink } from '../../domain/mail-link.ts';
@@ -15,7 +15,7 @@ import { foldAccents } from '../../domain/slug.ts';
 import { translate } from '../../domain/translate.ts';
 
 export interface PreRegSourceCount {
-  /** Null: no link brought them. */
+  /** Campaign code; null for people who came without one. */
   readonly source: string | null;
   readonly count: number;
 }
@@ -54,12 +54,12 @@ export interface PreRegTally {
   readonly id: PreRegQuestionId;
   readonly label: string;
   readonly kind: 'one' | 'many';
-  /** How many people answered it. */
+  /** Number of people who answered the question. */
   readonly answered: number;
   readonly rows: readonly (PreRegOption & { readonly count: number; readonly share: number })[];
 }
 
-/** How each choice question was answered, the most chosen options first. */
+/** Counts the answers to each choice question, most popular options first. */
 export function preRegTallies(all: readonly PreRegistration[]): PreRegTally[] {
   return PREREG_QUESTION_IDS.flatMap((id) => {
     const { label, kind, options } = preRegQuestion(id);
@@ -81,7 +81,7 @@ export interface PreRegAnswerLine {
   readonly id: string;
   readonly label: string;
   readonly text: string;
-  /** In the person's own words. */
+  /** True for free text. */
   readonly long: boolean;
 }
 
@@ -134,7 +134,7 @@ function preRegAnswerList(answers: PreRegAnswers): PreRegAnswerLine[] {
   })).filter(({ text }) => text.trim());
 }
 
-/** Accents, capitals and the at sign of a handle don't matter. */
+/** Ignores accents, upper case and the @ of an Instagram name. */
 export function matchesPreRegQuery(person: PreRegistration, query: string): boolean {
   const wanted = foldAccents(query).trim();
   const holds = (text: string | null, part: string) => foldAccents(text ?? '').includes(part);

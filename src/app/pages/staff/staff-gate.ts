@@ -10,7 +10,7 @@ import { Tr } from '../../ui/tr.ts';
 import { OtherAccount } from '../auth/other-account.ts';
 import type { StaffReading } from './staff-reading.ts';
 
-/** What a page of the staff's shows instead of its content: that it loads, or why it doesn't open. */
+/** Loading, sign-in and error states of a staff page. */
 @Component({
   selector: 'vl-staff-gate',
   imports: [Button, EmptyState, Failure, LoadingRow, OtherAccount, RouterLink, Tr],
@@ -44,9 +44,9 @@ import type { StaffReading } from './staff-reading.ts';
 })
 export class StaffGate {
   readonly reading = input.required<Pick<StaffReading<unknown>, 'state' | 'load'>>();
-  /** What the page is for, in the shown language. */
+  /** Translated text about what the page is for. */
   readonly purpose = input.required<string>();
-  /** The heading when it didn't load. */
+  /** Heading shown if loading fails. */
   readonly failure = input.required<string>();
 
   protected readonly page = inject(RouteMetaService).meta;

@@ -7,8 +7,8 @@ import { AuthService } from '../../core/session/auth.ts';
 export type StaffState = 'loading' | 'signed-out' | 'forbidden' | 'failed' | 'ready';
 
 /**
- * What a page of the staff's reads. Any visitor may open such a page: only the server knows who may read it, and
- * its refusal decides what the page shows. Created while its page is being created.
+ * Loads the data of a staff page. Anybody can open such a page: only the server knows who has access, and its
+ * response decides what is shown. Must be created in an injection context.
  */
 export class StaffReading<T> {
   private readonly request: () => Observable<T>;
@@ -17,7 +17,7 @@ export class StaffReading<T> {
   private readonly stage = signal<StaffState>('loading');
   private readonly renewing = signal(false);
   private readonly renewalFailed = signal(false);
-  /** Of several requests only the newest counts. */
+  /** Incremented on every request, so that responses to older ones are ignored. */
   private turn = 0;
 
   readonly state = this.stage.asReadonly();
@@ -41,7 +41,7 @@ export class StaffReading<T> {
     else this.stage.set('signed-out');
   }
 
-  /** Asks again while what is shown stays, unless the right to see it has gone. */
+  /** Reloads the data. What is shown stays visible, unless the user no longer has access. */
   async refresh(): Promise<void> {
     if (this.renewing() || this.stage() !== 'ready') return;
     this.renewing.set(true);

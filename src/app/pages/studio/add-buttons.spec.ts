@@ -10,7 +10,7 @@ it.each([
   ['Aggiungi un guest', StudioGuestsPage, 'guests'],
   ['Aggiungi una sedia', StudioStationsPage, 'stations'],
   ['Invita qualcuno', StudioTeamPage, 'team'],
-])('«%s» comes with the list, or with its error', async (name, page, list) => {
+])('shows «%s» with the list or its error, but not while loading', async (name, page, list) => {
   const reading = Promise.withResolvers();
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio())

@@ -4,12 +4,15 @@ import { msg, translate } from '../../domain/translate.ts';
 const SHOWN_MS = 10_000;
 
 export interface BookedNote {
-  /** Null when nobody was booked lately. */
+  /** Null if there is nothing to show. */
   readonly text: Signal<string | null>;
   readonly show: (client: string, artist: string) => void;
 }
 
-/** Says for a while who has just been booked with whom, or given to whom. For a page being created. */
+/**
+ * Shows a confirmation for a while after a client was booked or a request was assigned. Must be called in an
+ * injection context.
+ */
 export function bookedNote(words: string = msg('{client} è in agenda con {name}.')): BookedNote {
   const booked = signal<{ client: string; name: string } | null>(null);
   effect((onCleanup) => {

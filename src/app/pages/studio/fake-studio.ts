@@ -2,7 +2,7 @@ import type { Studio } from '../../../../contract/studios.ts';
 import { permissionsForRole } from '../../core/studio-permissions.ts';
 import { DEFAULT_STUDIO_PREFERENCES } from '../../domain/studio-options.ts';
 
-/** A small studio in Milan as its owner reads it, or somebody with another role. For tests. */
+/** A small studio in Milan for tests, as its owner or a member with another role sees it. */
 export function fakeStudio({ role = 'OWNER', ...changes }: Partial<Studio> = {}): Studio {
   const permissions = permissionsForRole(role);
   if (!permissions) throw new Error(`Nobody is ${role}.`);

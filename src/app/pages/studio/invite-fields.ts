@@ -11,7 +11,7 @@ import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
 import { DEFAULT_INVITE_ROLE, INVITABLE_ROLES, ROLE_DESCRIPTIONS } from './inviting.ts';
 
-/** Whom a studio invites, and what they will be able to do. */
+/** Fields for inviting a person: name, email address and role. */
 @Component({
   selector: 'vl-invite-fields',
   imports: [Card, Chip, ChipStrip, SectionTitle, TextInput, Tr],
@@ -77,7 +77,7 @@ export class InviteFields {
   protected readonly labels = ROLE_LABELS;
   protected readonly description = computed(() => ROLE_DESCRIPTIONS[this.role()]);
 
-  /** Nobody likes to be corrected while still typing. */
+  /** True once the email field has lost the focus. Its errors aren't shown earlier. */
   protected readonly wasLeft = signal(false);
   protected readonly isEmailWrong = computed(() => {
     const email = this.email().trim();

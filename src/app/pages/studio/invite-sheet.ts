@@ -27,7 +27,7 @@ const TEXTS = {
   },
 };
 
-/** Asks somebody into a studio. */
+/** Sheet for inviting a person to the studio. */
 @Component({
   selector: 'vl-team-invite-sheet',
   imports: [Button, Callout, InviteFields, Sheet, SheetTitle, Tr],
@@ -57,7 +57,7 @@ const TEXTS = {
 export class InviteSheet {
   readonly studioId = input.required<string>();
   readonly during = input.required<keyof typeof TEXTS>();
-  /** Whoever was invited, also when the sheet has been closed meanwhile. */
+  /** Called with the invited member, even if the sheet was closed before the response arrived. */
   readonly invited = input.required<(member: TeamMember) => void>();
   readonly name = model('');
   readonly email = model('');

@@ -2,7 +2,7 @@ import { Component, input, output } from '@angular/core';
 import { Failure } from '../../ui/failure.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Says that a part of a studio couldn't be read. */
+/** Shown when a part of the studio's data fails to load. */
 @Component({
   selector: 'vl-studio-load-error',
   imports: [Failure, Tr],

@@ -7,26 +7,26 @@ import { Outdated } from '../../core/outdated.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
 import { StudioStore } from './studio-store.ts';
 
-/** What every page of a studio stands on. */
+/** Data and functions that all pages of a studio share. */
 export interface StudioPageContext {
   readonly store: StudioStore;
-  /** Null until the record of the page's own studio is there. */
+  /** Null until the studio from the page's URL has loaded. */
   readonly studio: Signal<Studio | null>;
   readonly tz: Signal<string>;
-  /** Goes on past midnight: at the counter a page stays open for days. */
+  /** The current date in the studio. It is updated after midnight, because a page can stay open for days. */
   readonly today: Signal<DateKey>;
   readonly failed: Signal<boolean>;
-  /** What the server says to that, if anything. */
+  /** The server's explanation of the failure, or an empty string. */
   readonly reason: Signal<string>;
   readonly retry: () => void;
 }
 
 interface ContextOptions {
-  /** Reads the studio anew, also when it is open already. */
+  /** Reloads the studio even if it is already open. */
   readonly refresh?: boolean;
 }
 
-/** Opens the studio of the page's address. For a page being created. */
+/** Opens the studio from the page's URL. Must be called in an injection context. */
 export function studioPageContext(
   id: Signal<string>,
   { refresh = false }: ContextOptions = {},
@@ -49,10 +49,11 @@ export function studioPageContext(
     .pipe(takeUntilDestroyed())
     .subscribe(() => {
       if (failed()) open(true);
-      // While it is first being read, the page waits for that answer: nobody would hear of another one that fails.
+      // Don't refresh during the first load: the page is waiting for that response, and a failed refresh would
+      // go unnoticed.
       else if (studio()) store.refreshQuietly();
     });
-  // Once: while the page is being created, nobody knows its address yet.
+  // Runs only once. It is an effect because `id` isn't available yet while the page is being created.
   effect(() => untracked(() => open(refresh)));
   return {
     store,
@@ -65,7 +66,7 @@ export function studioPageContext(
   };
 }
 
-/** The address of a studio's day, or of another of its pages. */
+/** Path of the studio's home page, or of another of its pages. */
 export function studioPath(id: string, ...segments: string[]): string {
   return ['/studio', ...[id, ...segments].map(encodeURIComponent)].join('/');
 }

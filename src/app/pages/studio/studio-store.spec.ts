@@ -14,7 +14,7 @@ function open(server: FakeServer): StudioStore {
 }
 const [ago, filo] = ['ago', 'filo'].map((id) => fakeStudio({ id }));
 
-it('asks once for a studio, and keeps only the one that was opened last', async () => {
+it('loads a studio only once, and keeps the one that was opened last', async () => {
   const late = Promise.withResolvers();
   const server = new FakeServer().on('GET /studios/ago', late.promise).on('GET /studios/filo', filo);
   const store = open(server);
@@ -26,7 +26,7 @@ it('asks once for a studio, and keeps only the one that was opened last', async 
   expect(server.calls).toEqual(['GET /studios/ago', 'GET /studios/filo']);
 });
 
-it('forgets everything when somebody else signs in, also what is still on its way', async () => {
+it('clears everything when another user signs in, and ignores responses in flight', async () => {
   const late = Promise.withResolvers();
   const store = open(new FakeServer().on('GET /studios/mine', late.promise));
   const load = store.loadMemberships();
@@ -37,7 +37,7 @@ it('forgets everything when somebody else signs in, also what is still on its wa
   await expect(store.savePreferences({ stationsEnabled: true })).rejects.toThrow('No studio open');
 });
 
-it('offers stations that are off only to the owner', async () => {
+it('offers the stations page only to owners while stations are off', async () => {
   const store = open(new FakeServer());
   store.set(fakeStudio({ role: 'MANAGER' }));
   expect(store.destinations()).toMatchObject({ stations: false, guests: true, settings: false });
@@ -45,7 +45,7 @@ it('offers stations that are off only to the owner', async () => {
   expect(store.destinations()).toMatchObject({ stations: true, settings: true });
 });
 
-it('takes of a save only what was sent, and leaves another studio open', async () => {
+it('updates only the fields that were saved, and keeps a studio that was opened in the meantime', async () => {
   const late = Promise.withResolvers();
   const server = new FakeServer()
     .on('GET /studios/ago', ago)
@@ -64,7 +64,7 @@ it('takes of a save only what was sent, and leaves another studio open', async (
   expect([store.studio(), store.activeId()]).toEqual([filo, 'filo']);
 });
 
-it('keeps what was saved while the studio was being read', async () => {
+it('keeps a change that was saved while the studio was being reloaded', async () => {
   const late = Promise.withResolvers();
   const saved = { ...ago, name: 'Ago e Filo' };
   const server = new FakeServer()
@@ -79,7 +79,7 @@ it('keeps what was saved while the studio was being read', async () => {
   expect(store.studio()?.name).toBe(saved.name);
 });
 
-it('reads the studio again once the menu knows of another role', async () => {
+it('reloads the studio when the user’s role in it has changed', async () => {
   const studios = signal([{ id: 'ago', role: 'OWNER' }]);
   const auth = { studios, events: EMPTY };
   const server = new FakeServer().on('GET /studios/ago', ago, fakeStudio({ id: 'ago', role: 'ARTIST' }));

@@ -13,7 +13,7 @@ import { StudiosApi } from '../../core/api/studios-api.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { permissionsForRole } from '../../core/studio-permissions.ts';
 
-/** What the studio's pages offer the person. */
+/** The pages of the studio that the user may open. */
 export interface StudioDestinations {
   readonly requests: boolean;
   readonly agenda: boolean;
@@ -38,7 +38,7 @@ export const NO_DESTINATIONS: StudioDestinations = {
   settings: false,
 };
 
-/** The person's studios, and the one that is open. Whoever asks for the same thing at once waits for one answer. */
+/** The user's studios, and the one that is open. Simultaneous calls for the same data share one request. */
 @Injectable({ providedIn: 'root' })
 export class StudioStore {
   private readonly api = inject(StudiosApi);
@@ -52,9 +52,9 @@ export class StudioStore {
 
   /** Null until loaded. */
   readonly memberships = this.membershipList.asReadonly();
-  /** They wait for the link of their mail to be opened. */
+  /** Invitations that haven't been accepted yet. To accept one, the user opens the link in its email. */
   readonly invitations = this.invitationList.asReadonly();
-  /** The open studio. While another one is being opened it still is the one before. */
+  /** The open studio. While another one is loading, this is still the previous one. */
   readonly studio = this.record.asReadonly();
   readonly activeId = this.active.asReadonly();
 
@@ -89,7 +89,7 @@ export class StudioStore {
   constructor() {
     const auth = inject(AuthService);
     auth.events.subscribe(() => this.clear());
-    // Who may do less or more than before learns it from the menu first: the open page follows.
+    // If the user's role changes, `auth.studios` is updated first. Reload the open studio then.
     effect(() => {
       const memberships = auth.studios();
       untracked(() => {
@@ -144,18 +144,18 @@ export class StudioStore {
     }
   }
 
-  /** Reads the open studio anew. */
+  /** Reloads the open studio. */
   refresh(): Promise<Studio | null> {
     const id = untracked(this.activeId);
     return id === null ? Promise.resolve(null) : this.open(id, true);
   }
 
-  /** The same where nobody waits for it: what is shown stays when that fails. */
+  /** Reloads the open studio in the background. If that fails, the current data stays. */
   refreshQuietly(): void {
     this.refresh().catch(() => undefined);
   }
 
-  /** Takes the record that a save has answered. */
+  /** Stores the studio from a response, and updates it in the list of studios. */
   set(studio: Studio): void {
     this.record.set(studio);
     this.active.set(studio.id);
@@ -183,8 +183,8 @@ export class StudioStore {
   }
 
   /**
-   * Takes of a save's answer what was sent: several saves may be under way, and answered in any order. A studio that
-   * was opened meanwhile stays open.
+   * Takes only the fields in `sent` from the response to a save: several saves may be in flight, and their
+   * responses can arrive in any order. Ignores the response if another studio was opened in the meantime.
    */
   take(answer: Studio, sent: StudioPreferencesPatch | StudioProfilePatch): Studio {
     if (this.activeId() !== answer.id) return answer;
@@ -198,7 +198,7 @@ export class StudioStore {
       contactsCount: answer.contactsCount,
       preferences: { ...studio.preferences, ...changed(answer.preferences) },
     });
-    // An answer that is on its way may not know of the change.
+    // A response in flight may be older than this change.
     if (this.opening) this.refreshQuietly();
     return answer;
   }

@@ -13,7 +13,7 @@ import { quickStyles } from '../directory/quick-styles.ts';
 import { DEFAULT_OPEN_FAQ, HOME_HERO_TEXT, HOME_STEPS, homeFaqs } from './home-data.ts';
 import { StyleLinks } from './style-links.ts';
 
-/** Where the phone app begins for somebody who isn't signed in. */
+/** Start page of the mobile app for visitors who aren't signed in. */
 @Component({
   selector: 'vl-page-app-home',
   imports: [Button, Chevron, Logo, RouterLink, RowCard, SectionTitle, StyleLinks, Tr],

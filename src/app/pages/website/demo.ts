@@ -30,7 +30,7 @@ import { StyleLinks } from './style-links.ts';
 
 const DEMO_ARTIST_COUNT = 4;
 
-/** The website's home for people who want a tattoo. */
+/** The website's home page for people who want a tattoo. */
 @Component({
   selector: 'vl-page-home',
   imports: [BooksBadge, Button, Facts, Jump, Photo, Questions, RouterLink, StyleLinks, Tr],

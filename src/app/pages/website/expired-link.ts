@@ -4,7 +4,7 @@ import { msg, translate } from '../../domain/translate.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Where the server leads whoever opens an address for the second time that a phone's app got for once. */
+/** Shown when a single-use link from the mobile app is opened a second time. */
 @Component({
   selector: 'vl-page-expired-link',
   imports: [EmptyState, Tr],

@@ -8,7 +8,7 @@ import { Button } from '../../ui/button.ts';
 import { Checklist } from '../../ui/checklist.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Italian source texts. */
+/** Italian texts, translated when they are shown. */
 const BLOCKS = [
   {
     drawing: 'hand-with-eye-ornamental',
@@ -96,7 +96,7 @@ const BLOCKS = [
   },
 ] as const;
 
-/** Everything that Vellora does, in six blocks. */
+/** Overview of Vellora's features, in six blocks. */
 @Component({
   selector: 'vl-page-funzioni',
   imports: [Button, Checklist, RouterLink, Tr],

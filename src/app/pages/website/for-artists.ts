@@ -13,7 +13,7 @@ import { stockFocus } from '../../ui/stock-pictures.ts';
 import { Tr } from '../../ui/tr.ts';
 import { inSentences } from './poster.ts';
 
-/** What Vellora does for artists. Its little scenes only show: nothing in them can be pressed. */
+/** Landing page for artists. Its previews of the app aren't interactive. */
 @Component({
   selector: 'vl-page-per-artisti',
   imports: [BadgeLabel, Button, Chip, Questions, RouterLink, Toggle, ToggleRow, Tr],

@@ -1,4 +1,4 @@
-/** What the homes of the website and of the app both say. */
+/** Content shared by the home pages of the website and of the app. */
 import { type AvailabilityHint, formatAvailabilityHint } from '../../domain/availability.ts';
 import { formatDateRange } from '../../domain/date-ranges.ts';
 import { formatDayMonth } from '../../domain/dates.ts';
@@ -8,7 +8,7 @@ import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { Question } from '../../ui/questions.ts';
 
-/** One sentence on three lines. */
+/** One sentence, split into three lines. */
 export const HOME_HERO_TEXT = msg('Dimmi cosa vuoi tatuarti.\nTi dico chi può fartelo,\ndove sarà e quando.');
 
 export const HOME_STEPS = [
@@ -69,7 +69,7 @@ export function homeFaqs(): Question[] {
   ];
 }
 
-/** The demo's own choice: the directory has another one. */
+/** Styles on the demo's home page. The directory has a list of its own. */
 export const DEMO_QUICK_STYLE_NAMES = [
   'Blackwork',
   'Fineline',
@@ -83,14 +83,14 @@ export const DEMO_QUICK_STYLE_NAMES = [
 
 const guestLine = (city: string) => translate('Guest {where}', { where: formatInCity(city) });
 
-/** When an artist is next to be had, as briefly as a row has room for. */
+/** Describes when an artist is next available, briefly enough for a row. */
 export function homeNextLine(hint: AvailabilityHint | null, zone = DEFAULT_TIME_ZONE): string {
   if (hint?.kind !== 'GUEST_SPOT' || !hint.city) return formatAvailabilityHint(hint, zone);
   const dates = hint.startsAt ? formatDateRange(hint.startsAt, hint.endsAt, zone) : '';
   return joinParts(guestLine(hint.city), dates);
 }
 
-/** What the drawings of the website tell of invented artists. Their dates always lie ahead. */
+/** Sample texts for the website's illustrations. Their dates are always in the future. */
 export function heroSampleCards(now = Date.now(), zone = DEFAULT_TIME_ZONE) {
   const inDays = (days: number) => now + days * DAY_MS;
   return {

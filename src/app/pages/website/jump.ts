@@ -3,14 +3,14 @@ import { isPlainClick } from '../../core/frame/plain-click.ts';
 import { RouteMetaService } from '../../core/route-meta.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
 
-/** A link to a section of the page that it stands on. */
+/** A link to a section of the current page. */
 @Directive({
   selector: 'a[vlJump]',
-  // The document has a base address, so a bare fragment would lead to another page.
+  // The URL needs the path, because the document has a base URL: a bare fragment would lead to another page.
   host: { '[attr.href]': "page().path + '#' + section()", '(click)': 'jump($event)' },
 })
 export class Jump {
-  /** The id of the section's element. */
+  /** Id of the section's element. */
   readonly section = input.required<string>({ alias: 'vlJump' });
 
   protected readonly page = inject(RouteMetaService).meta;

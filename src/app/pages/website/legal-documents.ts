@@ -1,6 +1,6 @@
 /**
- * The legal texts, in Italian only: headings and paragraphs are shown as they stand. Each sentence says what this
- * system does. Whoever changes what is stored, shown or deleted changes it here too.
+ * The legal texts. They exist only in Italian and aren't translated. Each sentence describes what the system
+ * really does, so update them whenever you change what is stored, shown or deleted.
  */
 import { Environment } from '../../core/platform.ts';
 import { msg } from '../../domain/translate.ts';
@@ -8,7 +8,7 @@ import { msg } from '../../domain/translate.ts';
 export type LegalDocId = 'privacy' | 'terms';
 
 interface LegalSection {
-  /** The anchor of the section. */
+  /** Anchor of the section. */
   readonly id?: string;
   readonly h: string;
   readonly p: readonly string[];
@@ -16,7 +16,7 @@ interface LegalSection {
 
 export interface LegalDoc {
   readonly id: LegalDocId;
-  /** Like title and description an Italian source text. */
+  /** Italian text to be translated, like `title` and `description`. */
   readonly short: string;
   readonly title: string;
   readonly description: string;
@@ -24,10 +24,10 @@ export interface LegalDoc {
   readonly sections: readonly LegalSection[];
 }
 
-/** The day on which either document last changed. */
+/** Date of the last change to either document. */
 export const LEGAL_UPDATED = '2026-12-26';
 
-/** Who answers for the site, first in both documents. */
+/** Returns the section about the operator of the site, which comes first in both documents. */
 export function operatorSection({ name, address, email } = Environment.operator): LegalSection[] {
   if (!name) return [];
   const reach = [address, email].filter(Boolean).join(', ');

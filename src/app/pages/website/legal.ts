@@ -7,7 +7,7 @@ import { isItalianLocale, translate } from '../../domain/translate.ts';
 import { Tr } from '../../ui/tr.ts';
 import { LEGAL_DOCUMENTS, LEGAL_UPDATED, type LegalDocId, operatorSection } from './legal-documents.ts';
 
-/** A legal document. What frames it follows the language; the text that binds is Italian. */
+/** Page of a legal document. Headings and links are translated, but the binding text is always Italian. */
 @Component({
   selector: 'vl-page-legal',
   imports: [RouterLink, Tr],

@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { Button } from '../../ui/button.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** What a page says when its record doesn't exist, with two ways on. */
+/** Message for a record that doesn't exist, with links to two other pages. */
 @Component({
   selector: 'vl-not-found-box',
   imports: [Button, RouterLink, Tr],

@@ -1,4 +1,4 @@
-/** A heading's sentences, each to stand on a line of its own. */
+/** Splits a heading into its sentences, one per line. */
 export function inSentences(text: string): string[] {
   return text.replace(/\.\s+/g, '.\n').split('\n');
 }

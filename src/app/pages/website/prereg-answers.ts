@@ -1,4 +1,4 @@
-/** How an artist's taps become answers. */
+/** Functions for the answers to the pre-registration questionnaire. */
 import type { PreRegAnswers } from '../../../../contract/preregistrations.ts';
 import {
   type PreRegQuestionView,
@@ -7,7 +7,7 @@ import {
   preRegQuestion,
 } from '../../domain/prereg-questions.ts';
 
-/** A second tap takes a choice back. When nothing changes, the same record comes back. */
+/** Selects an option, or clears it if it was selected. Returns the same object if nothing changes. */
 export function toggleAnswer(
   answers: PreRegAnswers,
   { id, kind, max }: PreRegQuestionView,
@@ -29,7 +29,10 @@ export function isAnswerOn(answers: PreRegAnswers, id: string, option: string): 
   return Array.isArray(answer) ? answer.includes(option) : answer === option;
 }
 
-/** Every question of the step, also those that were left out: that way an answer can be taken back. */
+/**
+ * Returns the answers to all questions of a step. Unanswered ones are sent as empty, so that earlier answers
+ * can be removed.
+ */
 export function stepAnswers(answers: PreRegAnswers, { questions }: PreRegStep): PreRegAnswers {
   return Object.fromEntries(
     questions.map((id) => {

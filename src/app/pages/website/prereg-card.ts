@@ -37,10 +37,10 @@ import {
 const STORAGE_KEY = STORAGE_KEYS.preregistration;
 const LAST_STEP = PREREG_STEPS.length - 1;
 
-/** How far an artist has come. It stays on the device. */
+/** Progress of the pre-registration, stored on the device. */
 interface PreRegProgress {
   readonly id: string;
-  /** The only right to change the answers. */
+  /** Token for changing the answers. The server only has its hash, so it can't be restored. */
   readonly token: string;
   readonly name: string;
   readonly email: string;
@@ -58,12 +58,14 @@ const CONTACT_FIELDS = [
   },
   { field: 'email', label: msg('Email'), type: 'email', autocomplete: 'email', max: MAX_EMAIL_LENGTH },
   { field: 'phone', label: msg('Telefono'), type: 'tel', autocomplete: 'tel', max: 30 },
-  // One more than a handle has: many type the at sign too.
+  // One character more than an Instagram name can have, because many people type the @ too.
   { field: 'instagram', label: 'Instagram', type: 'text', autocomplete: 'off', max: 31 },
   { field: 'city', label: msg('Città in cui lavori'), type: 'text', autocomplete: 'address-level2', max: 80 },
 ] as const;
 
-/** Takes an artist's contacts, then asks how they work, step by step, then says thanks. */
+/**
+ * Pre-registration for artists: contact details first, then a questionnaire in steps, then a thank-you note.
+ */
 @Component({
   selector: 'vl-prereg-card',
   imports: [Button, Checkbox, Chip, FieldLabel, RouterLink, TextArea, TextInput, Tr],
@@ -72,7 +74,7 @@ const CONTACT_FIELDS = [
   host: { id: 'pre-registrazione', 'aria-live': 'polite' },
 })
 export class PreRegCard {
-  /** The code of the link that brought the artist. */
+  /** Campaign code in the link that brought the artist here. */
   readonly src = input<string>();
 
   private readonly api = inject(PublicApi);
@@ -83,7 +85,7 @@ export class PreRegCard {
   protected readonly fields = CONTACT_FIELDS;
   protected readonly steps = PREREG_STEPS.length;
   protected readonly contacts = signal(NO_CONTACTS);
-  /** Mistakes are named once somebody has tried to register. */
+  /** Errors are shown only after the first attempt to register. */
   private readonly tried = signal(false);
   private readonly errors = computed(() => contactErrors(this.contacts()));
   protected readonly shownErrors = computed(() => (this.tried() ? this.errors() : {}));
@@ -158,7 +160,10 @@ export class PreRegCard {
     this.change({ answers: { ...this.answers(), [id]: text } });
   }
 
-  /** An early step that didn't arrive holds nobody up: the next one sends it again. */
+  /**
+   * Saves the step and goes to the next one, even if saving fails: the next step sends all answers again.
+   * Only the last step has to be saved.
+   */
   protected next(): void {
     const isLast = this.isLast();
     const goOn = () => this.goTo(isLast ? 'done' : this.stepIndex() + 1);
@@ -193,7 +198,7 @@ export class PreRegCard {
     this.toCard();
   }
 
-  /** Sends the answers of all steps so far. `failed` may word why that didn't work. */
+  /** Sends the answers of all steps so far. `failed` may return an error message. */
   private save(complete: boolean, done: () => void, failed: (error: unknown) => (() => string) | void): void {
     const progress = this.saved();
     if (!progress) return;

@@ -1,4 +1,4 @@
-/** What an artist leaves to be told of the opening. */
+/** Contact details for the pre-registration. */
 import type { PreRegBody } from '../../../../contract/preregistrations.ts';
 import { normalizeSourceCode } from '../../domain/preregistration.ts';
 import { msg } from '../../domain/translate.ts';
@@ -11,7 +11,7 @@ export interface PreRegContacts {
   readonly instagram: string;
   readonly city: string;
   readonly privacy: boolean;
-  /** Out of people's sight: whoever fills it in is a program. */
+  /** Honeypot: hidden from people, so only bots fill it in. */
   readonly website: string;
 }
 
@@ -27,7 +27,7 @@ export const NO_CONTACTS: PreRegContacts = {
   website: '',
 };
 
-/** What is wrong with each field, as Italian source texts, in the order in which the fields stand. */
+/** Returns the errors by field, in the order of the form. The messages are Italian texts to be translated. */
 export function contactErrors(contacts: PreRegContacts): Partial<Record<ContactField, string>> {
   const phone = contacts.phone.trim();
   const handle = handleOf(contacts);

@@ -39,17 +39,17 @@ it.each<[Partial<PreRegContacts>, string[]]>([
   [{ instagram: `@${'n'.repeat(30)}` }, []],
   [{ instagram: 'nina ferri' }, ['instagram']],
   [NO_CONTACTS, ['name', 'email', 'phone', 'city', 'privacy']],
-])('%o is wrong in %o', (change, fields) => {
+])('with %o reports errors in %o', (change, fields) => {
   expect(Object.keys(contactErrors({ ...CONTACTS, ...change }))).toEqual(fields);
 });
 
-it('sends a source only when it can be read', () => {
+it('sends a campaign code only if it is valid', () => {
   const body = (src: string) => preRegBody({ ...CONTACTS, instagram: '@@nina' }, src);
   expect([body(' Fiera-MI ').source, body('fiera di milano').source]).toEqual(['fiera-mi', undefined]);
   expect(body('').instagram).toBe('nina');
 });
 
-it('takes three wishes and no fourth', () => {
+it('accepts three features, but not a fourth', () => {
   const question = preRegQuestion('features');
   const three = { features: ['GUEST', 'FLASH', 'STUDIO'] };
   expect(toggleAnswer(three, question, 'WALKIN')).toBe(three);
@@ -58,7 +58,7 @@ it('takes three wishes and no fourth', () => {
 });
 
 describe('the questionnaire', () => {
-  it('goes on when an early step didn’t arrive, and sends it again with the next', async () => {
+  it('continues if saving an early step fails, and sends its answers again with the next one', async () => {
     server.on(PATCH, 500, null);
     const page = await open({});
     await page.tap('Solo io');
@@ -73,7 +73,7 @@ describe('the questionnaire', () => {
     });
   });
 
-  it('stays on the last step until that has arrived', async () => {
+  it('stays on the last step until that has been saved', async () => {
     server.on(PATCH, 0, null);
     const page = await open({ step: 3 });
     await page.tap('Invia le risposte');
@@ -84,7 +84,7 @@ describe('the questionnaire', () => {
     expect(stored().step).toBe('done');
   });
 
-  it('begins anew when the server knows nothing of it', async () => {
+  it('starts again if the server no longer knows the registration', async () => {
     server.on(PATCH, 404);
     const page = await open({ step: 1 });
     await page.tap('Salta le domande');
@@ -92,7 +92,7 @@ describe('the questionnaire', () => {
     expect([page.find('Pre-registrati') !== undefined, stored()]).toEqual([true, null]);
   });
 
-  it('can be skipped: nothing said, nothing sent', async () => {
+  it('sends nothing if it is skipped without answers', async () => {
     const page = await open({});
     const before = server.calls.length;
     await page.tap('Salta le domande');
@@ -100,7 +100,7 @@ describe('the questionnaire', () => {
     expect(server.calls).toHaveLength(before);
   });
 
-  it('keeps what is tapped while a step is being saved', async () => {
+  it('keeps answers given while a step is being saved', async () => {
     const saving = Promise.withResolvers();
     server.on(PATCH, saving.promise);
     const page = await open({ step: 1 });

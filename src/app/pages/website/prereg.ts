@@ -14,7 +14,7 @@ import { Jump } from './jump.ts';
 import { inSentences } from './poster.ts';
 import { PreRegCard } from './prereg-card.ts';
 
-/** The root of the website: artists leave their contacts before Vellora opens to them. */
+/** Home page of the website before the launch, where artists pre-register. */
 @Component({
   selector: 'vl-page-preregistrazione',
   imports: [BadgeLabel, Button, Jump, PreRegCard, Questions, RouterLink, Tr],

@@ -20,7 +20,7 @@ import { keepScreenOn } from './wake-lock.ts';
 
 const SIZE = 1024;
 
-/** WebKit's own names, which iPads still need. */
+/** WebKit's prefixed names, which iPads still need. */
 interface WebKitDocument {
   readonly webkitFullscreenElement?: Element | null;
   webkitExitFullscreen?(): void;
@@ -29,7 +29,10 @@ interface WebKitElement {
   webkitRequestFullscreen?(): void;
 }
 
-/** A screen or a poster for a fair: one code that leads artists to the pre-registration. */
+/**
+ * Page with a QR code for a screen or a poster at a trade fair. The code leads artists to the
+ * pre-registration.
+ */
 @Component({
   selector: 'vl-page-qr',
   imports: [Button, Logo, RouterLink, Tr],
@@ -37,11 +40,11 @@ interface WebKitElement {
   styleUrl: './qr.css',
 })
 export class QrStandPage {
-  /** Names the fair. */
+  /** Campaign code of the fair. */
   readonly src = input<string>();
 
   private readonly document: Document & WebKitDocument = inject(DOCUMENT);
-  /** Known only in the browser: the site may have several names. */
+  /** Only known in the browser, because the site may have several domains. */
   private readonly origin = signal('');
   protected readonly image = signal<string | null>(null);
   protected readonly failed = signal(false);

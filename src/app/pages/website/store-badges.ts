@@ -3,7 +3,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { OutsideLink } from '../../core/native/outside-link.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Where the app can be had. A store without a link will have it soon. */
+/** Links to the app stores. A store without a link is announced as coming soon. */
 @Component({
   selector: 'vl-store-badges',
   imports: [NgTemplateOutlet, OutsideLink, Tr],

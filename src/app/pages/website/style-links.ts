@@ -6,7 +6,7 @@ import { StiliSheet } from '../../ui/stili-sheet.ts';
 import { Tr } from '../../ui/tr.ts';
 import { DirectoryFilterStore } from '../directory/filter-store.ts';
 
-/** Some styles that lead to their artists, and the way to all others. */
+/** Links to the artists of some styles, and a button for choosing from all styles. */
 @Component({
   selector: 'vl-style-links',
   imports: [Chip, RouterLink, StiliSheet, Tr],

@@ -1,4 +1,7 @@
-/** Keeps the screen on while the page is seen, where the browser can. The answer lets it go dark again. */
+/**
+ * Keeps the screen on while the page is visible, if the browser supports it. Call the returned function to
+ * stop.
+ */
 export function keepScreenOn(document: Document): () => void {
   const { wakeLock } = navigator;
   if (!wakeLock) return () => undefined;
@@ -8,7 +11,7 @@ export function keepScreenOn(document: Document): () => void {
     held?.release().catch(() => undefined);
     held = null;
   };
-  // The browser drops the lock whenever the page is hidden.
+  // The browser releases the lock whenever the page is hidden, so request it again afterwards.
   const acquire = () => {
     if (released || document.visibilityState !== 'visible') return;
     wakeLock

@@ -1,6 +1,6 @@
 import { formatMinutes } from '../../../domain/times.ts';
 
-/** "9:30": the calendar writes hours without a leading zero. */
+/** "9:30": minutes from midnight as a time without a leading zero. */
 export function formatClock(minutes: number): string {
   return formatMinutes(minutes).replace(/^0/, '');
 }

@@ -18,13 +18,13 @@ import { OpenSheet } from '../open-sheet.ts';
 import type { CalendarItem } from './items.ts';
 import { eventBlocks, gridHeight, hourLabels, nowLine, offHoursShading } from './layout.ts';
 
-/** The hours of one day or three, with a block for everything that stands in them. */
+/** Time grid for one day or three, with a block for each calendar item. */
 @Component({
   selector: 'vl-cal-grid',
   imports: [Spinner],
   templateUrl: './day-grid.html',
   styleUrl: './day-grid.css',
-  // For fingers and mice: the keyboard writes new entries with the page's own button.
+  // A click on free time is a shortcut for mouse and touch. Keyboard users add entries with the page's button.
   host: { '(click)': 'onColumnClick($event)' },
 })
 export class DayGrid {
@@ -61,7 +61,7 @@ export class DayGrid {
     afterNextRender(() => life.onDestroy(this.moves.attach(this.surface().nativeElement)));
   }
 
-  /** A tap beside the blocks. */
+  /** Handles a click on a column outside the blocks. */
   protected onColumnClick(event: MouseEvent): void {
     const day = (event.target as HTMLElement).closest<HTMLElement>('.column')?.dataset['day'];
     const startMin = this.moves.minuteAt(event);

@@ -1,4 +1,4 @@
-/** From when to when the artist works, and from when to when the grid shows a day. */
+/** The artist's working hours, and the hours that the calendar grid shows. */
 import type { CalendarDay, CalendarRange, DayHours } from '../../../../../contract/calendar.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
 import { DAY_MIN, type DateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
@@ -9,11 +9,11 @@ import type { CalendarItem } from './items.ts';
 export interface HoursSource {
   readonly rules: CalendarRange['rules'];
   readonly days: ReadonlyMap<DateKey, CalendarDay>;
-  /** Of the usual week. */
+  /** From the earliest start to the latest end of the regular working week. */
   readonly week: DayHours | null;
 }
 
-/** Whole hours, of which there is at least one. */
+/** Extends the range to full hours. Returns the usual hours if it is empty. */
 function wholeHours(openMin: number, closeMin: number): OpeningHours {
   const hours = {
     openMin: Math.max(0, Math.floor(openMin / 60) * 60),
@@ -26,12 +26,12 @@ export function weekHoursOrDefault(week: DayHours | null): OpeningHours {
   return week ? wholeHours(week.startMin, week.endMin) : USUAL_HOURS;
 }
 
-/** Without it nobody has said yet when the artist works. */
+/** Whether any working hours have been set yet. */
 export function hasHoursInfo({ rules, days }: HoursSource): boolean {
   return rules.length > 0 || [...days.values()].some(({ hours }) => hours !== null);
 }
 
-/** To the minute; null on a day without work. */
+/** Exact working hours on this day. Null on a day off. */
 export function dayHours(key: DateKey, source: HoursSource): OpeningHours | null {
   if (!hasHoursInfo(source)) return weekHoursOrDefault(source.week);
   const loaded = source.days.get(key);
@@ -43,7 +43,10 @@ export function dayHoursOrWeek(key: DateKey, source: HoursSource): OpeningHours 
   return dayHours(key, source) ?? weekHoursOrDefault(source.week);
 }
 
-/** From the first opening of these days to their last closing, and to whatever the artist has put outside. */
+/**
+ * Hours of the grid, from the earliest opening to the latest closing of these days. Appointments and other
+ * entries outside those hours extend them.
+ */
 export function gridHours(
   shown: readonly DateKey[],
   source: HoursSource,

@@ -1,4 +1,4 @@
-/** What stands in the calendar, as blocks with a place. */
+/** Turns the records of the calendar into the blocks that it displays. */
 import type { CalendarAppointment, CalendarDay, OpenSlot } from '../../../../../contract/calendar.ts';
 import type { BookingStatus, CalendarConflict } from '../../../../../contract/shared.ts';
 import type { BusyInterval } from '../../../domain/booking-clashes.ts';
@@ -21,25 +21,25 @@ import { formatClockRange } from './clock-texts.ts';
 
 export type CalendarItemSource =
   'appointment' | 'cancelled' | 'blocked' | 'busy' | 'unavailable' | 'open' | 'context';
-/** What gives a block its colour. */
+/** Determines the colour of a block. */
 export type CalendarItemKind = 'confermato' | 'attesa' | 'disdetta' | 'bloccato';
 
 export interface CalendarItem extends CalendarSlot {
   readonly key: string;
-  /** Of the record behind it. */
+  /** Id of the underlying record. */
   readonly id: string;
   readonly source: CalendarItemSource;
   readonly kind: CalendarItemKind;
   readonly label: string;
-  /** The person or the thing it is about. */
+  /** The client's name, or the label of a block without a client. */
   readonly who: string;
   readonly status: BookingStatus | null;
   readonly submissionId: string | null;
-  /** An appointment that is still to be done. */
+  /** True for appointments that are pending or confirmed. */
   readonly movable: boolean;
 }
 
-/** Minutes from midnight; the beginning or the end of the day for a moment outside it. */
+/** Minutes from midnight on `day`. Earlier instants return 0, later ones the end of the day. */
 export function minuteInDay(zone: string, instant: Instant, day: DateKey): number {
   const key = toDateKey(zone, instant);
   if (key === day) return minutesOfDay(zone, instant);
@@ -48,7 +48,7 @@ export function minuteInDay(zone: string, instant: Instant, day: DateKey): numbe
 
 const NO_APPOINTMENT = { kind: 'bloccato', status: null, submissionId: null, movable: false } as const;
 
-/** Whole days are as long as the artist works. */
+/** Creates the blocks of a day. All-day entries cover the artist's working hours. */
 export function itemsOfDay(record: CalendarDay, zone: string, hours: OpeningHours): CalendarItem[] {
   const { day } = record;
   const wholeDay = { day, startMin: hours.openMin, durationMin: hours.closeMin - hours.openMin };
@@ -129,7 +129,7 @@ function kindOf(status: BookingStatus): CalendarItemKind {
   return status === 'CANCELLED' ? 'disdetta' : 'confermato';
 }
 
-/** Where the tattoo goes, unless that only repeats the client's name. */
+/** The body part, or an empty string if it only repeats the client's name. */
 function projectWordOf({ projectWord, clientName, client }: CalendarAppointment): string {
   const word = projectWord?.trim() ?? '';
   const lower = word.toLowerCase();
@@ -144,7 +144,7 @@ function openItem(id: string) {
   return { ...NO_APPOINTMENT, key: `open:${id}`, id, source: 'open' as const, label, who: label };
 }
 
-/** A published place that no range has brought yet. */
+/** Creates the block of an open slot that may not be among the loaded days. */
 export function openSlotItem({ id, startsAt, durationMin }: OpenSlot, zone: string): CalendarItem {
   return {
     ...openItem(id),
@@ -193,12 +193,15 @@ export function itemsByDay(items: readonly CalendarItem[]): Map<DateKey, Calenda
 
 // Occupancy
 
-/** Called off appointments, published places and days away stop nobody. */
+/**
+ * Whether an item makes its time unavailable. Cancelled appointments, open slots, and guest or convention days
+ * don't.
+ */
 export function isBlocking({ kind, source }: CalendarItem): boolean {
   return kind !== 'disdetta' && source !== 'context' && source !== 'open';
 }
 
-/** Only appointments that are still to be done want a pause around them. */
+/** Minutes to keep free before and after an item. Only active appointments need a buffer. */
 export const pauseAround = ({ movable }: CalendarItem, bufferMin: number): number =>
   movable ? bufferMin : 0;
 
@@ -236,7 +239,7 @@ const KIND_WORDS: Readonly<Record<CalendarItemKind, string>> = {
   bloccato: msg('bloccato'),
 };
 
-/** All that a block says, for those who hear it. */
+/** Accessible label of a block. */
 export function itemAria({ label, day, startMin, durationMin, source, kind }: CalendarItem): string {
   const state = source === 'open' ? translate('posto libero pubblicato') : translate(KIND_WORDS[kind]);
   return [label, dayAriaLabel(day), formatClockRange(startMin, startMin + durationMin), state].join(', ');

@@ -1,4 +1,4 @@
-/** Where things stand on the grid of days: shares of its height and width, so that its size is the browser's business. */
+/** Positions everything on the day grid in percentages, so that the browser can resize it. */
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import type { DateKey } from '../../../domain/day-keys.ts';
 import { formatClock, formatClockRange } from './clock-texts.ts';
@@ -7,9 +7,8 @@ import { type CalendarItem, itemAria } from './items.ts';
 
 const HOUR_HEIGHT_PX = 43;
 const MIN_GRID_HEIGHT_PX = 360;
-/** Between two days. */
 const COLUMN_GAP_PX = 2;
-/** Shorter blocks have no room for their time. */
+/** Minimum length of a block that shows its time. Shorter ones have no room for it. */
 const TIMED_FROM_MIN = 90;
 
 const spanOf = ({ openMin, closeMin }: OpeningHours) => closeMin - openMin;
@@ -20,7 +19,7 @@ export function gridHeight(hours: OpeningHours): number {
 
 export interface HourLabel {
   readonly text: string;
-  /** The time of now is written over it. */
+  /** True if the label of the current time covers this one. */
   readonly covered: boolean;
 }
 
@@ -48,7 +47,7 @@ export function nowLine(minute: number, hours: OpeningHours): NowLine | null {
   return { minute, text: formatClock(minute), topPct: shareOf(minute, hours) };
 }
 
-/** Percent of the grid's height from its top. */
+/** Distance from the top of the grid, in percent of its height. */
 const shareOf = (minute: number, hours: OpeningHours) => ((minute - hours.openMin) / spanOf(hours)) * 100;
 
 export interface OffHoursBand {
@@ -56,7 +55,7 @@ export interface OffHoursBand {
   readonly heightPct: number;
 }
 
-/** Where the grid goes on although the artist doesn't work. */
+/** The parts of a day's column that are outside the artist's working hours. */
 export function offHoursShading(day: DateKey, grid: OpeningHours, source: HoursSource): OffHoursBand[] {
   if (!hasHoursInfo(source)) return [];
   const hours = dayHours(day, source);
@@ -69,7 +68,7 @@ export function offHoursShading(day: DateKey, grid: OpeningHours, source: HoursS
   ].filter(({ heightPct }) => heightPct > 0);
 }
 
-/** A block as it is drawn, in shares of the grid around it. */
+/** Position and size of a block, relative to the grid. */
 export interface EventBlock {
   readonly item: CalendarItem;
   readonly translate: string;
@@ -86,8 +85,8 @@ const meet = (one: CalendarItem, other: CalendarItem) =>
   other.startMin < one.startMin + one.durationMin;
 
 /**
- * The blocks keep the order of the items, wherever they are moved: an element that changes its place in the document
- * would lose the focus and the finger on it.
+ * Keeps the blocks in the order of `items`, even while one is being moved. Moving its element within the DOM
+ * would end the focus or the drag.
  */
 export function eventBlocks(
   shown: readonly DateKey[],
@@ -102,9 +101,9 @@ export function eventBlocks(
     if (place < 0 || item.startMin >= hours.closeMin || endMin <= hours.openMin) return [];
     const top = Math.max(shareOf(item.startMin, hours), 0);
     const bottom = Math.min(shareOf(endMin, hours), 100);
-    // Two appointments at once share the column: the artist has to see both.
+    // Overlapping appointments share the width of the column, so that both are visible.
     const atOnce = appointments.includes(item) ? appointments.filter((other) => meet(item, other)) : [item];
-    // One pixel stays free on each side of the column.
+    // Leave one pixel free on each side of the column.
     const width = `(${column} - 2px) / ${atOnce.length}`;
     return [
       {

@@ -3,7 +3,7 @@ import { Failure } from '../../../ui/failure.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { CalendarData } from '../calendar-data.ts';
 
-/** Stands where the days would be. */
+/** Shown instead of the days if they can't be loaded. */
 @Component({
   selector: 'vl-cal-load-error',
   imports: [Failure, Tr],

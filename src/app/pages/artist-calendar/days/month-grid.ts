@@ -10,7 +10,7 @@ import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarLoadError } from './load-error.ts';
 import { monthCells } from './month.ts';
 
-/** A month as a table of days, each with a few dots for what it holds. */
+/** The month view: a table of days, with up to three dots for the entries of each. */
 @Component({
   selector: 'vl-cal-month',
   imports: [CalendarLoadError, Spinner, Tr],

@@ -7,12 +7,12 @@ export interface MonthCell {
   readonly key: DateKey;
   readonly n: number;
   readonly selected: boolean;
-  /** The first three things of the day. */
+  /** The kinds of the day's first three entries. */
   readonly dots: readonly CalendarItemKind[];
   readonly aria: string;
 }
 
-/** Whole weeks from Monday on; null stands for the days of other months. */
+/** The cells of a month in full weeks from Monday. Days of other months are null. */
 export function monthCells(
   selected: DateKey,
   byDay: ReadonlyMap<DateKey, readonly CalendarItem[]>,

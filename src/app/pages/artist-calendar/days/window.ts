@@ -1,4 +1,4 @@
-/** Which days the calendar shows, and what they are called together. */
+/** The views of the calendar, with the visible days and the title of each. */
 import { dayNumberText, noonOfKey } from '../../../domain/calendar-days.ts';
 import { formatDayMonth, formatMonthYear, formatWeekdayDateUpper } from '../../../domain/dates.ts';
 import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
@@ -6,14 +6,14 @@ import { msg } from '../../../domain/translate.ts';
 
 export type CalendarView = 'giorno' | '3-giorni' | 'mese';
 
-/** With the values that stand in the address. */
+/** Options for switching the view. The URL contains the `value`. */
 export const CALENDAR_VIEWS: readonly { readonly value: CalendarView; readonly label: string }[] = [
   { value: 'giorno', label: msg('Giorno') },
   { value: '3-giorni', label: msg('3 giorni') },
   { value: 'mese', label: msg('Mese') },
 ];
 
-/** One day, or three around it that never leave its week. */
+/** The visible days: one, or three around it within the same week. */
 export function viewWindow(view: CalendarView, selected: DateKey): DateKey[] {
   if (view === 'giorno') return [selected];
   const weekday = weekdayOfKey(selected);

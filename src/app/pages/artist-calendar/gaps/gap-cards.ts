@@ -23,10 +23,10 @@ export interface GapCandidateView {
   readonly source: GapCandidate;
 }
 
-/** More would be a list to work through, not an idea for the day. */
+/** Maximum number of gaps, and of clients suggested for each. More would look like a list to work through. */
 const MOST = 3;
 
-/** Whoever has just been offered something is out of every gap. */
+/** Leaves out the requests in `used`, whose clients have just been offered a time. */
 export function buildGapCards(
   gaps: readonly CalendarGap[],
   zone: string,

@@ -16,14 +16,14 @@ interface UndoNotice {
   readonly label: string;
   readonly actionLabel: string;
   readonly submissionId: string;
-  /** Of the date that was offered. */
+  /** Id of the offered date. */
   readonly slotId: string;
   readonly who: string;
 }
 
 export const GAP_OFFER_ERROR = msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
 
-/** The gaps of the shown days, and the requests that they are offered to. */
+/** Loads the gaps in the visible days, and remembers to which requests they were offered. */
 @Injectable()
 export class GapOffers {
   private readonly api = inject(ArtistApi);
@@ -34,7 +34,7 @@ export class GapOffers {
     const days = this.shownDays();
     return this.api.gaps({ from: days[0], days: days.length === 1 ? 1 : 3 });
   }, msg('Controlla la connessione e riprova.'));
-  /** Earlier ones stay until the next have come. */
+  /** The gaps that were loaded last. They stay visible until the next ones have loaded. */
   private readonly gaps = linkedSignal<{ gaps: CalendarGap[] } | null, CalendarGap[]>({
     source: this.reading.value,
     computation: (answer, previous) => answer?.gaps ?? previous?.value ?? [],
@@ -50,13 +50,13 @@ export class GapOffers {
       .reloads.pipe(takeUntilDestroyed())
       .subscribe(() => this.reading.refresh());
     const { drag } = inject(Moves);
-    // Whoever goes on to something else is content with the offer.
+    // Hide the undo bar once the artist starts moving an appointment.
     effect(() => {
       if (drag()) untracked(() => this.undo.take());
     });
   }
 
-  /** One was sent, and can be taken back for a while. */
+  /** Records an offer that was sent, and shows the undo bar for a while. */
   note(offer: Pick<UndoNotice, 'who' | 'submissionId' | 'slotId'>): void {
     this.used.update((used) => new Set(used).add(offer.submissionId));
     const label = translate('Slot proposto a {who}', { who: offer.who });

@@ -9,7 +9,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import { GapOffers } from './gap-offers.ts';
 
-/** Free hours, each with the requests that would fill them. */
+/** Lists the gaps in the calendar, with requests that would fill them. */
 @Component({
   selector: 'vl-cal-gaps',
   imports: [Button, Card, Failure, FitLabel, LoadingRow, SectionTitle, Tr],

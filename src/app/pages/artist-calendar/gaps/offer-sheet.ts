@@ -11,7 +11,7 @@ import { OpenSheet } from '../open-sheet.ts';
 import type { GapCandidateView, GapCard } from './gap-cards.ts';
 import { GAP_OFFER_ERROR, GapOffers } from './gap-offers.ts';
 
-/** Offers a gap to somebody who waits for a date. */
+/** Offers a gap to a client who is waiting for a date. */
 @Component({
   selector: 'vl-cal-offer-sheet',
   imports: [SmartfillSheet, Tr],
@@ -53,7 +53,7 @@ export class OfferSheet {
       fallback: GAP_OFFER_ERROR,
       stored: ({ slot }) => this.offers.note({ who, submissionId, slotId: slot.id }),
       done: () => this.sheets.close(),
-      // Only these refusals have something to say about this very offer.
+      // Only for these statuses does the server's message explain what is wrong with the offer.
       failed: (error) =>
         isUnansweredError(error) || [409, 429].includes(httpStatus(error) ?? 0)
           ? undefined

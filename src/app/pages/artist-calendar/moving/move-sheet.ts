@@ -30,13 +30,13 @@ const lengthText = ({ durationMin }: CalendarSlot) => formatHours(durationMin / 
 const wholeText = (slot: CalendarSlot, dayLabel: DayLabel) =>
   joinParts(startText(slot, dayLabel), lengthText(slot));
 
-/** "VEN 5", into another month "VEN 5 mar". */
+/** "VEN 5", or "VEN 5 mar" if the month changes. */
 const dayLabelOf = (from: CalendarSlot, to: CalendarSlot): DayLabel =>
   from.day.slice(0, 7) === to.day.slice(0, 7)
     ? columnDayLabel
     : (day) => formatWeekdayDateUpper(noonOfKey(day), 'UTC');
 
-/** What the artist is asked. The arrow keys can change the place and the length in one go. */
+/** The question for the artist. The arrow keys can change both the time and the length before it is asked. */
 function questionOf(from: CalendarSlot, to: CalendarSlot) {
   if (pendingKind(from, to) === 'resize')
     return { question: msg('Modificare la durata?'), write: lengthText };
@@ -45,15 +45,15 @@ function questionOf(from: CalendarSlot, to: CalendarSlot) {
     : { question: msg('Spostare l’appuntamento e cambiarne la durata?'), write: wholeText };
 }
 
-/** The calendar behind the sheet is read again by itself. */
+/** The calendar behind the sheet is reloaded in the background, so the artist only has to cancel. */
 const CHANGED_MEANWHILE = msg(
   'Nel frattempo l’appuntamento è cambiato. Annulla: nel calendario lo vedi com’è adesso.',
 );
 
-/** Another try would end the same way. */
+/** HTTP statuses for which a retry would fail again. */
 const FINAL = [400, 403, 404];
 
-/** Asks before a moved appointment really moves, and whether the client is told. */
+/** Asks the artist to confirm a move or a new length, and whether to notify the client. */
 @Component({
   selector: 'vl-cal-sposta-sheet',
   imports: [Button, Callout, Sheet, SheetTitle, Toggle, ToggleRow, Tr, Well],
@@ -160,7 +160,7 @@ export class MoveSheet {
     const booking = this.booking.value();
     return booking !== null && !hearsOfChanges(booking);
   });
-  /** Only its length changes: whoever sits there needn't be told. */
+  /** True if only the length of a session in progress changes. The client is there, so no notification is needed. */
   protected readonly hasBegun = computed(
     () => this.spostaVm().isResize && hasBegun(this.pending().from, this.time.now()),
   );
@@ -199,7 +199,7 @@ export class MoveSheet {
     });
   }
 
-  /** Once it is on its way, it can't be stopped: the answer says where the appointment is. */
+  /** Does nothing while the request is in flight, because the server may already have moved the appointment. */
   protected cancel(): void {
     if (!this.saving.busy()) this.moves.cancelPending();
   }

@@ -26,15 +26,15 @@ import {
   tapMoveTarget,
 } from './places.ts';
 
-/** How long a finger rests on a block before it lifts it, and how far it may tremble meanwhile. */
+/** Duration of the long press that starts a drag, and how far the finger may move during it. */
 const LIFT_DELAY_MS = 350;
 const TREMBLE_PX = 8;
-/** A mouse lifts a block as soon as it moves. */
+/** Distance that starts a drag without a long press. */
 const START_PX = 3;
-/** Near the edge of the page it scrolls along. */
+/** Auto-scroll during a drag: how close to the page's edge it starts, and how far each pointer move scrolls. */
 const EDGE_PX = 48;
 const SCROLL_PX = 14;
-/** The click that ends a drag is none. */
+/** Clicks are ignored for this long after a drag, because its end triggers one. */
 const NO_CLICK_MS = 500;
 const MOST_KEY_STEPS = 48;
 
@@ -56,32 +56,32 @@ interface GestureContext {
   readonly item: CalendarItem;
   readonly from: CalendarSlot;
   readonly kind: MoveKind;
-  /** Null: by the keyboard. */
+  /** Null when the keyboard is used. */
   readonly pointer: {
     readonly id: number;
     readonly isTouch: boolean;
     readonly x: number;
-    /** From the top of the grid, which scrolls under the finger. */
+    /** Measured from the top of the grid, because the page can scroll during the drag. */
     readonly y: number;
   } | null;
   active: boolean;
 }
 
-/** The block in hand, and why it doesn't go where it is wanted. */
+/** The block that is being moved, and why it can't go where the artist wants it. */
 interface DragState {
   readonly key: string;
   readonly refused: 'past' | 'busy' | null;
 }
 
-/** Choosing a new place by a tap, for those who can't or won't drag. */
+/** Mode for moving an appointment without dragging: the artist taps the new time. */
 interface MoveModeState {
   readonly item: CalendarItem;
   readonly kind: MoveKind;
 }
 
 /**
- * Moves appointments on the grid: by a finger, a mouse, the arrow keys or two taps. Each way ends with a pending
- * move. The page is drawn anew only when the block comes to another half hour.
+ * Moves appointments on the grid by touch, mouse, arrow keys or tapping the new time. Each way ends with a
+ * `pending` move for the artist to confirm. The view is updated only when the block reaches another half hour.
  */
 @Injectable()
 export class Moves {
@@ -105,7 +105,7 @@ export class Moves {
   private readonly moveNote = signal<string | null>(null);
   readonly pending = signal<PendingMove | null>(null);
 
-  /** What the move mode asks for, or why the last tap didn't do. */
+  /** Instructions for the move mode, or why the last tap was rejected. */
   readonly moveText = computed(() => {
     const mode = this.moveMode();
     if (!mode) return null;
@@ -117,7 +117,7 @@ export class Moves {
         : translate('Trascina il bordo per cambiare la durata di {who}', { who }))
     );
   });
-  /** What the lifted block says of itself: its time, or why it stays where it is. */
+  /** Label of the block that is being moved: its new time, or why it can't go there. */
   readonly badge = computed(() => {
     const drag = this.drag();
     if (!drag) return null;
@@ -140,14 +140,15 @@ export class Moves {
     });
   }
 
-  /** Clicks right after a drag belong to it. */
+  /** True right after a drag, when clicks must be ignored. */
   get swallowsClicks(): boolean {
     return Date.now() < this.suppressClickUntil;
   }
 
   attach(surface: HTMLElement): () => void {
     this.surface = surface;
-    // Browsers decide before the first touch whether a page may keep it from scrolling.
+    // Add this listener before any touch: browsers decide at the first one whether `preventDefault` can stop
+    // scrolling.
     const blockTouch = (event: TouchEvent) => {
       if (this.ctx?.active && event.cancelable) event.preventDefault();
     };
@@ -158,7 +159,7 @@ export class Moves {
     };
   }
 
-  // By finger and mouse
+  // Touch and mouse
 
   onEventDown(event: PointerEvent, item: CalendarItem, kind: MoveKind): void {
     const { surface } = this;
@@ -190,14 +191,14 @@ export class Moves {
       ofPointer(() => this.giveUp()),
       { signal },
     );
-    // A second finger wants to enlarge the page.
+    // A second finger means that the user wants to zoom, so cancel the drag.
     window.addEventListener('pointerdown', ({ pointerId }) => pointerId !== id && this.giveUp(), {
       signal,
       capture: true,
     });
   }
 
-  /** A finger that rests on a block is about to lift it. */
+  /** Prevents the context menu on touch, where a long press starts a drag. */
   onContextMenu(event: Event): void {
     if (this.ctx?.pointer?.isTouch) event.preventDefault();
   }
@@ -240,7 +241,7 @@ export class Moves {
     else this.openPending({ item: ctx.item, from: ctx.from, to });
   }
 
-  /** The browser has taken the finger for itself, or the artist thinks better of it. */
+  /** Cancels the drag and puts the block back. */
   private giveUp(): void {
     if (this.ctx?.active) this.items.moved.set(null);
     this.endGesture();
@@ -261,7 +262,7 @@ export class Moves {
     else if (y < top + EDGE_PX) container.scrollTop -= SCROLL_PX;
   }
 
-  // By the keyboard
+  // Keyboard
 
   onEventKey(event: KeyboardEvent, item: CalendarItem): void {
     const direction = ARROW_KEYS[event.key];
@@ -288,7 +289,7 @@ export class Moves {
     return this.ctx?.pointer === null && this.ctx.item.key === key;
   }
 
-  /** To the nearest place in that direction that is free. */
+  /** Moves or resizes the block to the nearest free place in this direction. */
   private step(event: KeyboardEvent, item: CalendarItem, direction: Direction): void {
     if (!item.movable || this.pending() || this.ctx?.pointer) return;
     event.preventDefault();
@@ -316,12 +317,12 @@ export class Moves {
     this.drag.set({ key: item.key, refused });
   }
 
-  /** The days shown go along with what is moved out of them, and back with it. */
+  /** Shows this day if it isn't visible, so that the calendar follows a block that leaves the visible days. */
   private turnTo(day: DateKey): void {
     if (!this.selection.shown().includes(day)) this.selection.pick(day);
   }
 
-  // By taps
+  // Move mode
 
   enterMoveMode(item: CalendarItem, kind: MoveKind): void {
     if (!item.movable) return;
@@ -334,7 +335,7 @@ export class Moves {
     this.moveNote.set(null);
   }
 
-  /** A tap on another block while a length is being changed. */
+  /** Explains how to change the length, after a tap on another block. */
   explainResize(): void {
     const who = this.moveMode()?.item.who ?? '';
     this.moveNote.set(
@@ -342,7 +343,7 @@ export class Moves {
     );
   }
 
-  /** Puts the chosen appointment where the tap was. */
+  /** Moves the chosen appointment to the tapped time, or explains why it can't go there. */
   placeMoved(day: DateKey, minute: number): void {
     const mode = this.moveMode();
     if (!mode) return;
@@ -370,20 +371,20 @@ export class Moves {
     this.moveNote.set(`${reason} ${translate('Tocca un orario libero.')}`);
   }
 
-  /** The half hour that was tapped. */
+  /** Start of the tapped half hour, in minutes from midnight. */
   minuteAt(event: MouseEvent): number | null {
     const box = this.surface?.getBoundingClientRect();
     return box ? minuteAtOffset(event.clientY - box.top, this.grid(box)) : null;
   }
 
-  // What comes of it
+  // Pending moves
 
   private openPending(move: PendingMove): void {
     this.cancelMoveMode();
     this.pending.set(move);
   }
 
-  /** The appointment goes back to where it was. */
+  /** Puts the appointment back where it was. */
   cancelPending(): void {
     const pending = this.pending();
     this.endPending();
@@ -391,13 +392,13 @@ export class Moves {
   }
 
   private endPending(): void {
-    // Whoever has answered is done with the drag.
+    // The artist has answered the question, so the next click doesn't belong to the drag.
     this.suppressClickUntil = 0;
     this.pending.set(null);
     this.items.moved.set(null);
   }
 
-  /** The server has it. */
+  /** Keeps the appointment at its new place after the server has saved it. */
   keepPending(): void {
     const pending = this.pending();
     if (pending) this.data.place(pending.item.id, pending.to);

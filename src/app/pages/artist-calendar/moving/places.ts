@@ -1,4 +1,4 @@
-/** Where an appointment can be moved to. */
+/** Calculates where an appointment can be moved to. */
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { type CalendarNow, isSameSlot } from '../../../domain/booking-clashes.ts';
 import { type CalendarSlot, SNAP_MIN, isPastSlot } from '../../../domain/calendar-slots.ts';
@@ -16,11 +16,14 @@ export const slotOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSl
 
 export interface ObstacleHit {
   readonly item: CalendarItem;
-  /** It doesn't overlap: only the pause around it is too short. */
+  /** True if `item` doesn't overlap the slot, but the buffer between them is too short. */
   readonly isPause: boolean;
 }
 
-/** What stands in the way: a real overlap before a pause, the earlier one first. */
+/**
+ * Returns the item that prevents this slot, or null. Overlaps come before buffers that are too short, and
+ * earlier items before later ones.
+ */
 export function findObstacle(
   items: readonly CalendarItem[],
   ownKey: string,
@@ -45,7 +48,7 @@ interface Surroundings {
   readonly now: CalendarNow;
 }
 
-/** What has begun can still change its length. */
+/** Whether an appointment can be moved or resized to `to`. One that has already begun can still change its length. */
 export function canLand(
   { key }: CalendarItem,
   from: CalendarSlot,
@@ -57,7 +60,7 @@ export function canLand(
   return findObstacle(items, key, to, bufferMin) ? 'busy' : 'ok';
 }
 
-/** The grid as it is shown: its days and hours, and how large they are now. */
+/** The grid as it is currently displayed, with its size in pixels. */
 export interface Grid {
   readonly days: readonly DateKey[];
   readonly hours: OpeningHours;
@@ -67,7 +70,7 @@ export interface Grid {
 
 const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
-/** To the nearest half hour; halves go up. */
+/** Rounds to the nearest half hour; halves round up. */
 export const snapTo30 = (minutes: number): number => Math.round(minutes / SNAP_MIN) * SNAP_MIN;
 
 const startWithin = (start: number, { openMin, closeMin }: OpeningHours, durationMin: number) =>
@@ -78,7 +81,7 @@ const lengthWithin = (length: number, { closeMin }: OpeningHours, startMin: numb
 const minutesOf = (pixels: number, { hours, height }: Grid) =>
   height > 0 ? (pixels / height) * (hours.closeMin - hours.openMin) : 0;
 
-/** Where a drag by so many pixels leads. */
+/** Returns the slot after a drag by `dx` and `dy` pixels. */
 export function dragTarget(
   kind: MoveKind,
   from: CalendarSlot,
@@ -103,7 +106,10 @@ function dayAside(day: DateKey, columns: number, days: readonly DateKey[]): Date
 
 export type Direction = 'up' | 'down' | 'left' | 'right';
 
-/** Half an hour or a day further, also beyond the days shown. The same slot where the grid begins or ends. */
+/**
+ * Returns the slot after an arrow key: half an hour or a day further, even beyond the visible days. Returns an
+ * equal slot at the start or end of the day's hours.
+ */
 export function keyStepTarget(
   kind: MoveKind,
   slot: CalendarSlot,
@@ -122,7 +128,7 @@ export function keyStepTarget(
     : { ...slot, startMin: startWithin(snapTo30(slot.startMin) + minutes, hours, slot.durationMin) };
 }
 
-/** The half hour under a finger so many pixels below the top of the grid. */
+/** Start of the half hour that is `y` pixels below the top of the grid. */
 export function minuteAtOffset(y: number, grid: Grid): number {
   const { openMin, closeMin } = grid.hours;
   const minute = Math.floor((openMin + minutesOf(y, grid)) / SNAP_MIN) * SNAP_MIN;
@@ -138,7 +144,7 @@ export function tapMoveTarget(
   return { ...from, day, startMin: startWithin(minute, hours, from.durationMin) };
 }
 
-/** What a change is, however it came about. */
+/** Returns `resize` if only the length changes, otherwise `move`. */
 export function pendingKind(from: CalendarSlot, to: CalendarSlot): MoveKind {
   return from.day === to.day && from.startMin === to.startMin && !isSameSlot(from, to) ? 'resize' : 'move';
 }

@@ -45,7 +45,7 @@ const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = 
   cancel: 'CANCELLED',
 };
 
-/** A block of the calendar from near: who comes, the artist's note, and all that can be done about it. */
+/** Details of a calendar block, with the client, the artist's note and all available actions. */
 @Component({
   selector: 'vl-cal-booking-sheet',
   imports: [
@@ -90,11 +90,11 @@ export class BookingSheet {
   );
 
   protected readonly openMenu = signal<'actions' | 'contacts' | null>(null);
-  /** What the next tap does for good. */
+  /** The action that the next tap confirms. Cancelling and deleting need two taps. */
   protected readonly armed = signal<BookingAction | null>(null);
   protected readonly editedNote = signal<string | null>(null);
   private readonly noteBefore = signal('');
-  /** What somebody has made of it on another device, while it is written here. */
+  /** The note as it was changed on another device while the artist edits it here. */
   protected readonly newerNote = computed(() => {
     const { note } = this.bookingVm();
     return note && ![this.noteBefore(), this.editedNote()?.trim()].includes(note) ? quoted(note) : null;
@@ -166,7 +166,8 @@ export class BookingSheet {
       task: msg('salvare la nota di {name}'),
       values: { name: this.item().label },
       fallback,
-      // The newer note is read by itself: whoever reloaded the page would lose what they have written.
+      // The server's message asks to reload the page, which would lose the typed text. The newer note is loaded
+      // in the background anyway.
       failed: (error) => (errorCode(error) === 'STATE_CHANGED' ? () => translate(fallback) : undefined),
       done: (booking) => {
         this.bookingDetail.set(booking);

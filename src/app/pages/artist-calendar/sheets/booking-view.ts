@@ -1,4 +1,4 @@
-/** What the sheet of a block says and offers. */
+/** View model for the sheet of a calendar block: its texts, the client's contacts and the available actions. */
 import type { Booking } from '../../../../../contract/calendar.ts';
 import type { BookingStatus, DepositNote } from '../../../../../contract/shared.ts';
 import { type Badge, type BadgeTone } from '../../../domain/badges.ts';
@@ -40,32 +40,35 @@ export interface BookingView {
   readonly badge: Pick<Badge, 'label' | 'tone'>;
   readonly whenLine: string;
   readonly whatLine: string;
-  /** What the appointment still waits for. */
+  /** Tells the artist that a deposit is still due, and what confirming the appointment means. */
   readonly deposit: string | null;
-  /** What the artist has said of the deposit. While it is still due, confirming says so. */
+  /**
+   * What the artist has said about the deposit. Null while it is due, because confirming the appointment then
+   * answers that.
+   */
   readonly depositNote: DepositNote | null;
-  /** Of a client who can't come then. */
+  /** Message from a client who can't come at that time. */
   readonly words: string | null;
-  /** Somebody would stand before the wrong door. */
+  /** Warning that the client has another address than the one where the artist works that day. */
   readonly elsewhere: string | null;
-  /** The artist's own. */
+  /** The artist's private note. */
   readonly note: string;
-  /** The conversation about the request that it came from. */
+  /** Id of the request whose conversation the artist can open. */
   readonly threadOf: string | null;
   /** For a client without a conversation. */
   readonly contacts: readonly ContactLink[];
   readonly canMove: boolean;
   readonly menu: readonly BookingMenuItem[];
-  /** Where this is changed instead. */
+  /** Where to change a block that can't be changed here. */
   readonly info: string | null;
-  /** Cancelling it tells somebody. */
+  /** Whether cancelling the appointment notifies the client. */
   readonly cancelNotice: boolean;
 }
 
 export const isBooking = ({ source }: Pick<CalendarItem, 'source'>): boolean =>
   source === 'appointment' || source === 'cancelled';
 
-/** Without its detail a block says what the calendar knows of it. */
+/** Builds the content of the sheet. Until `detail` is loaded, it shows only what the calendar knows. */
 export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: CalendarNow): BookingView {
   const status = detail?.status ?? item.status;
   const { email = null, phone = null } = detail?.client ?? {};
@@ -100,7 +103,7 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
   };
 }
 
-/** Whoever has only a name gets no mail. */
+/** Whether the client can be notified of changes. That needs an email address or a conversation. */
 export const hearsOfChanges = ({ client, hasThread }: Booking): boolean => Boolean(client.email) || hasThread;
 
 const INFOS: Partial<Record<CalendarItemSource, string>> = {
@@ -132,7 +135,7 @@ function menuOf(
   now: CalendarNow,
 ): BookingMenuItem[] {
   const isOffered: Record<BookingAction, boolean> = {
-    // Until then nobody knows whether it also says that a deposit has arrived.
+    // Wait for the details: confirming may also mean that a deposit has arrived.
     confirm: status === 'PENDING' && detail !== null,
     duration: isLiveStatus(status),
     details: detail !== null,
@@ -179,7 +182,7 @@ function bookingWhatLine({ zones, styles, project, title, clientName, priceCents
   return joinParts(upperCase(work || (named ?? '')), priceCents ? formatMoney(priceCents) : '');
 }
 
-/** The ways to write to or call somebody. */
+/** Links to email or call a client. Leaves out invalid addresses and numbers. */
 export function contactLinks(email: string | null, phone: string | null): ContactLink[] {
   const links: ContactLink[] = [];
   const address = email?.trim() ?? '';

@@ -39,11 +39,11 @@ const TASKS = {
   slot: msg('pubblicare il posto libero'),
 };
 
-/** How far ahead the first free time is looked for, and a day can be picked. */
+/** How many days ahead to look for free time, and how many the date picker allows. */
 const SEARCHED_DAYS = 14;
 const DATE_PICKER_DAYS = 730;
 
-/** Writes an appointment, blocked time or a free place into the artist's calendar. */
+/** Sheet for adding an appointment, blocked time or an open slot to the artist's calendar. */
 @Component({
   selector: 'vl-cal-new-booking',
   imports: [Button, NuovaprenotSheet, RouterLink, Tr],
@@ -80,7 +80,7 @@ const DATE_PICKER_DAYS = 730;
 })
 export class NewBooking {
   readonly opening = input.required<{ readonly at: SlotStart | null }>();
-  /** Of the artist's appointments, in minutes. */
+  /** The artist's usual appointment length, in minutes. */
   readonly usualDuration = input.required<number | null>();
 
   private readonly api = inject(ArtistApi);
@@ -134,7 +134,10 @@ export class NewBooking {
       .subscribe((clients) => this.clients.set(clients));
   }
 
-  /** Where somebody has tapped, else at the day's first free time. Only from today on it may be another day's. */
+  /**
+   * Starts a draft at the clicked time, or else at the first free time of the selected day. Later days are
+   * searched only if that day is today.
+   */
   private begin(at: SlotStart | null): BookingDraft {
     const { today, nowMin } = this.time.now();
     const hours = this.data.hoursSrc();

@@ -6,7 +6,7 @@ type OfferedMap = Readonly<Record<string, readonly string[]>>;
 const STORAGE_KEY = STORAGE_KEYS.calendarOffered;
 const OFFERED_SLOTS_KEPT = 30;
 
-/** To whom this device has offered which free place. */
+/** Remembers on this device which open slots were offered to whom. */
 @Injectable()
 export class SentOffers {
   private readonly storage = inject(StorageService);
@@ -22,7 +22,7 @@ export class SentOffers {
   }
 }
 
-/** What the storage holds may be damaged. */
+/** Reads the stored offers, and skips invalid data. */
 export function readOfferedMap(stored: unknown): OfferedMap {
   if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {};
   return Object.fromEntries(
@@ -32,7 +32,7 @@ export function readOfferedMap(stored: unknown): OfferedMap {
   );
 }
 
-/** The slots that were offered last come last; the oldest are forgotten. */
+/** Adds an offer, and keeps only the slots that were offered most recently. */
 export function recordOffer(offered: OfferedMap, slotId: string, key: string): OfferedMap {
   const { [slotId]: known = [], ...others } = offered;
   const keys = [...new Set([...known, key])];

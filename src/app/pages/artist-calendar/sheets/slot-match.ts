@@ -9,7 +9,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { SentOffers } from './sent-offers.ts';
 import type { MatchView } from './slot-view.ts';
 
-/** Somebody who would fit into a free place, and the mail that offers it. */
+/** A client who would fit an open slot, with a button to offer it by email. */
 @Component({
   selector: 'vl-cal-slot-match',
   imports: [Button, Card, FitLabel, Tr],

@@ -28,7 +28,7 @@ import { type ClaimView, claimView, matchView } from './slot-view.ts';
 
 const WITHDRAW = 'withdraw';
 
-/** A free place that is published: who wants it, who else would fit, and the way to take it back. */
+/** Details of an open slot: who has asked for it, who else would fit, and a button to withdraw it. */
 @Component({
   selector: 'vl-cal-slot-sheet',
   imports: [
@@ -79,12 +79,12 @@ export class SlotSheet {
   );
 
   protected readonly writing = new Sending();
-  /** The claim that the next tap gives the place to, or that it takes the place back. */
+  /** What the next tap confirms: the id of the claim that gets the slot, or `WITHDRAW`. */
   protected readonly armed = signal<string | null>(null);
   protected readonly withdrawKey = WITHDRAW;
   protected readonly inReach = groupsInReach;
 
-  /** The first tap only asks. */
+  /** Returns true on the second tap. The first one only asks for confirmation. */
   private isSure(key: string): boolean {
     const isArmed = this.armed() === key;
     this.armed.set(isArmed ? null : key);

@@ -1,4 +1,4 @@
-/** Who asked for a free place, and who else would fit into it. */
+/** View models for clients who have asked for an open slot, and for those who would fit it. */
 import type { OpenSlotClaim, OpenSlotMatch } from '../../../../../contract/calendar.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import type { Instant } from '../../../domain/day-keys.ts';
@@ -35,7 +35,7 @@ export function claimView(source: OpenSlotClaim, now: Instant, zone: string): Cl
   };
 }
 
-/** "oggi, 14:05", or the day alone when it was longer ago. */
+/** "oggi, 14:05", or only the date if it was before yesterday. */
 function claimWhen(instant: Instant, now: Instant, zone: string): string {
   return daysBetweenInstants(instant, now, zone) <= 1
     ? `${formatDaysAgo(instant, now, zone)}, ${formatTime(instant, zone)}`
@@ -43,11 +43,11 @@ function claimWhen(instant: Instant, now: Instant, zone: string): string {
 }
 
 export interface MatchView {
-  /** Names the request or the entry of the waiting list among those that were offered the place. */
+  /** Identifies the request or the waiting list entry among the offers that were sent. */
   readonly key: string;
   readonly who: string;
   readonly what: string;
-  /** Null for the waiting list. */
+  /** Null for clients on the waiting list. */
   readonly fit: CompatibilityLevel | null;
   readonly cta: string;
   readonly submissionIds: string[];
@@ -77,7 +77,7 @@ export function matchView(match: OpenSlotMatch): MatchView | null {
   };
 }
 
-/** How soon somebody on the waiting list could come. */
+/** How much notice a client on the waiting list needs. */
 function noticeText(hours: number | null): string {
   if (!hours || hours < 0) return translate('anche all’ultimo momento');
   return hours === 1 ? translate('preavviso di 1 ora') : translate('preavviso di {n} ore', { n: hours });

@@ -20,8 +20,8 @@ async function open(...answers: unknown[]) {
   return { page, sent, isPublic };
 }
 
-describe('the switch of the public page', () => {
-  it('sends one flip at a time, and goes back to what the server holds', async () => {
+describe('the profile’s visibility switch', () => {
+  it('sends one request at a time, and returns to the saved state if it fails', async () => {
     const first = Promise.withResolvers();
     const { page, sent, isPublic } = await open(first.promise, 500);
     const flip = () => page.press('Profilo pubblico visibile');
@@ -38,7 +38,7 @@ describe('the switch of the public page', () => {
   });
 });
 
-it('saves a burst of taps on styles as the first and the last choice', async () => {
+it('sends only the first and the last of several quick style changes', async () => {
   const first = Promise.withResolvers();
   const { page, sent } = await open(first.promise, fakeProfile({ stylesMain: [STYLE] }));
   await page.press('Blackwork');
@@ -52,7 +52,7 @@ it('saves a burst of taps on styles as the first and the last choice', async () 
   ]);
 });
 
-it('saves one part without touching what is typed in another', async () => {
+it('saves one section without losing unsaved text in another', async () => {
   const saved = fakeProfile({ bio: 'Linee sottili.', missing: ['COVER'] });
   const { page, sent } = await open(saved);
   await page.fill('nome.cognome', '@nina.ferri');
@@ -92,7 +92,7 @@ it('takes over what was changed on another device, but where somebody is typing'
   ]);
 });
 
-it('says beside the pictures why one was refused', async () => {
+it('shows below the photos which one was rejected', async () => {
   const { page } = await open();
   const refusal = { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' };
   server.on('POST /media/upload', refusal);
@@ -105,13 +105,13 @@ it('says beside the pictures why one was refused', async () => {
   expect(alert.previousElementSibling?.className).toContain('pictures');
 });
 
-it('asks for the address before it can be shown', async () => {
+it('requires an email address before it can be shown on the profile', async () => {
   const { page } = await open();
   await page.tap('Mostra l’email sul profilo');
   expect(page.text()).toContain('Per mostrare l’email sul profilo, scrivila qui sopra.');
 });
 
-it('keeps each language once, and eight at most', () => {
+it('stores at most eight languages, without duplicates', () => {
   const eight = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'];
   expect(toggleLanguage(['Italiano'], 'italiano ')).toEqual([]);
   expect(toggleLanguage(eight, 'Polski')).toBe(eight);

@@ -84,7 +84,7 @@ export class ArtistEditPage {
     const profile = this.profile.value();
     return this.ranking.of(STYLES) ?? (profile ? ranksFromProfile(profile) : EMPTY_STYLE_RANKS);
   });
-  /** What the server has last taken from here: the next choice is sent as its difference to it. */
+  /** Style ranks that the server last accepted. The next change is sent as the difference from them. */
   private takenRanks = EMPTY_STYLE_RANKS;
 
   protected readonly bannerTitle = computed(() => publishedBannerTitle(this.published()));

@@ -15,7 +15,7 @@ interface BlockOptions<T> {
   readonly saved: (profile: ArtistProfile) => void;
 }
 
-/** A part of the profile that is typed first and saved with its own button. */
+/** Section of the profile form that is edited locally and saved with its own button. */
 export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   private readonly options: BlockOptions<T>;
   private readonly api = inject(ArtistApi);
@@ -24,7 +24,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   readonly sending = new Sending();
 
   readonly form: WritableSignal<T>;
-  /** What is wrong with what was changed. */
+  /** Message about an invalid field. Empty if the form is valid or unchanged. */
   readonly issue: Signal<string>;
   readonly canSave: Signal<boolean>;
   readonly saveLabel: Signal<string>;
@@ -58,7 +58,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
       fallback: msg('Non ho salvato. Controlla la connessione e riprova.'),
       done: (profile) => {
         saved(profile);
-        // What was typed meanwhile stays.
+        // Keep edits made while the request was in flight.
         this.form.update((form) => withChanges(formOf(profile), sent, form));
         this.isSaved.set(true);
       },

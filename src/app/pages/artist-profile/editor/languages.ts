@@ -1,6 +1,6 @@
 import { LANGUAGE_NAME_MAX, LANGUAGES_MAX } from '../../../../../contract/limits.ts';
 
-/** Always on offer, each in its own language. */
+/** Languages that are always offered, each under its own name. */
 const LANGUAGE_PRESETS = [
   'Italiano',
   'English',

@@ -4,7 +4,7 @@ import { instagramFromInput } from '../../../domain/instagram.ts';
 import { translate } from '../../../domain/translate.ts';
 import { isValidEmail } from '../../../domain/typed-email.ts';
 
-/** Who the artist is, as it is typed. */
+/** Form values of the section about the artist. */
 export interface ProfileWhoForm {
   readonly logoUrl: string | null;
   readonly coverUrl: string | null;
@@ -16,7 +16,7 @@ export interface ProfileWhoForm {
   readonly languages: readonly string[];
 }
 
-/** How clients reach the artist, as it is typed. */
+/** Form values of the contacts section. */
 export interface ProfileContactsForm {
   readonly instagram: string;
   readonly publicEmail: string;
@@ -47,14 +47,17 @@ export function contactsForm({ socials, showPublicEmail }: ArtistProfile): Profi
   };
 }
 
-/** Blanks around a text are no change. */
+/** Compares two forms, ignoring spaces around texts. */
 export function isSameForm<T extends ProfileWhoForm | ProfileContactsForm>(one: T, other: T): boolean {
   const plain = (form: T) =>
     JSON.stringify(form, (_, value: unknown) => (typeof value === 'string' ? value.trim() : value));
   return plain(one) === plain(other);
 }
 
-/** What keeps the form from being saved. A bio that was longer before the limit came may stay and shrink. */
+/**
+ * Returns a validation error, or an empty string. A bio that was saved before the limit existed may stay too
+ * long, but not grow.
+ */
 export function whoFormIssue(form: ProfileWhoForm, saved: ProfileWhoForm): string {
   if (!form.displayName.trim()) return translate('Scrivi il nome con cui firmi i lavori.');
   if (!form.city.trim()) return translate('Scrivi la città in cui tatui.');

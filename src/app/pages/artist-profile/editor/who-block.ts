@@ -38,7 +38,7 @@ import { FormBlock } from './form-block.ts';
 import { languageChips, toggleLanguage, withTypedLanguage } from './languages.ts';
 import { type ProfileWhoForm, whoForm, whoFormIssue, whoPayload } from './profile-forms.ts';
 
-/** Who the artist is: pictures, names, a few words and languages. */
+/** Form section about the artist: photos, names, texts and languages. */
 @Component({
   selector: 'vl-profile-who-block',
   imports: [Button, Callout, CharCounter, Chip, ChipStrip, FieldLabel, ImagePicker, TextArea, TextInput, Tr],
@@ -89,7 +89,7 @@ export class ProfileWhoBlock {
     this.block.patch(change);
   }
 
-  /** The picture becomes a part of the page only when the block is saved. */
+  /** Uploads a photo. It appears on the public page only once the section is saved. */
   protected upload(field: 'coverUrl' | 'logoUrl', file: File): void {
     this.uploads[field].send(this.media.upload(file, field === 'coverUrl' ? 'cover' : 'logo'), {
       task: msg('caricare la foto'),

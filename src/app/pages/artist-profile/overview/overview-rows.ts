@@ -1,11 +1,10 @@
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
 import { translate } from '../../../domain/translate.ts';
 
-/** Null while they are unknown. */
+/** Numbers shown in the overview rows. Null while unknown. */
 export interface ProfileOverviewCounts {
-  /** Posts on the board. */
+  /** Open wanted posts. */
   readonly wanted: number | null;
-  /** People on the waiting list. */
   readonly waitlist: number | null;
 }
 
@@ -14,11 +13,11 @@ interface ProfileOverviewRow {
   readonly value: string;
   readonly path: string;
   readonly query?: Readonly<Record<string, string>>;
-  /** Going back doesn't lead here again: it is another section. */
+  /** The link leads to another section of the app, so Back doesn't return here. */
   readonly jump?: boolean;
 }
 
-/** The artist's other areas, each with what is to be found there. */
+/** Returns links to the artist's other pages, each with a short summary. */
 export function profileOverviewRows(
   profile: ArtistProfile,
   { wanted, waitlist }: ProfileOverviewCounts,

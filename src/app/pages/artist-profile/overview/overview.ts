@@ -23,14 +23,14 @@ import { ProfiloCondividiSheet } from './share-sheet.ts';
 
 const UNKNOWN: ProfileOverviewCounts = { wanted: null, waitlist: null };
 
-/** A list that can't be read only leaves its row without a number. */
+/** Emits the length of a list, or null if it can't be loaded. Then only its own row lacks a number. */
 const countOf = (list: Observable<readonly unknown[]>): Observable<number | null> =>
   list.pipe(
     map(({ length }) => length),
     catchError(() => of(null)),
   );
 
-/** Everything public of an artist, and the way to its parts. */
+/** Overview of the artist's public profile, with links to its parts. */
 @Component({
   selector: 'vl-page-artist-profilo',
   imports: [
@@ -59,7 +59,7 @@ export class ArtistProfilePage {
     msg('Controlla la connessione e riprova.'),
     inject(LastShown).of('profile'),
   );
-  /** Both together, so that the rows change once. */
+  /** Loads both counts together, so that the rows update only once. */
   private readonly counts = new Reading(
     () =>
       forkJoin({

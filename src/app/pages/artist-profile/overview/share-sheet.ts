@@ -6,7 +6,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { urlWithoutScheme } from '../profile-texts.ts';
 
-/** The address of the public page, to scan or to copy. */
+/** Sheet with the URL of the public page, to copy or to scan as a QR code. */
 @Component({
   selector: 'vl-profilo-condividi-sheet',
   imports: [Button, Qr, Sheet, SheetTitle, Tr],

@@ -28,7 +28,7 @@ async function open(...deletions: unknown[]) {
   return { page, deletions: () => server.calls.filter((call) => call.startsWith('DELETE')) };
 }
 
-it('takes people off one after the other, each with one request', async () => {
+it('sends a removal only after the next one or when the page is left, so that it can be undone', async () => {
   const answer = Promise.withResolvers();
   const { page, deletions } = await open(answer.promise);
   expect(page.text()).toContain('3 ore · preavviso di 2 giorni');
@@ -45,7 +45,7 @@ it('takes people off one after the other, each with one request', async () => {
   expect(deletions()).toEqual(['DELETE /studio/waitlist/a', 'DELETE /studio/waitlist/b']);
 });
 
-it('brings back whom the server keeps', async () => {
+it('shows a person again if removing them fails', async () => {
   const { page } = await open(500);
   await page.tap('Togli Anna dalla lista');
   await page.tap('Togli Bruno dalla lista');
@@ -53,7 +53,7 @@ it('brings back whom the server keeps', async () => {
   expect(page.find('Togli Anna')).toBeDefined();
 });
 
-it('sends a removal also when the browser is closed', async () => {
+it('sends a pending removal when the browser is closed', async () => {
   const { page, deletions } = await open(null);
   await page.tap('Togli Anna dalla lista');
   window.dispatchEvent(new Event('pagehide'));
@@ -65,6 +65,6 @@ it.each([
   [1, 'preavviso di 1 ora'],
   [24, 'preavviso di 1 giorno'],
   [36, 'preavviso di 36 ore'],
-])('words a notice of %j hours', (hours, text) => {
+])('formats a notice period of %j hours', (hours, text) => {
   expect(noticeText(hours)).toBe(text);
 });

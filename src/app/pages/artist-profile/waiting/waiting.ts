@@ -23,7 +23,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { waitlistName, waitlistRow } from './waitlist-row.ts';
 
-/** Who wants to be told when a place frees up, first come first. */
+/** The artist's waiting list: clients who want to be notified when a slot becomes free. */
 @Component({
   selector: 'vl-page-artist-lista-attesa',
   imports: [
@@ -91,7 +91,8 @@ export class ArtistWaitlistPage {
       failed: (reason) => this.failure.set(reason),
     });
     this.gone.hide(id);
-    // Reading renews the session: when the page is closed, there is no time left for that.
+    // Reload now, which also renews the session if needed. The removal may be sent while the page closes,
+    // when it's too late for that.
     this.list.refresh();
   }
 }

@@ -7,12 +7,12 @@ import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { waitingSinceText } from '../../../domain/waiting-list.ts';
 
-/** Somebody who waits for a place, as the artist reads them. */
+/** View model of a waiting list entry. */
 interface WaitlistRow {
   readonly id: string;
   readonly name: string;
   readonly need: string;
-  /** How to reach them: what it says and where it leads. */
+  /** Email address and phone number, each with its link. */
   readonly contacts: readonly { readonly text: string; readonly href: string }[];
   readonly note: string | null;
   readonly since: string;

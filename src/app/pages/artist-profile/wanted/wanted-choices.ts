@@ -5,19 +5,19 @@ import { moodLabel, styleLabel, zoneLabel } from '../../../domain/stored-names.t
 import { msg, translate } from '../../../domain/translate.ts';
 import { zoneBySlug } from '../../../domain/body-map.ts';
 
-/** Something to choose in the form of a post. */
+/** An option in the form for a wanted post. */
 export interface FormChip {
-  /** What the choice adds or takes away. */
+  /** Slugs that a tap on the option adds or removes. */
   readonly slugs: readonly string[];
   readonly label: string;
   readonly on: boolean;
-  /** There is no room for it now. */
+  /** True if selecting the option would exceed the maximum. */
   readonly blocked: boolean;
 }
 
 const sides = (...names: string[]) => names.flatMap((name) => [`${name}-sx`, `${name}-dx`]);
 
-/** The places of the form, each with its zones of the body map. */
+/** Body areas offered in the form, each with its zones of the body map. */
 const WANTED_PLACE_GROUPS: readonly { readonly label: string; readonly slugs: readonly string[] }[] = [
   { label: msg('Braccio'), slugs: ['braccio-sx-intero', 'braccio-dx-intero'] },
   { label: msg('Avambraccio'), slugs: sides('avambraccio') },
@@ -35,7 +35,7 @@ const WANTED_PLACE_GROUPS: readonly { readonly label: string; readonly slugs: re
 ];
 const GROUPED = new Set(WANTED_PLACE_GROUPS.flatMap(({ slugs }) => slugs));
 
-/** Zones that belong to no place of the form follow as chips of their own. */
+/** Returns the body areas as options. Chosen zones outside these areas follow as options of their own. */
 export function placeChips(chosen: readonly string[]): FormChip[] {
   const places = WANTED_PLACE_GROUPS.map(({ label, slugs }) => {
     const on = slugs.some((slug) => chosen.includes(slug));
@@ -63,7 +63,7 @@ export function styleChips(styles: readonly Named[], chosen: readonly string[]):
 interface MoodFamilyChips {
   readonly id: string;
   readonly name: string;
-  /** "1 / 2" */
+  /** Number of chosen and allowed moods, such as "1 / 2". */
   readonly rule: string;
   readonly items: readonly FormChip[];
 }
@@ -86,7 +86,7 @@ export function moodFamilies(chosen: readonly string[]): MoodFamilyChips[] {
   });
 }
 
-/** What is chosen after a tap. */
+/** Returns the chosen slugs after a tap on an option. */
 export function toggled(chosen: readonly string[], { slugs, on, blocked }: FormChip): readonly string[] {
   if (blocked) return chosen;
   const others = chosen.filter((slug) => !slugs.includes(slug));

@@ -11,16 +11,16 @@ const written = { ...blank, title: 'Falene', sizeMin: '12 cm' };
 const bodyOf = (post: WantedPost, change = {}) =>
   wantedBodyFromDraft({ ...wantedDraftFromPost(post, zone), ...change }, { zone, base: post, now });
 
-describe('the size on the board', () => {
+describe('the size range of a wanted post', () => {
   it.each([
     ['12 cm', '', 24],
     ['160', '', 300],
     ['12', '20', 20],
-  ])('from %j to %j ends at %i', (sizeMin, sizeMax, sizeMaxCm) => {
+  ])('from %j to %j is stored with a maximum of %i cm', (sizeMin, sizeMax, sizeMaxCm) => {
     expect(wantedBodyFromDraft({ ...written, sizeMin, sizeMax }, { zone, now })).toMatchObject({ sizeMaxCm });
   });
 
-  it('stays open when a post is changed', () => {
+  it('stays open-ended when the post is edited', () => {
     const post = fakePost({ sizeMinCm: 40, sizeMaxCm: 120 });
     expect(wantedDraftFromPost(post, zone).sizeMax).toBe('');
     expect(bodyOf(post)?.sizeMaxCm).toBe(120);
@@ -29,7 +29,7 @@ describe('the size on the board', () => {
   });
 });
 
-it('sends of a post what was changed in it', () => {
+it('sends only the changed fields of a wanted post', () => {
   const post = fakePost({ sizeMinCm: 40, sizeMaxCm: 120, expiresAt: '2027-01-10T12:00:00.000Z' });
   const body = bodyOf(post, { title: 'Lupi ', sessions: 3 });
   expect(body && wantedPatch(post, body, zone)).toEqual({ title: 'Lupi', sessions: 3 });
@@ -43,11 +43,11 @@ it.each([
   [{ until: '2026-12-22' }, 'La data di fine è già passata: scegline una da oggi in poi.'],
   [{ until: '0027-01-31' }, 'La data di fine è già passata: scegline una da oggi in poi.'],
   [{ until: '2026-12-23' }, ''],
-])('a draft with %j says %j', (change, text) => {
+])('a draft with %j shows the message %j', (change, text) => {
   expect(wantedFootLine({ ...written, ...change }, zone, now)).toBe(text);
 });
 
-it('has room for eight zones, two at a time', () => {
+it('allows at most eight zones, of which areas with two sides use two', () => {
   const chip = (chosen: readonly string[], label: string) => {
     const found = placeChips(chosen).find((one) => one.label === label);
     if (!found) throw new Error(`There is no ${label}`);

@@ -15,13 +15,13 @@ import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { endOfDay, parseSizeCm } from '../../artist-work/work-fields.ts';
 
-/** A post as it is typed. */
+/** Form values of a wanted post. */
 export interface WantedDraft {
   readonly title: string;
   readonly description: string;
   readonly zoneSlugs: readonly string[];
   readonly sizeMin: string;
-  /** Nothing: larger is fine too. */
+  /** Empty if there is no maximum. */
   readonly sizeMax: string;
   readonly styleSlugs: readonly string[];
   readonly moodSlugs: readonly string[];
@@ -29,7 +29,7 @@ export interface WantedDraft {
   readonly reducedRate: boolean;
   readonly priceNote: string;
   readonly city: string;
-  /** The last day on the board, or nothing. */
+  /** Last day on the board; empty for no end date. */
   readonly until: string;
 }
 
@@ -52,7 +52,7 @@ const SIZE_MAX_CM = 300;
 
 const slugsOf = (items: readonly { readonly slug: string }[]) => items.map(({ slug }) => slug);
 const distinct = (slugs: readonly string[]) => [...new Set(slugs)];
-/** A maximum of at least twice the minimum reads as "from the minimum up". */
+/** A maximum of at least twice the minimum counts as open-ended, and the form leaves it empty. */
 const isOpenSize = (min: number, max: number) => max !== min && max >= 2 * min;
 
 export function wantedDraftFromPost(post: WantedPost | null, zone: string): WantedDraft {
@@ -74,7 +74,7 @@ export function wantedDraftFromPost(post: WantedPost | null, zone: string): Want
   };
 }
 
-/** What is wrong with a draft. What is still missing is not wrong yet. */
+/** Invalid fields of a draft, with the messages about them. Empty fields don't count as invalid. */
 export interface WantedFaults {
   readonly sizeMin: boolean;
   readonly sizeMax: boolean;
@@ -87,7 +87,7 @@ export function wantedFaults(draft: WantedDraft, zone: string, now = Date.now())
   const isMinWrong = draft.sizeMin.trim() !== '' && min === null;
   const isMaxWrong = draft.sizeMax.trim() !== '' && max === null;
   const isOrderWrong = min !== null && max !== null && max < min;
-  // Also in the first century, where a year of two digits leads.
+  // A year typed as "27" arrives as "0027", which counts as past.
   const isOver = /^\d{4}-\d\d-\d\d$/.test(draft.until) && draft.until < toDateKey(zone, now);
   return {
     sizeMin: isMinWrong || isOrderWrong,
@@ -101,7 +101,7 @@ export function wantedFaults(draft: WantedDraft, zone: string, now = Date.now())
   };
 }
 
-/** What keeps the draft from being sent, in one line. */
+/** Returns one line about what is missing or invalid, or an empty string if the draft can be sent. */
 export function wantedFootLine(draft: WantedDraft, zone: string, now = Date.now()): string {
   const missing = [
     ...(draft.title.trim() ? [] : [translate('il titolo')]),
@@ -112,7 +112,7 @@ export function wantedFootLine(draft: WantedDraft, zone: string, now = Date.now(
   );
 }
 
-/** Null while something is missing or wrong. `base` is the post that is being changed. */
+/** Returns null if anything is missing or invalid. `base` is the post being edited. */
 export function wantedBodyFromDraft(
   draft: WantedDraft,
   { zone, base = null, now = Date.now() }: { zone: string; base?: WantedPost | null; now?: number },
@@ -120,7 +120,7 @@ export function wantedBodyFromDraft(
   return wantedFootLine(draft, zone, now) ? null : bodyOf(draft, zone, base);
 }
 
-/** What of a post was changed in its draft. */
+/** Returns the fields that the edited draft changes. */
 export function wantedPatch(post: WantedPost, body: WantedBody, zone: string): WantedPatch {
   return changedFields(bodyOf(wantedDraftFromPost(post, zone), zone, post), body);
 }
@@ -143,7 +143,10 @@ function bodyOf(draft: WantedDraft, zone: string, base: WantedPost | null): Want
   };
 }
 
-/** The stored maximum stays as long as it still reads as open. */
+/**
+ * Returns the maximum to store if the form has none. Keeps the stored one as long as it still counts as
+ * open-ended.
+ */
 function openSizeMax(min: number, base: WantedPost | null): number {
   const stored = base?.sizeMaxCm ?? 0;
   return stored >= 2 * min ? stored : Math.min(SIZE_MAX_CM, 2 * min);

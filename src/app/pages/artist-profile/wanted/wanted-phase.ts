@@ -2,7 +2,6 @@ import type { WantedPost } from '../../../../../contract/discovery.ts';
 
 export type WantedPhase = 'open' | 'expired' | 'closed';
 
-/** Where a post stands: closed by its artist, past its last day, or on the board. */
 export function wantedPhase(
   { status, expiresAt }: Pick<WantedPost, 'status' | 'expiresAt'>,
   now = Date.now(),

@@ -35,7 +35,7 @@ import {
   wantedPatch,
 } from './wanted-form.ts';
 
-/** Writes a post for the board, or changes one. */
+/** Sheet for creating or editing a wanted post. */
 @Component({
   selector: 'vl-wanted-sheet',
   imports: [
@@ -59,17 +59,17 @@ import {
   styleUrl: './wanted-sheet.css',
 })
 export class WantedSheet {
-  /** Null for a new one. */
+  /** Null for a new post. */
   readonly post = input.required<WantedPost | null>();
-  /** Its page keeps it: what is half written is there again at the next opening. */
+  /** Owned by the page, so that unsaved text survives closing and reopening the sheet. */
   readonly draft = input.required<WritableSignal<WantedDraft>>();
-  /** Those of the artist's page. */
+  /** Styles on the artist's profile. */
   readonly styles = input<readonly Named[]>([]);
   readonly tz = input(DEFAULT_TIME_ZONE);
   readonly city = input('');
 
   readonly saved = output<WantedPost>();
-  /** The post with this id is gone. */
+  /** Id of the deleted post. */
   readonly removed = output<string>();
   readonly closed = output();
 
@@ -91,7 +91,7 @@ export class WantedSheet {
   protected readonly body = computed(() =>
     wantedBodyFromDraft(this.d(), { zone: this.tz(), base: this.post() }),
   );
-  /** How the board writes a size without a maximum. */
+  /** How the board shows a size without a maximum. */
   protected readonly openSize = computed(() => `${parseSizeCm(this.d().sizeMin) ?? 30}+ cm`);
 
   protected readonly titleMax = WANTED_TITLE_MAX;
@@ -115,7 +115,7 @@ export class WantedSheet {
 
   protected save(until: HTMLInputElement): void {
     const body = this.body();
-    // Half a day would be none, and the post would stay for good.
+    // An incomplete date reads as empty, which would save the post without an end date.
     if (!body || !until.reportValidity()) return;
     const post = this.post();
     const request = post

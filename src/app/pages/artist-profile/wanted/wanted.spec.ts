@@ -10,7 +10,7 @@ const serve = (...posts: ReturnType<typeof fakePost>[]) =>
 const sent = (server: FakeServer) =>
   server.calls.flatMap((call, index) => (call.startsWith('PATCH') ? [server.bodies[index]] : []));
 
-it('closes a post at once, and takes that back only after the server has heard of it', async () => {
+it('closes a post at once, and sends an undo only after the first request has finished', async () => {
   const closing = Promise.withResolvers();
   const server = serve(fakePost());
   server.on('PATCH /studio/wanted/w1', closing.promise, fakePost());
@@ -28,14 +28,14 @@ it('closes a post at once, and takes that back only after the server has heard o
   expect(page.text()).toContain('APERTO');
 });
 
-it('leaves a post on the board that the server doesn’t close', async () => {
+it('keeps a post open if closing it fails', async () => {
   const page = await openPage(ArtistWantedPage, serve(fakePost()).on('PATCH /studio/wanted/w1', 500));
   await page.tap('Chiudi l’annuncio: Falene');
   expect(page.text()).toContain('Non ho chiuso «Falene»: riprova tra poco.');
   expect([page.text().includes('APERTO'), page.find('Annulla')]).toEqual([true, undefined]);
 });
 
-it('reopens an expired post without an end', async () => {
+it('reopens an expired post without an end date', async () => {
   const server = serve(expired).on('PATCH /studio/wanted/w2', { ...expired, expiresAt: null });
   const page = await openPage(ArtistWantedPage, server);
   expect(page.text()).toContain('SCADUTO');

@@ -38,7 +38,7 @@ import { WantedSheet } from './wanted-sheet.ts';
 
 type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
 
-/** The projects that an artist would like to tattoo, on the board and off it. */
+/** Page for managing the artist's wanted posts, open and closed. */
 @Component({
   selector: 'vl-page-artist-wanted',
   imports: [
@@ -70,7 +70,7 @@ export class ArtistWantedPage {
     () => this.api.myWanted(),
     msg('Controlla la connessione e riprova.'),
   );
-  /** Without it the sheet only offers no styles. */
+  /** The page also works if the profile can't be loaded, but the sheet then offers no styles. */
   private readonly profile = new Reading(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
@@ -101,11 +101,11 @@ export class ArtistWantedPage {
   });
 
   protected readonly sheetOpen = signal(false);
-  /** Null: a new post. */
+  /** The post being edited; null for a new one. */
   protected readonly editing = signal<WantedPost | null>(null);
   private readonly newDraft = signal(wantedDraftFromPost(null, ''));
   private readonly changedDraft = linkedSignal(() => wantedDraftFromPost(this.editing(), untracked(this.tz)));
-  /** What is half written outlives its sheet. */
+  /** Kept outside the sheet, so that unsaved text survives closing it. */
   protected readonly draft = computed(() => (this.editing() ? this.changedDraft : this.newDraft));
 
   constructor() {
@@ -148,7 +148,7 @@ export class ArtistWantedPage {
     if (post) this.putBack(post, { status: 'OPEN' });
   }
 
-  /** One whose last day has passed comes back without an end. */
+  /** Reopens a post. If its last day has passed, it gets no end date. */
   protected reopen(post: WantedPost): void {
     if (this.isBusy(post)) return;
     const isOver = post.expiresAt !== null && Date.parse(post.expiresAt) < Date.now();
@@ -157,7 +157,7 @@ export class ArtistWantedPage {
 
   private putBack(post: WantedPost, state: BoardState): void {
     this.change(post, state, msg('Non ho rimesso «{title}» in bacheca: {reason}'));
-    // The post moves to the other list, and the focus with it.
+    // The post moves to the other list, so move the focus with it.
     const follow = () =>
       this.document.getElementById(post.id)?.querySelector('button')?.focus({ preventScroll: true });
     afterNextRender(follow, { injector: this.injector });

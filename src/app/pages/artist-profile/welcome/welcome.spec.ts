@@ -13,7 +13,7 @@ const CLIENT = { id: 'u1', name: 'Nina Ferri', artistSlug: null };
 const ARTIST = { ...CLIENT, artistSlug: 'nina', artistOnboarded: false };
 const begun = fakeProfile({ published: false, workMode: 'SOLO', city: null, wizardStep: 2 });
 
-it('makes a client’s account an artist’s with the first answer', async () => {
+it('turns a client’s account into an artist’s at the first answer', async () => {
   const server = new FakeServer()
     .on('POST /me/artist-profile', null)
     .on('GET /studio/profile', { ...begun, workMode: null })
@@ -43,7 +43,7 @@ it('makes a client’s account an artist’s with the first answer', async () =>
   expect(page.text()).toContain('Cosa tatui');
 });
 
-it('goes on where it was left, and remembers who skipped the contacts', async () => {
+it('resumes at the saved step, and remembers for each user if the contacts were skipped', async () => {
   const server = new FakeServer().on('GET /studio/profile', { ...begun, wizardStep: 4 });
   const page = await openPage(ArtistWelcomePage, server, { user: ARTIST });
   expect(page.text()).toContain('Come ti trovano');
@@ -57,7 +57,7 @@ it('goes on where it was left, and remembers who skipped the contacts', async ()
   expect((await openPage(ArtistWelcomePage, server, { user: other })).text()).toContain('Come ti trovano');
 });
 
-it('keeps what was typed while nobody knows whether it was saved', async () => {
+it('keeps the typed answers if the save request gets no response', async () => {
   const server = new FakeServer()
     .on('GET /studio/profile', begun, { ...begun, wizardStep: 4 })
     .on('PATCH /studio/profile', 0, begun);
@@ -75,11 +75,11 @@ it.each([
   [4, false, 3],
   [4, true, 4],
   [9, false, 4],
-])('at step %j, contacts passed: %j, resumes at %i', (wizardStep, passed, step) => {
+])('with saved step %j and contacts skipped: %j, resumes at index %i', (wizardStep, passed, step) => {
   expect(resumeStep(wizardStep, passed)).toBe(step);
 });
 
-it('asks for the art name while the page carries the account’s', () => {
+it('leaves the artist name empty if the profile only repeats the account name', () => {
   expect([initialArtName('NINA ferri', 'Nina Ferri'), initialArtName('Ago', 'Nina Ferri')]).toEqual([
     '',
     'Ago',

@@ -46,7 +46,7 @@ import {
   WORK_MODE_CARDS,
 } from './wizard-rules.ts';
 
-/** Beside the steps, where there is room. */
+/** One illustration for each step, shown where there is room. */
 const DRAWINGS = [
   'studio-vetrina',
   'mermaid-rose',
@@ -59,7 +59,10 @@ const NOT_SAVED = msg(
   'Non siamo riusciti a salvare. Controlla la connessione e riprova: quello che hai scritto resta qui.',
 );
 
-/** The first run of an artist. Each step is saved at once; a client's account becomes an artist's with the first. */
+/**
+ * Onboarding wizard for artists. Each step is saved at once. The first one turns a client's account into an
+ * artist's.
+ */
 @Component({
   selector: 'vl-page-artist-benvenuto',
   imports: [
@@ -88,7 +91,7 @@ export class ArtistWelcomePage {
   private readonly scroll = inject(ScrollService);
   private readonly storage = inject(StorageService);
 
-  /** What the server held at the start. Nothing for an account that is no artist's yet. */
+  /** The profile as it was when the page opened. Null for a client's account. */
   protected readonly start = new Reading<ArtistProfile | null>(
     () => (untracked(this.auth.isArtist) ? this.api.profile() : of(null)),
     msg('Controlla la connessione e riprova.'),
@@ -96,7 +99,7 @@ export class ArtistWelcomePage {
   protected readonly profile = linkedSignal(() => this.start.value());
 
   private readonly isReady = computed(() => this.start.state() === 'ready');
-  /** Reading the profile once more leads nobody to another step. */
+  /** Depends only on `isReady`, so that reloading the profile doesn't change the step. */
   protected readonly step = linkedSignal({
     source: this.isReady,
     computation: () => resumeStep(untracked(this.start.value)?.wizardStep, this.findPassed()),
@@ -122,7 +125,7 @@ export class ArtistWelcomePage {
   protected readonly error = computed(() => {
     const issue = this.issue();
     if (issue) return translate(issue);
-    // A photo that fails late is missed only where it is chosen.
+    // If the photo upload fails after the user has moved on, show the error only on the photo step.
     return this.saving.error() ?? (this.step() === PHOTO_STEP ? this.photo.error() : null);
   });
   protected readonly errorTitle = computed(() =>
@@ -131,7 +134,7 @@ export class ArtistWelcomePage {
       : (this.saving.error() ? this.saving : this.photo).heading(translate('Non è stato salvato')),
   );
 
-  /** As it is saved: a city that was typed in a hurry has its own name again. */
+  /** The summary shows the saved profile, because the server may have corrected the name of the city. */
   protected readonly summaryName = computed(() => this.profile()?.displayName ?? '');
   protected readonly summaryMeta = computed(() => summaryMetaLine(this.profile()));
   protected readonly summaryStyles = computed(() => styleNamesOfRanks(this.answers().ranks).join(' · '));
@@ -144,7 +147,7 @@ export class ArtistWelcomePage {
   protected readonly emailMax = MAX_EMAIL_LENGTH;
 
   constructor() {
-    // A phone's own back button goes back by a step, the chevron of the page leaves.
+    // The phone's back button returns to the previous step. The back arrow on the page leaves the wizard.
     effect((onCleanup) => {
       if (this.step() === 0 || this.saving.busy()) return;
       const stepBack = () => {
@@ -251,7 +254,7 @@ export class ArtistWelcomePage {
     this.scroll.resetScroll();
   }
 
-  /** Nothing leads back into the first run. */
+  /** Replaces the URL, so that Back doesn't return to the wizard. */
   private async leaveFor(path: string): Promise<void> {
     await this.auth.refreshSession();
     await this.back.jump(path, { replaceUrl: true });

@@ -25,7 +25,7 @@ export const WORK_MODE_CARDS: readonly {
   },
 ];
 
-/** What is typed and tapped on the way. */
+/** Form values of all steps. */
 export interface WizardAnswers {
   readonly name: string;
   readonly city: string;
@@ -35,24 +35,27 @@ export interface WizardAnswers {
 }
 
 export const PHOTO_STEP = 1;
-/** The contacts can be left out. */
+/** Optional step. Once skipped, it isn't shown again when the wizard is resumed. */
 export const CONTACTS_STEP = 3;
 const LAST_STEP = 4;
 
-/** From 0. The server tells the first step without an answer, counted from 1. */
+/** Returns the index of the step to resume at. `wizardStep` is the first unanswered step, counted from 1. */
 export function resumeStep(wizardStep: number | null | undefined, contactsPassed: boolean): number {
   const step = Math.min(Math.max((wizardStep ?? 1) - 1, 0), LAST_STEP);
   return step === CONTACTS_STEP && contactsPassed ? LAST_STEP : step;
 }
 
-/** Nothing while the page only carries the name of the account: the artist is asked for the one on the works. */
+/**
+ * Returns the artist name for the form. Empty if the profile only has the account name, so that artists enter
+ * the name they sign their work with.
+ */
 export function initialArtName(displayName: string | null, accountName: string | null): string {
   const name = displayName?.trim() ?? '';
   const isSame = name.toLocaleLowerCase('it') === accountName?.trim().toLocaleLowerCase('it');
   return isSame ? '' : name;
 }
 
-/** What the answers of a step lack; null when it can be saved. */
+/** Returns what is missing or invalid in a step, or null if it can be saved. */
 export function wizardIssue(
   step: number,
   { name, city, ranks, email }: WizardAnswers,
@@ -83,7 +86,7 @@ export function wizardIssue(
   }
 }
 
-/** A blank name or city keeps the saved one. */
+/** Returns the fields that a step saves. An empty name or city keeps the saved one. */
 export function wizardPayload(step: number, answers: WizardAnswers): ArtistProfilePatch {
   const name = answers.name.trim();
   const city = answers.city.trim();

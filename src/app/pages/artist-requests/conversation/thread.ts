@@ -16,7 +16,7 @@ const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
   { id: 'work', label: msg('Un lavoro simile') },
 ];
 
-/** The artist's conversation with the client of one request. */
+/** The artist's conversation with a client about one request. */
 @Component({
   selector: 'vl-page-artist-thread',
   imports: [ConversationView, PhotoViewerSheet, Tr],
@@ -46,7 +46,7 @@ const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
   `,
 })
 export class ArtistThreadPage {
-  /** The request's. */
+  /** Id of the request. */
   readonly id = input.required<string>();
 
   private readonly artist = inject(ArtistApi);

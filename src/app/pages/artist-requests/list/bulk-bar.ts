@@ -18,10 +18,10 @@ import {
   selectionCountLabel,
 } from '../bulk-actions.ts';
 
-/** Sooner than this nobody has read a warning: the tap belongs to a double one. */
+/** A second tap within this time is a double tap, not a confirmation. */
 const WARNING_MS = 600;
 
-/** What can be done with the chosen requests, all at once. */
+/** Bar with the bulk actions for the selected requests. */
 @Component({
   selector: 'vl-bulk-bar',
   imports: [Button, Callout, Spinner, StickyBar, Tr],
@@ -49,7 +49,7 @@ export class BulkBar {
     () => possibleFor(this.main(), this.requests(), this.selected()).length > 0,
   );
   protected readonly deletable = computed(() => allDeclined(this.requests(), this.selected()));
-  /** Deleting for good takes two taps: when the first was made, for the requests that were chosen then. */
+  /** Deleting permanently takes two taps. This is the time of the first one, reset when the selection changes. */
   private readonly armedAt = linkedSignal<readonly string[], number | null>({
     source: this.selected,
     computation: () => null,

@@ -1,14 +1,13 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
 
 const HOLD_MS = 480;
-/** A finger that rests still moves a little. */
+/** How far a finger may move during a long press. */
 const SLACK_PX = 10;
 
 /**
- * Tells a pointer that rests on the widget being created from one that taps or scrolls. The click that follows
- * a long press reaches nobody.
+ * Calls `onLongPress` when a pointer rests on the host element, and suppresses the click that follows.
  *
- * It listens past the framework: a finger that scrolls over a long list mustn't have it checked for changes.
+ * The listeners are added without Angular, so that scrolling a long list doesn't trigger change detection.
  */
 export function watchLongPress(isOff: () => boolean, onLongPress: () => void): void {
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -46,16 +45,16 @@ export function watchLongPress(isOff: () => boolean, onLongPress: () => void): v
   for (const end of ['pointerup', 'pointercancel', 'pointerleave']) host.addEventListener(end, cancel);
 
   host.addEventListener('contextmenu', (event) => {
-    // A mouse and the keyboard ask for the browser's menu.
+    // With a mouse or the keyboard, the browser's context menu opens as usual.
     if (!isTouch) return;
     event.preventDefault();
-    // The phone's own idea of a long press came first.
+    // The phone has detected the long press before `HOLD_MS` was over.
     if (timer !== undefined && !isOff()) fire();
   });
   host.addEventListener(
     'click',
     (event) => {
-      // Only a pointer lets go of something: a click without one comes from the keyboard.
+      // `detail` is 0 for clicks by keyboard, which never end a long press.
       const isRelease = swallowsClick && event.detail > 0;
       swallowsClick = false;
       if (!isRelease) return;

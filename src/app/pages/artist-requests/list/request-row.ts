@@ -8,7 +8,7 @@ import { Tr } from '../../../ui/tr.ts';
 import type { RequestRowView } from '../request-rows.ts';
 import { watchLongPress } from './long-press.ts';
 
-/** A request in the list: a link to it, or a box to tick while several are being chosen. */
+/** A request in the list. While several are being selected, it is a checkbox instead of a link. */
 @Component({
   selector: 'vl-request-row',
   imports: [BadgeLabel, Checkbox, DividedRow, NgTemplateOutlet, RouterLink, Tr],

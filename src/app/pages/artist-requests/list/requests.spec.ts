@@ -31,7 +31,7 @@ async function open(server: FakeServer, stato?: string) {
     page.detectChanges();
   };
   await wait();
-  /** A tab carries its count, a row more than its title. */
+  /** Compares a tab's label without its count, or a row's title. */
   const isCalled = (name: string, control: HTMLElement) => {
     const label = (control.querySelector('.title') ?? control).textContent?.trim();
     return label?.split(' · ')[0] === name;
@@ -79,7 +79,7 @@ const sentBy = (server: FakeServer, what: string) =>
   server.bodies.filter((_, index) => server.calls[index] === `POST /studio/requests/${what}`);
 const callsOf = (server: FakeServer, verb: string) => server.calls.filter((call) => call.startsWith(verb));
 
-it('selects by a long press, which neither opens nor unticks the row, and goes back one step at a time', async () => {
+it('selects a request by long press without opening it, and ends the selection with the back button', async () => {
   const page = await open(new FakeServer().on('GET /studio/requests', TWO_NEW));
   await page.press('a', 11);
   expect(page.text()).not.toContain('selezionat');
@@ -92,7 +92,7 @@ it('selects by a long press, which neither opens nor unticks the row, and goes b
   expect(page.text()).not.toContain('selezionat');
 });
 
-it('leaves the keyboard the browser’s menu of a link', async () => {
+it('opens the browser’s context menu from the keyboard, but not after a long press', async () => {
   const page = await open(new FakeServer().on('GET /studio/requests', TWO_NEW));
   const menu = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
   page.find('a', 'vl-request-row')?.dispatchEvent(menu);
@@ -102,7 +102,7 @@ it('leaves the keyboard the browser’s menu of a link', async () => {
   expect(menu.defaultPrevented).toBe(true);
 });
 
-it('declines several and takes it back for ten seconds', async () => {
+it('declines several requests, and offers undo for ten seconds', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW)
     .on('POST /studio/requests/decline-many', ALL)
@@ -138,7 +138,7 @@ it('declines several and takes it back for ten seconds', async () => {
   expect(callsOf(server, 'POST')).toHaveLength(3);
 });
 
-it('selects also what nobody has scrolled to, declines only so many at once, and goes on with the others', async () => {
+it('selects requests that aren’t loaded yet, declines up to 250 at once, and keeps the rest selected', async () => {
   const many = Array.from({ length: 251 }, (_, index) => ({ id: `r${index}` }));
   const server = new FakeServer()
     .on('GET /studio/requests', listOf(...many.slice(0, 100)), listOf(...many), listOf({ id: 'r250' }))
@@ -152,7 +152,7 @@ it('selects also what nobody has scrolled to, declines only so many at once, and
   expect(page.text()).toContain('1 selezionata');
 });
 
-it('names whoever’s request has moved on since the list was read', async () => {
+it('names the client whose request has changed since the list was loaded', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW, listOf())
     .on('POST /studio/requests/decline-many', { left: ['b'] });
@@ -162,14 +162,14 @@ it('names whoever’s request has moved on since the list was read', async () =>
   expect(page.text()).toContain('Richiesta declinata');
 });
 
-it('leads the focus back to where selecting begins', async () => {
+it('returns the focus to “Seleziona” when the selection is cancelled', async () => {
   const page = await open(new FakeServer().on('GET /studio/requests', TWO_NEW));
   await page.tap('Seleziona');
   await page.tap('Annulla');
   expect(document.activeElement?.textContent?.trim()).toBe('Seleziona');
 });
 
-it('says when not all could go, and retries only what is still in the list', async () => {
+it('reports requests that couldn’t be removed from the list, and retries only those', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW, listOf({ id: 'b' }), listOf())
     .on('POST /studio/requests/remove-many', { left: ['b'] }, ALL)
@@ -191,7 +191,7 @@ it('says when not all could go, and retries only what is still in the list', asy
   expect(sentBy(server, 'restore-many')).toEqual([{ submissionIds: ['b'] }]);
 });
 
-it('leaves a selection alone that began while an earlier one was still being written', async () => {
+it('keeps a selection that was started while an earlier bulk action was in progress', async () => {
   const reopened = Promise.withResolvers<unknown>();
   const server = new FakeServer()
     .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }), TWO_NEW, 0)
@@ -211,7 +211,7 @@ it('leaves a selection alone that began while an earlier one was still being wri
   expect(page.titles()).toEqual(['a', 'b']);
 });
 
-it('reopens what the artist has closed, not what the client has withdrawn', async () => {
+it('reopens requests that the artist has declined, but not those that the client has withdrawn', async () => {
   const server = new FakeServer()
     .on(
       'GET /studio/requests',
@@ -230,7 +230,7 @@ it('reopens what the artist has closed, not what the client has withdrawn', asyn
   expect(sentBy(server, 'reopen-many')).toEqual([{ submissionIds: ['x'] }]);
 });
 
-it('deletes for good only what was declined, with a second tap that is no double one', async () => {
+it('deletes only declined requests permanently, and doesn’t take a double tap for a confirmation', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }, { id: 'y', state: 'PASSED' }))
     .on('POST /studio/requests/remove-many', ALL);
@@ -254,7 +254,7 @@ it('deletes for good only what was declined, with a second tap that is no double
   expect(page.find('Annulla')).toBeUndefined();
 });
 
-it('opens the tab that the address names, else the last one, and keeps its rows when reading fails', async () => {
+it('opens the tab from the URL or else the last one, and keeps its cached rows if loading fails', async () => {
   const server = new FakeServer().on('GET /studio/requests', 500);
   const page = await open(server, 'altro');
   const store = TestBed.inject(ArtistRequestsStore);

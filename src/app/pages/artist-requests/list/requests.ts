@@ -60,7 +60,7 @@ import { BulkBar } from './bulk-bar.ts';
 import { RequestRow } from './request-row.ts';
 import { Selection } from './selection.ts';
 
-/** What can be taken back after a bulk action, and by which call. */
+/** A bulk action that can be undone, and how to undo it. */
 interface RequestUndo {
   readonly label: string;
   readonly ids: readonly string[];
@@ -95,7 +95,7 @@ const UNDO_FAILED = {
   reopen: msg('Non siamo riusciti ad annullare. Le trovi in Declinate: riaprile da lì.'),
 };
 
-/** The artist's requests by tab, one by one or several at once. */
+/** The artist's requests by tab, with bulk actions. */
 @Component({
   selector: 'vl-page-artist-richieste',
   imports: [
@@ -130,7 +130,7 @@ export class ArtistRequestsPage {
   protected readonly tabs = REQUEST_TABS;
   protected readonly tab = this.store.lastTab;
   protected readonly list: Reading<RequestList>;
-  /** What was there at the last visit, until the fresh list comes. */
+  /** The list of the current tab. Until it has loaded, this is the cached one from the last visit. */
   protected readonly page = computed(() => this.store.pages()[this.tab()] ?? null);
   protected readonly rows = computed(() => {
     const now = Date.now();
@@ -157,7 +157,7 @@ export class ArtistRequestsPage {
     return (this.page()?.items ?? []).filter(({ id }) => ids.has(id));
   });
   protected readonly bulk = new Sending<BulkAction>();
-  /** The selection with which the last bulk action began. */
+  /** The value of `selection.turn` when the last bulk action was started. */
   private readonly bulkTurn = signal(0);
   protected readonly isBulkOfNow = computed(
     () => this.selection.isOpen() && this.bulkTurn() === this.selection.turn(),
@@ -165,7 +165,7 @@ export class ArtistRequestsPage {
 
   protected readonly undo = new ShortOffer<RequestUndo>();
   private readonly undoing = new Sending();
-  /** An action that failed says more than the list that was read after it. */
+  /** Errors of an action take precedence over those of the list, which is reloaded after it. */
   protected readonly error = computed(
     () =>
       (this.isBulkOfNow() ? null : this.bulk.error()) ??
@@ -173,7 +173,7 @@ export class ArtistRequestsPage {
       this.list.error() ??
       this.pieces.rest.error(),
   );
-  /** Read aloud. */
+  /** Text for screen readers. */
   protected readonly announce = signal('');
 
   constructor() {
@@ -212,7 +212,7 @@ export class ArtistRequestsPage {
   protected pick(tab: RequestTab): void {
     if (tab === this.tab()) return;
     this.tab.set(tab);
-    // Else coming back from a request would open the tab that the address still names.
+    // Remove the tab from the URL. Otherwise it would be opened again when the user comes back from a request.
     if (this.tabParam()) {
       void this.router.navigate([], {
         queryParams: { stato: null },
@@ -236,11 +236,11 @@ export class ArtistRequestsPage {
   private hold(items: ArtistRequest[]): void {
     const page = this.page();
     if (page) this.store.remember(this.tab(), { ...page, items });
-    // An answer that is on its way holds fewer.
+    // A response in flight may contain fewer rows, so load the list again.
     if (this.list.busy()) this.list.refresh();
   }
 
-  // Selecting
+  // Selection
 
   protected startSelecting(...ids: string[]): void {
     this.selection.start(...ids);
@@ -258,7 +258,7 @@ export class ArtistRequestsPage {
     this.declineOpen.set(false);
   }
 
-  /** The focus returns to where selecting begins: the bar with this button goes. */
+  /** Moves the focus to the button that starts a selection, because the bar with the cancel button disappears. */
   protected cancelSelection(): void {
     this.endSelection();
     this.selectButton()?.nativeElement.focus();
@@ -276,7 +276,7 @@ export class ArtistRequestsPage {
     else this.write(action);
   }
 
-  /** The answer may find another tab or another selection: it touches only what it was started for. */
+  /** Runs a bulk action. When its response arrives, another tab or selection may be open, which must not change. */
   private write(action: Exclude<BulkAction, 'decline'>): void {
     if (this.bulk.busy()) return;
     const ids = this.possible(action);
@@ -314,7 +314,7 @@ export class ArtistRequestsPage {
     this.list.load();
     this.declineOpen.set(false);
     this.selection.keepListed();
-    // Of very many, the others are the next to go.
+    // More requests were selected than can be declined at once: keep the others selected for the next time.
     if (this.toDecline().every(({ id }) => left.some((request) => request.id === id))) this.endSelection();
     if (left.length) {
       const names = joinWithAnd(left.map(({ client }) => formatShortName(client)));
@@ -324,7 +324,7 @@ export class ArtistRequestsPage {
     if (ids.length) this.offerUndo('decline', ids, 'reopen');
   }
 
-  /** Reads the tab again and leaves its rows in place meanwhile; the other tabs are forgotten. */
+  /** Reloads the current tab while its rows stay visible, and clears the cache of the other tabs. */
   private reload(): void {
     this.store.moved([], null);
     this.list.load();

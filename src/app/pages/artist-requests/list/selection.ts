@@ -1,13 +1,13 @@
 import { computed, signal } from '@angular/core';
 import { selectAllLabel, selectAllOrNone, toggleId } from '../bulk-actions.ts';
 
-/** Which rows of a list are chosen, once somebody has begun to choose. */
+/** The selection mode of a list, and the rows that are selected. */
 export class Selection {
   private readonly all: () => readonly string[];
   private readonly isWhole: () => boolean;
   private readonly open = signal(false);
   private readonly chosen = signal<readonly string[]>([]);
-  /** Counts selections, so that what was begun with one leaves the next one alone. */
+  /** Number of the current selection, so that an action started for an earlier one doesn't change it. */
   private readonly count = signal(0);
 
   readonly isOpen = this.open.asReadonly();
@@ -16,7 +16,7 @@ export class Selection {
   readonly has = computed(() => new Set(this.chosen()));
   readonly allLabel = computed(() => selectAllLabel(this.chosen(), this.isWhole() ? this.all() : []));
 
-  /** `isWhole`: the list has no more rows than these. */
+  /** `isWhole` tells whether all rows of the list are loaded. */
   constructor(all: () => readonly string[], isWhole: () => boolean) {
     this.all = all;
     this.isWhole = isWhole;
@@ -40,7 +40,7 @@ export class Selection {
     if (this.open()) this.chosen.set(this.all());
   }
 
-  /** What has left the list meanwhile can't be chosen any more. */
+  /** Deselects rows that are no longer in the list. */
   keepListed(): void {
     const listed = new Set(this.all());
     if (!this.chosen().every((id) => listed.has(id)))

@@ -18,7 +18,7 @@ import { answerRefusal } from '../request-status.ts';
 
 const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
 
-/** Asks the client for a detail, in words that stand there already. */
+/** Sheet for asking the client a question, with ready-made texts to choose from. */
 @Component({
   selector: 'vl-ask-sheet',
   imports: [OptionList, OptionRow, SendButton, Sheet, SheetTitle, TextArea, Tr],
@@ -84,7 +84,7 @@ export class AskSheet {
   protected readonly text = computed(() => this.draft().text);
   protected readonly sending = new Sending();
   protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
-  /** There was nothing to send. */
+  /** True after an attempt to send an empty question. */
   protected readonly empty = signal(false);
 
   protected choose(preset: AskPreset): void {

@@ -35,7 +35,7 @@ import {
   readManualDate,
 } from './manual-date.ts';
 
-/** Where the artist types a date that the calendar didn't find. */
+/** Form for a date that isn't among the free times from the calendar. */
 @Component({
   selector: 'vl-manual-date-form',
   imports: [Button, FieldLabel, Stepper, TextInput, Tr],
@@ -45,14 +45,14 @@ import {
 })
 export class ManualDateForm {
   readonly day = model.required<string>();
-  /** As it stands in the field. */
+  /** Text of the time field. */
   readonly time = model.required<string>();
-  /** In minutes. */
+  /** Length of the session in minutes. */
   readonly length = model.required<number>();
-  /** Starts of the dates that are there already. */
+  /** Start times of the dates that are already listed. */
   readonly takenStarts = input.required<readonly string[]>();
   readonly tz = input(DEFAULT_TIME_ZONE);
-  /** Begins with the focus, as what somebody has just asked for. */
+  /** Whether to focus the form when it appears, because the artist has just opened it. */
   readonly focused = input(false, { transform: booleanAttribute });
   readonly add = output<ProposalSlot>();
   readonly cancel = output();
@@ -91,12 +91,12 @@ export class ManualDateForm {
     this.host.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Whether there is a day, or the beginning of one. */
+  /** Whether a day has been entered, even an incomplete one. */
   isBegun(): boolean {
     return this.day() !== '' || this.dayField().nativeElement.validity.badInput;
   }
 
-  /** Says what is wrong with the date, where it stands. */
+  /** Shows what is wrong with the date, and focuses the form. */
   refuse(): void {
     this.submit();
     this.focus();
@@ -112,7 +112,7 @@ export class ManualDateForm {
     this.manualProblem.set(null);
   }
 
-  /** Only once the field is left: half a typed time would be rounded away under the artist's hands. */
+  /** Rounds the time on blur. Earlier, it would change a time that is still being typed. */
   protected tidyTime(): void {
     const start = parseStartTime(this.time());
     this.time.set(start === null ? '' : formatMinutes(start));

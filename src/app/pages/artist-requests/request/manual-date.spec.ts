@@ -27,7 +27,7 @@ it.each<[Partial<ManualDate>, ManualDateProblem | null]>([
   [{ day: '2027-05-04' }, null],
   [{ day: '2027-05-05' }, 'FAR'],
   [{ day: '2026-05-08', startMin: 840 }, 'DUPLICATE'],
-])('finds in %o the problem %s', (changes, problem) => {
+])('checks a typed date with %o: the problem is %s', (changes, problem) => {
   const date = { day: '2026-05-10', startMin: 600, durationMin: 240, ...changes };
   expect(manualDateProblem(date, ['2026-05-08T12:00:00.000Z'], NOW)).toBe(problem);
 });
@@ -41,14 +41,16 @@ it.each<[string, number | null]>([
   ['24:00', null],
   ['12:60', null],
   ['', null],
-])('starts for %j at minute %s', (text, minutes) => expect(parseStartTime(text)).toBe(minutes));
+])('parses the start time %j as minute %s of the day', (text, minutes) =>
+  expect(parseStartTime(text)).toBe(minutes),
+);
 
-it('proposes the hours as the length, within a day of work', () => {
+it('uses the estimated hours as the length of a typed date, from 30 minutes to 12 hours', () => {
   expect([4, 0, 13, 2.25].map(manualLengthFromHours)).toEqual([240, 30, 720, 150]);
   expect([30, 60, 90].map(minutesLabel)).toEqual(['30 min', '1 ora', '1,5 ore']);
 });
 
-it('becomes a date like those of the calendar', () => {
+it('adds and selects a typed date like one from the calendar', () => {
   const slot = { startsAt: '2026-05-08T12:00:00.000Z', durationMin: 90 };
   expect(manualSlot({ day: '2026-05-08', startMin: 840, durationMin: 90 })).toEqual(slot);
   expect(manualSlotLabel(slot)).toBe('Ven 8 mag · 14:00 – 15:30');

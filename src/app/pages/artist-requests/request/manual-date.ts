@@ -1,4 +1,4 @@
-/** A date that the artist types, beside those that the calendar finds. */
+/** Parses and checks a date that the artist types into a proposal, instead of selecting a free one. */
 import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import { isDateKey } from '../../../domain/calendar-days.ts';
@@ -16,11 +16,11 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { toggleCapped, windowLabel } from './proposal-rules.ts';
 
 export const MANUAL_STEP_MIN = 30;
-/** 23:30: the end of the day is no start. */
+/** 23:30, the last half hour of the day. */
 const LATEST_MANUAL_START = 1410;
 
 export interface ManualDate {
-  /** The text of a date field: a day, or anything else. */
+  /** Text of the date field, which may not be a valid day. */
   readonly day: string;
   /** Minutes from midnight; null when the time is missing. */
   readonly startMin: number | null;
@@ -38,12 +38,12 @@ export const MANUAL_DATE_TEXTS: Readonly<Record<ManualDateProblem, string>> = {
   DUPLICATE: msg('Questa data c’è già tra quelle qui sopra.'),
 };
 
-/** What stands in the fields. */
+/** Parses the fields of the form. */
 export function readManualDate(day: string, time: string, durationMin: number): ManualDate {
   return { day, startMin: parseStartTime(time), durationMin };
 }
 
-/** Halves go up. */
+/** Rounds to the nearest step; halves round up. */
 function roundToStep(minutes: number, step = MANUAL_STEP_MIN): number {
   return Math.round(minutes / step) * step;
 }
@@ -52,7 +52,7 @@ export function manualLengthFromHours(hours: number): number {
   return Math.min(Math.max(roundToStep(hours * 60), MANUAL_MIN_LENGTH), MANUAL_MAX_LENGTH);
 }
 
-/** The minutes from midnight to the nearest half hour; null for a text that is no time. */
+/** Parses a time into minutes from midnight, rounded to the nearest half hour. Null if it is invalid. */
 export function parseStartTime(text: string): number | null {
   const [, hours, minutes] = /^(\d{1,2}):(\d{2})/.exec(text.trim())?.map(Number) ?? [];
   if (hours === undefined || hours > 23 || minutes > 59) return null;
@@ -66,7 +66,7 @@ function manualStartInstant(
   return isDateKey(day) && startMin !== null ? dateKeyToInstant(zone, day, startMin).toISOString() : null;
 }
 
-/** The first thing that speaks against a date, among others that start at `existingStarts`. */
+/** Returns the first problem of a typed date, or null. `existingStarts` are the dates that are already listed. */
 export function manualDateProblem(
   manual: ManualDate,
   existingStarts: readonly string[],
@@ -88,7 +88,7 @@ export function manualSlot(manual: ManualDate, zone = DEFAULT_TIME_ZONE): Propos
   return startsAt === null ? null : { startsAt, durationMin: manual.durationMin };
 }
 
-/** The typed date joins the others and is picked. */
+/** Adds a typed date to the list and selects it. */
 export function addManualSlot(
   manualSlots: readonly ProposalSlot[],
   selected: readonly string[],

@@ -85,7 +85,7 @@ import {
 const PROPOSAL_WINDOWS_TAKE = 5;
 const HOURS_RELOAD_DELAY_MS = 350;
 
-/** A proposal while it is written: price, hours, sessions, up to three dates and a note. */
+/** Form for a proposal, with price, hours, sessions, up to three dates and a note. */
 @Component({
   selector: 'vl-proposal-form',
   imports: [
@@ -122,16 +122,22 @@ export class ProposalForm {
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
   private readonly manualForm = viewChild(ManualDateForm);
 
-  /** To colleagues who had the request before. */
+  /** Deposits that the client has paid to colleagues who had the request before. */
   protected readonly paid = computed(() =>
     (this.request().leftDeposits ?? []).filter(({ isPaid }) => isPaid),
   );
 
-  /** When the last one was sent, as far as the artist knows: nothing, once they have heard of a newer one. */
+  /**
+   * When the last proposal that the artist knows of was sent. The server refuses to replace a newer one.
+   * Undefined after such a refusal, so that the next attempt succeeds.
+   */
   private readonly from = typed<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
-  /** One for each proposal that it follows: what was typed before a newer one doesn't stand in its place. */
+  /**
+   * Storage key of the draft. It changes with each proposal sent, so that an older draft doesn't hide the
+   * values of a newer proposal.
+   */
   private readonly draftName = typed<WordsName>(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
-  /** Its client has read it on the design. */
+  /** The price of the flash design, which the client has already seen. */
   private readonly designPrice = computed(() => {
     const { source } = this.request();
     return source?.kind === 'FLASH' ? source.priceCents : null;
@@ -153,7 +159,7 @@ export class ProposalForm {
     () => `${this.draftName()}/note`,
     () => this.request().proposal?.note ?? this.paid().map(paidToColleagueText).join(' '),
   );
-  /** Whether what was paid to a colleague counts is the artist's to say. */
+  /** Whether a deposit that was paid to a colleague also counts for this artist. */
   protected readonly withoutDeposit = keptWords(
     () => `${this.draftName()}/without-deposit`,
     () => false,
@@ -163,7 +169,7 @@ export class ProposalForm {
     () => untracked(() => this.readWindows()),
     msg('Non riesco a leggere il calendario.'),
   );
-  /** Read only when there is no free time at all: a week without working days explains that. */
+  /** Loaded only if there is no free time at all, to find out whether working hours are missing. */
   private readonly settings = new Reading(
     () => (this.windows.value()?.length === 0 ? this.api.settings() : null),
     msg('Non riesco a leggere il calendario.'),
@@ -171,9 +177,9 @@ export class ProposalForm {
   protected readonly keepsNoHours = computed(() => this.settings.value()?.availability.rules.length === 0);
   private readonly visible = computed(() => visibleWindows(this.windows.value() ?? [], this.hours()));
   private readonly manual = signal<readonly ProposalSlot[]>([]);
-  /** Starts of the picked dates, the oldest pick first. */
+  /** Start times of the selected dates, in the order of selection. */
   private readonly selected = signal<readonly string[]>([]);
-  /** Picked, and still long enough for the hours. */
+  /** The selected dates that are still long enough for the estimated hours. */
   private readonly offered = computed(() =>
     keepValidSelection(this.selected(), [...this.visible(), ...this.manual()]),
   );
@@ -182,14 +188,14 @@ export class ProposalForm {
   protected readonly manualFocused = signal(false);
   protected readonly mDay = signal('');
   protected readonly mTime = signal('10:00');
-  /** Null for as long as it follows the hours. */
+  /** Length chosen for the typed date. Null while it follows the estimated hours. */
   private readonly chosenLength = signal<number | null>(null);
   protected readonly mLength = computed(() => this.chosenLength() ?? manualLengthFromHours(this.hours()));
   protected readonly takenStarts = computed(() =>
     [...this.visible(), ...this.manual()].map(({ startsAt }) => startsAt),
   );
 
-  /** A date that is typed, but not added yet, goes along: what goes out as if it had been. */
+  /** The dates to send, including one that is typed but not added yet. */
   private readonly leaving = computed(() => {
     const date = readManualDate(this.mDay(), this.mTime(), this.mLength());
     const isReady = this.manualOpen() && !manualDateProblem(date, this.takenStarts(), Date.now(), this.tz());
@@ -234,9 +240,9 @@ export class ProposalForm {
   protected readonly noteId = uniqueId('proposal-note');
   protected readonly maxNote = PROPOSAL_NOTE_MAX;
 
-  /** The artist has had a say in the dates: from then on none is picked for them. */
+  /** True once the artist has changed the dates. After that, none are preselected. */
   private touchedSlots = false;
-  /** The hours for which windows were asked for last. */
+  /** The hours for which free windows were last requested. */
   private loadedFor = 0;
   private reload?: ReturnType<typeof setTimeout>;
 
@@ -247,7 +253,7 @@ export class ProposalForm {
     });
   }
 
-  // What is typed
+  // Price and hours
 
   protected typePrice(text: string): void {
     this.price.set(text);
@@ -289,7 +295,7 @@ export class ProposalForm {
       this.touchedSlots ? this.offered() : preselectWindows(this.visible(), Date.now(), this.tz()),
     );
     if (this.selected().length) this.forget('SLOTS');
-    // Whoever is still typing the hours goes on doing so.
+    // Don't take the focus: the artist may still be typing the hours.
     if (!this.visible().length) this.openManual(false);
   }
 
@@ -337,7 +343,7 @@ export class ProposalForm {
     const priceCents = parsePriceCents(this.price());
     const { manual, starts, hasTyped } = this.leaving();
     const form = this.manualForm();
-    // Without the date that is being typed nothing leaves.
+    // The typed date is invalid. Show why, instead of sending the proposal without it.
     if (priceCents !== null && !hasTyped && form?.isBegun()) {
       this.problem.set(null);
       this.sending.forgive();
@@ -379,10 +385,13 @@ export class ProposalForm {
     });
   }
 
-  /** One has reached the client that the artist didn't know of: no answer had come, or it left from another device. */
+  /**
+   * Explains that another proposal has already reached the client. It was sent from another device, or its
+   * response got lost.
+   */
   private arrivedText(known: ProposalBody['from']): string | null {
     const request = this.request();
-    // The client has said yes to it: no other one can take its place.
+    // The client has accepted that proposal, so a new one can't replace it.
     if (request.state === 'ACCEPTED') return requestStatusPanel(request, Date.now(), this.tz())?.text ?? null;
     const { priceCents, sentAt } = request.proposal ?? {};
     if (!priceCents || !sentAt || sentAt === known) return null;
@@ -391,7 +400,7 @@ export class ProposalForm {
     });
   }
 
-  /** The calendar has changed since the windows were read. */
+  /** Handles a date that isn't free any more: deselects it and reloads the free windows. */
   private takeClash({ slotIndex }: CalendarConflictError, sent: readonly ProposalSlot[]): () => string {
     const slot = sent.at(slotIndex ?? sent.length);
     const window = this.windows.value()?.find(({ startsAt }) => startsAt === slot?.startsAt);

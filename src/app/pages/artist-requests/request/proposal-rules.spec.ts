@@ -27,7 +27,7 @@ function window(startsAt: string, changes: Partial<FreeWindow> = {}): FreeWindow
   };
 }
 
-describe('price and hours', () => {
+describe('the form for a proposal', () => {
   it.each<[string, number | null]>([
     ['150', 15_000],
     ['€ 1.200', 120_000],
@@ -46,7 +46,7 @@ describe('price and hours', () => {
     ['', null],
     [' € ', null],
     ['tanto', null],
-  ])('reads the price %j as %j cents', (text, cents) => expect(parsePriceCents(text)).toBe(cents));
+  ])('parses the price %j as %j cents', (text, cents) => expect(parsePriceCents(text)).toBe(cents));
 
   it.each<[string, number | null]>([
     ['7', 7],
@@ -56,9 +56,9 @@ describe('price and hours', () => {
     ['0', 4],
     ['-3', 4],
     ['tante', 4],
-  ])('reads %j as %i hours', (text, hours) => expect(parseHours(text)).toBe(hours));
+  ])('parses %j as %i hours', (text, hours) => expect(parseHours(text)).toBe(hours));
 
-  it('writes the last proposal back into the fields', () => {
+  it('prefills price and hours from the last proposal', () => {
     expect([null, 12_000, 12_050, 0].map(priceText)).toEqual(['', '120', '121', '0']);
     expect([null, 0, 3.6, 6].map(hoursText)).toEqual(['4', '4', '4', '6']);
   });
@@ -66,30 +66,30 @@ describe('price and hours', () => {
   it.each([
     ['', 'Scrivi un prezzo in euro: il cliente lo vede prima di scegliere la data.'],
     ['25.000', 'Il prezzo può essere al massimo {amount}.'],
-  ])('says what is wrong with the price %j', (price, text) => {
+  ])('explains what is wrong with the price %j', (price, text) => {
     expect(proposalProblemText('PRICE', price)[0]).toBe(text);
   });
 
-  it('asks for the price before it asks for a date', () => {
+  it('asks for a price before it asks for a date', () => {
     expect(proposalProblem(null, [])).toBe('PRICE');
     expect(proposalProblem(0, [])).toBe('SLOTS');
     expect(proposalProblem(0, ['a'])).toBeNull();
   });
 });
 
-describe('dates', () => {
+describe('the dates of a proposal', () => {
   const windows = [
     window('a', { freeMinutes: 300 }),
     window('b', { freeMinutes: 180, preferred: true }),
     window('c', { freeMinutes: 600, preferred: true }),
   ];
 
-  it('offers what is long enough, what suits the client first', () => {
+  it('must be long enough, and start with those that suit the client', () => {
     expect(visibleWindows(windows, 4).map(({ startsAt }) => startsAt)).toEqual(['c', 'a']);
     expect(keepValidSelection(['x', 'c', 'a'], windows)).toEqual(['c', 'a']);
   });
 
-  it('picks those that mean a longer way for the client only where there are no others', () => {
+  it('are preselected farther from the client only if there are no closer ones', () => {
     const near = window('2026-05-12T08:00:00.000Z');
     const far = window('2026-05-11T08:00:00.000Z', { isFurther: true });
     const now = '2026-05-04T08:00:00.000Z';
@@ -97,29 +97,29 @@ describe('dates', () => {
     expect(preselectWindows([far], now)).toEqual([far.startsAt]);
   });
 
-  it('picks one at home and one of a journey for a client who may live in either city', () => {
+  it('are preselected both at home and on a journey if the client could live near either', () => {
     const [away, next, home] = ['11', '12', '13'].map((day) => `2026-05-${day}T08:00:00.000Z`);
     const journeys = [window(away, { city: 'Roma' }), window(next, { city: 'Torino' })];
     const now = '2026-05-04T08:00:00.000Z';
     expect(preselectWindows([...journeys, window(home)], now)).toEqual([away, home]);
-    // The artist's page names another city than that of the studio.
+    // The studio is in another city than the artist's page says.
     const [one, other] = [away, next].map((day) => window(day, { city: 'Roma' }));
     expect(preselectWindows([one, other, window(home, { city: 'Monza' })], now)).toEqual([away, home]);
   });
 
-  it('drops the oldest pick for a fourth one', () => {
+  it('are limited to three: a fourth replaces the first one selected', () => {
     expect(toggleCapped(['a', 'b', 'c'], 'd')).toEqual(['b', 'c', 'd']);
     expect(toggleCapped(['a', 'b', 'c'], 'b')).toEqual(['a', 'c']);
   });
 
-  it('leaves a typed date its own length', () => {
+  it('keep their own length if the artist typed them', () => {
     expect(proposalSlots(['a', 'm'], 3, [{ startsAt: 'm', durationMin: 90 }])).toEqual([
       { startsAt: 'a', durationMin: 180 },
       { startsAt: 'm', durationMin: 90 },
     ]);
   });
 
-  it('says when a window is, how long and whom it suits', () => {
+  it('show the time, the free hours and whether they suit the client', () => {
     const free = window('2026-05-04T08:00:00.000Z');
     expect(windowLabel(free)).toBe('Lun 4 mag · 10:00 – 14:00');
     expect(windowHint(free)).toBe('4 ORE LIBERE');

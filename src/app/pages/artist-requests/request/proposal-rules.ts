@@ -1,4 +1,4 @@
-/** What a proposal holds: the price and hours as they are typed, and the dates among which the client chooses. */
+/** Parses and checks the contents of a proposal: price, hours and dates. */
 import {
   PROPOSAL_MAX_DATES,
   PROPOSAL_MAX_HOURS,
@@ -22,7 +22,7 @@ import type { SlotOptionState } from '../../../ui/slot-option.ts';
 const NBSP = '\u00A0';
 const PROPOSAL_DEFAULT_HOURS = 4;
 
-/** Three stands for three or more. */
+/** 3 means three or more. */
 export type Sessions = 1 | 2 | 3;
 
 export const SESSION_OPTIONS: readonly { readonly value: Sessions; readonly label: string }[] = [
@@ -42,10 +42,10 @@ export function hoursText(hours: number | null | undefined): string {
   return String(hours && hours > 0 ? Math.round(hours) : PROPOSAL_DEFAULT_HOURS);
 }
 
-/** "1.200" or "1.234,50": a dot before three digits only sets the thousands apart. */
+/** "1.200" or "1.234,50": a dot before three digits is a thousands separator. */
 const WITH_THOUSANDS = /^\d{1,3}(\.\d{3})+(,\d{1,2})?$/;
 
-/** Null for what is no price in whole euros, as everybody reads it, or too high a one. */
+/** Returns null unless the text is a valid price in whole euros, up to the maximum. */
 export function parsePriceCents(text: string): number | null {
   const cents = readCents(text);
   return cents !== null && cents % 100 === 0 && cents <= PROPOSAL_MAX_PRICE_CENTS ? cents : null;
@@ -58,7 +58,7 @@ function readCents(text: string): number | null {
   return Math.round(Number(amount) * 100);
 }
 
-/** As it is typed. */
+/** The price in euros, as it is typed in the field. */
 export function priceText(cents: number | null | undefined): string {
   return cents == null ? '' : String(Math.round(cents / 100));
 }
@@ -70,7 +70,7 @@ export const PROPOSAL_PROBLEM_TEXTS: Readonly<Record<ProposalProblem, string>> =
   SLOTS: msg('Scegli almeno una data: tra quelle libere, o una tua con «Scegli tu giorno e ora».'),
 };
 
-/** What to say of it, and the values that belong in there. */
+/** Returns the error text, and the values for its placeholders. */
 export function proposalProblemText(problem: ProposalProblem, price: string): [string, MessageParams?] {
   const isTooHigh = problem === 'PRICE' && (readCents(price) ?? 0) > PROPOSAL_MAX_PRICE_CENTS;
   return isTooHigh
@@ -86,9 +86,9 @@ export function proposalProblem(
   return selectedStarts.length ? null : 'SLOTS';
 }
 
-// Dates: each is known by its start, an instant in the form in which the server writes it
+// Dates, identified by their start as an ISO string in the server's format
 
-/** The windows that hold so many hours; those that suit the client come first. */
+/** The windows that are long enough for these hours, with those that suit the client first. */
 export function visibleWindows(windows: readonly FreeWindow[], hours: number): FreeWindow[] {
   const longEnough = windows.filter(({ freeMinutes }) => freeMinutes >= hours * 60);
   return [
@@ -98,8 +98,8 @@ export function visibleWindows(windows: readonly FreeWindow[], hours: number): F
 }
 
 /**
- * What the calendar has found for these hours, and what was picked among the windows found for others: it stays
- * while its own free time holds them.
+ * Keeps the windows that the artist has already selected when others are loaded for a new number of hours.
+ * Drops those that are too short now.
  */
 export function keepPickedWindows(
   found: readonly FreeWindow[],
@@ -115,8 +115,8 @@ export function keepPickedWindows(
 }
 
 /**
- * The first two to which the client has the shortest way, one of them at home if nobody knows which is nearer. None is today:
- * that only the artist can promise.
+ * Preselects up to two dates near the client. If the artist works in several cities, they are in different
+ * ones, preferably one at home. Leaves out today, because only the artist can promise that.
  */
 export function preselectWindows(
   visible: readonly FreeWindow[],
@@ -126,13 +126,13 @@ export function preselectWindows(
   const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
   const near = later.filter(({ isFurther }) => !isFurther);
   const [first, ...others] = near.length ? near : later;
-  // The studio may stand in another city than the artist's page.
+  // Windows at home have a `city` too if the studio isn't in the city of the artist's page.
   const elsewhere = others.filter(({ city }) => city !== first.city);
   const second = elsewhere.find(({ city }) => !city) ?? elsewhere[0] ?? others[0];
   return [first, second].flatMap((window) => window?.startsAt ?? []);
 }
 
-/** The picks that can still be offered. */
+/** Drops selected dates that can't be offered any more. */
 export function keepValidSelection(
   selected: readonly string[],
   offered: readonly { readonly startsAt: string }[],
@@ -140,12 +140,12 @@ export function keepValidSelection(
   return selected.filter((start) => offered.some(({ startsAt }) => startsAt === start));
 }
 
-/** Takes a pick back, or adds it; one too many drops the oldest. */
+/** Adds `key`, or removes it if present. Over the cap, the oldest entry is dropped. */
 export function toggleCapped(list: readonly string[], key: string, cap = PROPOSAL_MAX_DATES): string[] {
   return list.includes(key) ? list.filter((other) => other !== key) : [...list, key].slice(-cap);
 }
 
-/** The dates to send. One that the artist typed has a length of its own, the others last all the hours. */
+/** The dates to send. Typed dates have their own length, all others last for the estimated hours. */
 export function proposalSlots(
   selectedStarts: readonly string[],
   hours: number,

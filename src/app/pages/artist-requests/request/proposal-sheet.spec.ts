@@ -59,7 +59,7 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
       sheet.componentRef.setInput('request', fakeRequestDetail(changes)),
     text: () => (element.textContent ?? '').replaceAll('\u00A0', ' '),
     value: (name: string) => field(name).value,
-    /** The days of the picked dates. */
+    /** The selected dates, each as its day of the month. */
     picked: () =>
       [...element.querySelectorAll('[vl-slot-option][aria-pressed="true"] .label')].map((option) =>
         Number(/\d+/.exec(option.textContent ?? '')?.[0]),
@@ -86,7 +86,7 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
   };
 }
 
-it('begins with the last proposal, but with dates that are free now', async () => {
+it('is prefilled with the last proposal, but with dates that are free now', async () => {
   const sheet = await open({
     proposal: { ...PROPOSAL, priceCents: 14_000, sessions: 3, note: 'Senza colore' },
   });
@@ -102,7 +102,7 @@ it('begins with the last proposal, but with dates that are free now', async () =
   });
 });
 
-it('takes the place of a proposal from another device only once the artist has heard of it', async () => {
+it('replaces a proposal from another device only after telling the artist about it', async () => {
   const sheet = await open({ proposal: PROPOSAL });
   server.on(SEND, { code: 'STATE_CHANGED', statusCode: 409, message: 'Nel frattempo è cambiato qualcosa.' });
   await sheet.tap('Manda la proposta');
@@ -116,7 +116,7 @@ it('takes the place of a proposal from another device only once the artist has h
   expect(sentBody()).toMatchObject({ from: undefined });
 });
 
-it('says which date the client has chosen when another proposal comes too late', async () => {
+it('shows which date the client has already chosen if a new proposal comes too late', async () => {
   server.on(SEND, { code: 'STATE_CHANGED', statusCode: 409, message: 'Nel frattempo è cambiato qualcosa.' });
   const sheet = await open();
   await sheet.type('Prezzo in euro', '350');
@@ -127,7 +127,7 @@ it('says which date the client has chosen when another proposal comes too late',
   expect(sheet.text()).toContain('Ha scelto Lun 11 mag · 10:00.');
 });
 
-it('asks for other windows once the hours stand still', async () => {
+it('debounces loading the free windows while the hours are typed', async () => {
   const sheet = await open();
   await sheet.type('Ore di lavoro', '6', 300);
   await sheet.type('Ore di lavoro', '60', 300);
@@ -139,7 +139,7 @@ it('asks for other windows once the hours stand still', async () => {
   expect(sheet.text()).toContain('Una data scelta da te');
 });
 
-it('lets an artist who has named no working days do it there, and keeps what was typed', async () => {
+it('lets the artist set missing working hours without losing typed text', async () => {
   const { availability } = SETTINGS;
   server
     .on(WINDOWS, [])
@@ -159,7 +159,7 @@ it('lets an artist who has named no working days do it there, and keeps what was
   expect(sheet.text()).not.toContain('in che giorni lavori');
 });
 
-it('leaves out half an hour, instead of reading ten times the hours', async () => {
+it('reads “1,5” hours as 1, not as 15', async () => {
   const sheet = await open();
   await sheet.type('Ore di lavoro', '1,');
   await sheet.type('Ore di lavoro', `${sheet.value('Ore di lavoro')}5`);
@@ -167,7 +167,7 @@ it('leaves out half an hour, instead of reading ten times the hours', async () =
   expect(sheet.value('Ore di lavoro')).toBe('1');
 });
 
-it('drops windows that arrive for hours that have changed since', async () => {
+it('ignores free windows that were loaded for another number of hours', async () => {
   const late = Promise.withResolvers<FreeWindow[]>();
   server.on(WINDOWS, late.promise, free(20, 21));
   const sheet = await open();
@@ -178,7 +178,7 @@ it('drops windows that arrive for hours that have changed since', async () => {
   expect(sheet.picked()).toEqual([20, 21]);
 });
 
-it('picks the first dates that hold the hours, none of today, and keeps what the artist picks meanwhile', async () => {
+it('preselects the first two dates after today, and keeps a date that is added during a reload', async () => {
   server.on(WINDOWS, free(4, 11, 12, 13));
   const sheet = await open();
   expect(sheet.picked()).toEqual([11, 12]);
@@ -199,7 +199,7 @@ it('picks the first dates that hold the hours, none of today, and keeps what the
   expect(sheet.text()).toContain('Mer 6 mag · 10:00 – 12:00');
 });
 
-it('picks no date any more once the artist has', async () => {
+it('doesn’t preselect dates any more once the artist has selected one', async () => {
   server.on(
     WINDOWS,
     free(11, 12, 13, 14).map((window, index) => (index === 2 ? { ...window, freeMinutes: 240 } : window)),
@@ -213,7 +213,7 @@ it('picks no date any more once the artist has', async () => {
   expect(sheet.picked()).toEqual([12, 14]);
 });
 
-it('asks for no date any more once the calendar has brought some', async () => {
+it('removes the error about missing dates once the free windows have loaded', async () => {
   const late = Promise.withResolvers<FreeWindow[]>();
   server.on(WINDOWS, late.promise);
   const sheet = await open({ proposal: PROPOSAL });
@@ -225,7 +225,7 @@ it('asks for no date any more once the calendar has brought some', async () => {
   expect(sheet.text()).not.toContain('Scegli almeno una data');
 });
 
-it('sends nothing that has become too short for the hours', async () => {
+it('doesn’t send dates that have become too short for the hours', async () => {
   server.on(SEND, fakeRequestDetail());
   const sheet = await open();
   await sheet.tap('Manda la proposta');
@@ -238,7 +238,7 @@ it('sends nothing that has become too short for the hours', async () => {
   expect(sheet.text()).toContain('Scegli almeno una data');
 });
 
-it('names the date that clashes, by its place among the sorted ones', async () => {
+it('names the date that isn’t free any more, in whatever order the dates were selected', async () => {
   const clash = { code: 'BOOKING_CONFLICT', statusCode: 409, message: '', conflict: null, slotIndex: 1 };
   server.on(SEND, clash);
   const sheet = await open();
@@ -258,7 +258,7 @@ it('names the date that clashes, by its place among the sorted ones', async () =
   expect(sheet.picked()).toEqual([11]);
 });
 
-it('keeps a typed date at its own length and rounds its start only once the field is left', async () => {
+it('keeps the length of a typed date, and rounds its start only on blur', async () => {
   server.on(SEND, fakeRequestDetail());
   const sheet = await open();
   await sheet.type('Prezzo in euro', '350');
@@ -284,7 +284,7 @@ it('keeps a typed date at its own length and rounds its start only once the fiel
   });
 });
 
-it('sends a date along that is typed and not added yet, or says what is wrong with it', async () => {
+it('also sends a date that is typed but not added yet, or shows what is wrong with it', async () => {
   server.on(SEND, fakeRequestDetail());
   const sheet = await open();
   await sheet.type('Prezzo in euro', '350');
@@ -299,7 +299,7 @@ it('sends a date along that is typed and not added yet, or says what is wrong wi
   expect(sentBody()).toMatchObject({ slots: [9, 11, 12].map((day) => ({ startsAt: start(day) })) });
 });
 
-it('stays open while a proposal is on its way, and sends it once', async () => {
+it('can’t be closed while sending, and sends the proposal only once', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on(SEND, answer.promise);
   const sheet = await open();
@@ -314,7 +314,7 @@ it('stays open while a proposal is on its way, and sends it once', async () => {
   expect(sheet.sent).toHaveBeenCalledWith(expect.objectContaining({ state: 'QUOTED' }));
 });
 
-it('begins with the price of the design, and with what the client has paid to a colleague', async () => {
+it('is prefilled with the price of the flash design, and mentions a deposit paid to a colleague', async () => {
   const left = { artist: { slug: 'noa', displayName: 'Noa' }, amountCents: 5000, isPaid: true };
   server.on(SEND, fakeRequestDetail());
   const sheet = await open({

@@ -5,7 +5,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ProposalForm } from './proposal-form.ts';
 
-/** Answers a request with a price and dates. */
+/** Sheet for answering a request with a price and dates. */
 @Component({
   selector: 'vl-proposal-sheet',
   imports: [ProposalForm, Sheet, SheetTitle, Tr],

@@ -37,7 +37,7 @@ async function open() {
       field().dispatchEvent(new Event('input'));
     },
     text: () => element.textContent ?? '',
-    /** What the artist can do, from top to bottom. */
+    /** Labels of the available actions, from top to bottom. */
     actions: () =>
       [...element.querySelectorAll('vl-list-group ~ :is(button, a, .propose)')].map((button) =>
         button.textContent?.trim(),
@@ -55,7 +55,7 @@ async function open() {
   };
 }
 
-it('shows what the server answers to a question, and asks for words first', async () => {
+it('requires text for a question, and shows the new status once it is sent', async () => {
   const asked = { state: 'INFO_REQUESTED', tab: 'in-corso', micro: 'INFO_REQUESTED' } as const;
   server.on('POST /studio/requests/r1/ask', 500, fakeRequestDetail(asked));
   const page = await open();
@@ -76,7 +76,7 @@ it('shows what the server answers to a question, and asks for words first', asyn
   expect(page.text()).not.toContain('Invia la domanda');
 });
 
-it('hears that the client has withdrawn it, and keeps what is being typed', async () => {
+it('shows that the client has withdrawn the request, without losing typed text', async () => {
   const withdrawn = fakeRequestDetail({ ...declined, decline: { ...DECLINE, byClient: true } });
   server.on('GET /studio/requests/r1', question('Un lupo'), withdrawn);
   const page = await open();
@@ -91,7 +91,7 @@ it('hears that the client has withdrawn it, and keeps what is being typed', asyn
   expect(page.typed()).toBe('Quanto è grande?');
 });
 
-it('says why no answer arrives once the client has withdrawn the request', async () => {
+it('explains that a question can’t be sent because the client has withdrawn the request', async () => {
   const decline = { ...DECLINE, byClient: true, at: new Date().toISOString() };
   server
     .on('GET /studio/requests/r1', question('Un lupo'), fakeRequestDetail({ ...declined, decline }))
@@ -110,14 +110,14 @@ it('says why no answer arrives once the client has withdrawn the request', async
 it.each([
   ['Conferma appuntamento', { tab: 'in-corso', micro: 'DATE_CHOSEN' }],
   ['Apri il calendario', { tab: 'prenotate', micro: null }],
-] as const)('leads to the appointment in the calendar: %s', async (name, stage) => {
+] as const)('links to the appointment in the calendar: %s', async (name, stage) => {
   const chosen = { ...stage, state: 'ACCEPTED', sessionAt: '2026-05-12T22:30:00.000Z' } as const;
   server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
   const page = await open();
   expect(page.linkOf(name)).toBe('/artista/calendario?giorno=2026-05-13&appuntamento=r1');
 });
 
-it('keeps showing a declined request that can’t be read just now, and reopens it', async () => {
+it('keeps showing a declined request if reloading fails, and can reopen it', async () => {
   server.on('GET /studio/requests/r1', question('Un lupo'), 500).on('POST /studio/requests/r1/decline', null);
   const page = await open();
   await page.tap('Declina la richiesta');
@@ -139,7 +139,7 @@ it.each([
   [404, 'Questa richiesta non c’è più'],
   [403, 'Questa richiesta non c’è più'],
   [0, 'Non riesco ad aprire la richiesta'],
-])('tells a request that is gone (%i) from one that does not arrive', async (status, text) => {
+])('tells a request that is gone from one that couldn’t be loaded: status %i', async (status, text) => {
   server.on('GET /studio/requests/r1', status);
   expect((await open()).text()).toContain(text);
 });

@@ -59,7 +59,7 @@ interface ShownPhotos {
   readonly title: string;
 }
 
-/** What a client wants, how well it fits, where it stands, and everything the artist can answer. */
+/** A client's request with its fit and status, and everything the artist can do about it. */
 @Component({
   selector: 'vl-page-artist-richiesta',
   imports: [
@@ -101,7 +101,7 @@ export class ArtistRequestPage {
   private readonly store = inject(ArtistRequestsStore);
   private readonly back = inject(BackNavigationService);
   private readonly scroll = inject(ScrollService);
-  /** The query with which the next page leads back here. */
+  /** Query parameters that let the next page link back to this one. */
   protected readonly origin = computed(() => this.back.from());
 
   protected readonly request = new Reading(
@@ -114,7 +114,7 @@ export class ArtistRequestPage {
   protected readonly reopening = new Sending();
 
   protected readonly tz = DEFAULT_TIME_ZONE;
-  /** The request in words. */
+  /** View model of the request. */
   protected readonly shown = computed(() => {
     const request = this.detail();
     if (!request) return null;
@@ -181,7 +181,7 @@ export class ArtistRequestPage {
     this.finishAnswer();
   }
 
-  /** Where the request stands now is told at the top. */
+  /** Closes the sheet and scrolls to the top, where the new status is shown. */
   private finishAnswer(): void {
     this.sheet.set(null);
     this.scroll.resetScroll();

@@ -16,7 +16,7 @@ it('opens the books to the last minute of the thirtieth day', () => {
   expect(booksOpenedText(booksOpenUntil('2026-10-12'))).toBe('Books aperti fino all’11 novembre');
 });
 
-it('writes the day out', () => {
+it('formats the heading as a full date in the current language', () => {
   expect(todayHeading('2026-05-04')).toBe('Lunedì 4 maggio');
   expect(inCatalogue({ locale: 'de', messages: new Map() }, () => todayHeading('2026-05-04'))).toBe(
     'Montag, 4. Mai',
@@ -34,7 +34,7 @@ it.each<[ArtistAction, ArtistAttentionCard['data'], string, object]>([
   ['OPEN_CALENDAR', {}, 'calendar', {}],
   ['RESHELF_FLASH', {}, 'none', {}],
   ['OPEN_REQUEST', { flashId: 'f1' }, 'none', {}],
-])('%s with %j', (action, data, kind, query) => {
+])('maps the action %s with %j to “%s”', (action, data, kind, query) => {
   const resolved = resolveAttentionAction({ data }, action);
   expect(resolved.kind).toBe(kind);
   expect(calendarQuery(resolved)).toEqual(query);

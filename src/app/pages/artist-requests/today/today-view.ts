@@ -1,4 +1,4 @@
-/** The artist's day: its date, its numbers, and where each card leads. */
+/** View model for the artist's home page: its heading, its counters, and where each card leads. */
 import type { Params } from '@angular/router';
 import type {
   ArtistAction,
@@ -33,7 +33,7 @@ export interface CounterTileView {
   readonly tone: 'lime' | 'warn' | 'text';
 }
 
-/** What the numbers count, one tap away. */
+/** The pages that the counters link to. */
 export const COUNTED: Readonly<Record<CounterTileView['tone'], { link: string; query: Params }>> = {
   lime: { link: '/artista/richieste', query: { stato: 'nuove' } },
   warn: { link: '/artista/richieste', query: { stato: 'in-corso' } },
@@ -57,7 +57,7 @@ function tile(count: number, tone: CounterTileView['tone'], one: string, many = 
   return { n: String(n), label: translate(n === 1 ? one : many), tone };
 }
 
-/** "Marta R. · Avambraccio sx · fineline", with how much is new */
+/** "Marta R. · Avambraccio sx · fineline", with the number of unread messages. */
 export function conversationRow({ submissionId, client, unread, ...project }: UnreadConversation) {
   return {
     id: submissionId,
@@ -105,7 +105,7 @@ export function resolveAttentionAction(
   }
 }
 
-/** What the calendar's address says about where to open. */
+/** Query parameters that open the calendar at the right place. */
 export function calendarQuery(action: TodayAction): {
   slot?: string;
   appuntamento?: string;
@@ -119,7 +119,7 @@ export function calendarQuery(action: TodayAction): {
   };
 }
 
-/** The last minute of the day that is so many days ahead. */
+/** The last minute of the day that is `days` days after `key`. */
 export function booksOpenUntil(key: DateKey, zone = DEFAULT_TIME_ZONE, days = BOOKS_OPEN_DAYS): string {
   return dateKeyToInstant(zone, addDaysToKey(key, days), 23 * 60 + 59).toISOString();
 }

@@ -63,7 +63,7 @@ async function open(server: FakeServer) {
   };
 }
 
-it('opens the books in place, for a month', async () => {
+it('opens the books for a month without leaving the page', async () => {
   const server = new FakeServer().on('GET /studio/today', DAY).on('POST /studio/books', 500, {});
   const page = await open(server);
   await page.tap('Apri i books');
@@ -76,7 +76,7 @@ it('opens the books in place, for a month', async () => {
   expect(TestBed.inject(Router).url).toContain('/artista/impostazioni/books');
 });
 
-it('leaves an appointment where both have agreed to leave it', async () => {
+it('dismisses a client’s request to move an appointment', async () => {
   const asked = card('move', {
     kind: 'MOVE_ASKED',
     ...{ primary: 'OPEN_CALENDAR', alt: 'KEEP_DATE', data: { appointmentId: 'a' } },
@@ -89,7 +89,7 @@ it('leaves an appointment where both have agreed to leave it', async () => {
   expect(page.text()).not.toContain('SPOSTAMENTO RICHIESTO');
 });
 
-it('asks for the working days without which nothing is free', async () => {
+it('asks for working hours if none are set', async () => {
   const nothing = { ...DAY, attention: [], keepsNoHours: true };
   const server = new FakeServer()
     .on('GET /studio/today', nothing, { ...nothing, keepsNoHours: false })
@@ -100,7 +100,7 @@ it('asks for the working days without which nothing is free', async () => {
   expect(page.text()).toContain('Giorni e orari di lavoro');
 });
 
-it('takes a declined request away at once and brings it back', async () => {
+it('removes a declined request at once, and restores it on undo', async () => {
   const later = Promise.withResolvers<ArtistToday>();
   const server = new FakeServer()
     .on('GET /studio/today', DAY, later.promise, DAY)
@@ -119,7 +119,7 @@ it('takes a declined request away at once and brings it back', async () => {
   expect(page.text()).toContain('Zona a');
 });
 
-it('says so when nothing needs the artist, and when the day can’t be read', async () => {
+it('shows an error if the day can’t be loaded, and an empty state if nothing needs attention', async () => {
   const server = new FakeServer().on('GET /studio/today', 0, { ...DAY, attention: [] });
   const page = await open(server);
   expect(page.text()).toContain('Non riesco a leggere la giornata.');
@@ -127,7 +127,7 @@ it('says so when nothing needs the artist, and when the day can’t be read', as
   expect(page.text()).toContain('Niente ha bisogno di te adesso.');
 });
 
-it('turns to the next day by itself, once somebody looks', async () => {
+it('shows the new day once the tab is visible again', async () => {
   const server = new FakeServer().on('GET /studio/today', DAY);
   const page = await open(server);
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
@@ -142,7 +142,7 @@ it('turns to the next day by itself, once somebody looks', async () => {
   expect(server.calls).toHaveLength(2);
 });
 
-it('reads on once all that is there has been drawn, and again once the device is online', async () => {
+it('loads the next batch once everything loaded is rendered, and retries when back online', async () => {
   const cards = Array.from({ length: 130 }, (_, index) => card(`r${index}`, {}));
   const first = { ...DAY, attention: cards.slice(0, 100) };
   const server = new FakeServer().on('GET /studio/today', first, 0, first, {
@@ -168,7 +168,7 @@ it('reads on once all that is there has been drawn, and again once the device is
   expect(page.text()).toContain('Zona r129');
 });
 
-it('leaves out nothing that has moved up, since another device has answered a request', async () => {
+it('doesn’t skip a card when a request answered on another device shifts the list', async () => {
   const cards = Array.from({ length: 130 }, (_, index) => card(`r${index}`, {}));
   const left = cards.slice(1);
   const server = new FakeServer().on(
@@ -189,7 +189,7 @@ it('leaves out nothing that has moved up, since another device has answered a re
   expect(page.text()).not.toContain('Zona r0');
 });
 
-it('says which clients have written, and not that nothing waits', async () => {
+it('shows unread conversations instead of the empty state', async () => {
   const project = { title: 'Lupo', zones: [], styles: [] };
   const written = {
     submissionId: 'r1',

@@ -50,11 +50,11 @@ import {
 
 interface TodayUndo {
   readonly label: string;
-  /** The request to reopen. */
+  /** Id of the request to reopen. */
   readonly id: string;
 }
 
-/** The artist's home: the day in numbers, and what needs an answer now. */
+/** The artist's home page, with the day's counters and everything that needs attention. */
 @Component({
   selector: 'vl-page-artist-oggi',
   imports: [
@@ -90,7 +90,7 @@ export class ArtistTodayPage {
     msg('Non riesco a leggere la giornata. Controlla la connessione e riprova.'),
     inject(LastShown).of('today'),
   );
-  /** Names the card whose action runs. */
+  /** The card action in progress, identified by the id of the card. */
   protected readonly action = new Sending<string>();
   /** The request that is being declined. */
   protected readonly declining = signal<AskedRequest | null>(null);
@@ -174,7 +174,7 @@ export class ArtistTodayPage {
     });
   }
 
-  /** What a card asked for is done without leaving the page; then the card goes. */
+  /** Runs a card's action without leaving the page, and then removes the card. */
   private inPlace(
     { id }: ArtistAttentionCard,
     request: Observable<unknown>,

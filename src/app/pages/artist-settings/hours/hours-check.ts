@@ -14,7 +14,7 @@ import { outsideLead, outsideRows, type OutsideAppointmentRow } from './outside-
 import { checkHoursIntent, confirmedScheduleSave } from './week-intents.ts';
 import { usualWindow, weekRules } from './week.ts';
 
-/** New hours that leave appointments outside, waiting for the artist's word. */
+/** New working hours that leave appointments outside, until the artist confirms or discards them. */
 interface Outside {
   readonly intent: CheckHoursIntent;
   readonly origin: SettingsOrigin;
@@ -22,11 +22,11 @@ interface Outside {
   readonly rows: readonly OutsideAppointmentRow[];
 }
 
-/** The row of the working days. */
+/** The settings row with the working days. */
 const WEEK: SettingsOrigin = { group: 'disponibilita', rowId: 'days' };
 const notChecked = () => translate('Non ho controllato gli orari.');
 
-/** New working hours are saved once the server has said which appointments they would leave outside. */
+/** Saves new working hours, after asking the server which appointments would fall outside them. */
 @Injectable()
 export class HoursCheck {
   private readonly api = inject(ArtistApi);
@@ -36,11 +36,11 @@ export class HoursCheck {
   private readonly store = inject(ArtistSettingsStore);
 
   readonly orari = signal<Outside | null>(null);
-  /** A check that began in a row. */
+  /** True while hours that were changed in a settings row are being checked. */
   readonly checking = signal(false);
-  /** The sheet with all days, and the one it opens on. */
+  /** The open hours sheet and the day that it focuses first. Null while it is closed. */
   readonly hoursSheet = signal<{ readonly focusDay: number | null } | null>(null);
-  /** What that sheet sends. */
+  /** State of the request sent by the hours sheet. */
   readonly sending = new Sending(this.hoursSheet);
 
   readonly week = computed(() => {
@@ -57,8 +57,9 @@ export class HoursCheck {
   }
 
   /**
-   * `wish` is read again once the server has answered: another day may have been changed meanwhile, here or on another
-   * device, and what is meant for all usual days isn't meant for that one.
+   * Checks new hours, then saves them or asks for confirmation. `wish` is called again after the response,
+   * because the week may have changed in the meantime, here or on another device. A change of the usual hours
+   * must not affect a day that now has different ones. If the result differs, the check is repeated.
    */
   checkHours(wish: () => SettingsIntent | null, origin: SettingsOrigin): void {
     const intent = wish();

@@ -17,7 +17,7 @@ import { typed } from '../../../ui/typed.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { scheduleBody, usualWindow, type HoursWindow } from './week.ts';
 
-/** The working hours of each day of the week. */
+/** Sheet for editing the working hours of each weekday. */
 @Component({
   selector: 'vl-impostazioni-hours-sheet',
   imports: [Button, Callout, Sheet, SheetTitle, StickyBar, Tr, WeekHours],
@@ -55,14 +55,14 @@ import { scheduleBody, usualWindow, type HoursWindow } from './week.ts';
 export class HoursSheet {
   readonly week = input.required<readonly WorkingHoursRule[]>();
   readonly usual = input<HoursWindow | null>(null);
-  /** The day that the focus begins on. */
+  /** Weekday that gets the focus when the sheet opens. */
   readonly focusDay = input<number | null>(null);
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
   readonly save = output<Required<ScheduleBody>>();
   readonly closed = output();
 
-  /** The week with which the sheet began. */
+  /** The week before it is edited. */
   private readonly before = typed(() => this.week());
   protected readonly days = typed<readonly HoursDay[]>(() =>
     hoursDays(this.before(), usualWindow(this.before(), this.usual())),

@@ -12,28 +12,28 @@ const text = (rules: readonly WorkingHoursRule[]) =>
 const withRules = (...rules: WorkingHoursRule[]) =>
   withWeek(settingsWith({ availability: { window: null } }), rules);
 
-describe('the week', () => {
+describe('the working week', () => {
   it.each([
     ['by its rules', [rule(3, 9, 13)], [5], ['3 9-13']],
     ['by the first rule of a day', [rule(2, 9, 13), rule(2, 14, 18), rule(8, 9, 13)], [], ['2 9-13']],
     ['by its days', [], [5, 1, 1], ['1 10-20', '5 10-20']],
     ['that is empty', [], [], []],
-  ])('is read %s', (_case, rules, days, expected) => {
+  ])('lists each working day with its hours (%s)', (_case, rules, days, expected) => {
     const workdays = days as (1 | 5)[];
     expect(text(weekRules({ rules, workdays, window: null }))).toEqual(expected);
   });
 
-  it('has the hours of most days, of equally many the earliest ones', () => {
+  it('has the most frequent hours as its usual ones, or on a tie those of the earliest day', () => {
     const hours = (...rules: WorkingHoursRule[]) => usualWindow(rules, { startMin: 0, endMin: 60 });
     expect(hours(rule(1, 10, 19), rule(2, 9, 18), rule(3, 9, 18), rule(4, 10, 19)).startMin).toBe(600);
     expect(hours()).toEqual({ startMin: 0, endMin: 60 });
   });
 });
 
-describe('the rows of the hours', () => {
+describe('the rows for working hours', () => {
   const late = withRules(...[1, 2, 3, 4].map((day) => rule(day, 10, 20)), rule(5, 10, 22));
 
-  it('change only the days that keep the usual hours, once the server has looked', () => {
+  it('change only the days with the usual hours, after a check by the server', () => {
     const intent = usualHoursIntent(late, { endMin: 1140 });
     expect(intent).toMatchObject({ type: 'check-hours', window: { startMin: 600, endMin: 1140 } });
     expect(intent?.type === 'check-hours' && text(intent.body.rules)).toEqual([
@@ -44,7 +44,7 @@ describe('the rows of the hours', () => {
     expect(usualHoursIntent(withRules(), { startMin: 660 })).toMatchObject({ type: 'local' });
   });
 
-  it('copy them to all days, and save a day that is switched at once', () => {
+  it('copy the usual hours to all days, and save a toggled day without a check', () => {
     expect(copyHoursIntent(late)).toMatchObject({ type: 'check-hours' });
     expect(copyHoursIntent(SETTINGS)).toMatchObject({ type: 'save', target: 'schedule' });
     expect(copyHoursIntent(withRules())).toBeNull();
@@ -59,7 +59,7 @@ describe('the rows of the hours', () => {
   });
 });
 
-it('names the appointments that stay outside', () => {
+it('lists the appointments outside the new hours', () => {
   const appointment = (startsAt: string, projectWord: string | null, firstName = 'Marta') => ({
     ...{ appointmentId: startsAt, startsAt, endsAt: startsAt.replace('T16', 'T18'), projectWord },
     client: firstName ? { firstName, lastInitial: 'R' } : null,

@@ -13,7 +13,7 @@ import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { HoursWindow } from './week.ts';
 
-/** An appointment that new hours would leave outside. */
+/** An appointment that would fall outside the new working hours. */
 export interface OutsideAppointmentRow {
   readonly id: string;
   readonly day: DateKey;
@@ -57,7 +57,7 @@ export function outsideLead(n: number, window: HoursWindow | null): string {
     : translate('Con la giornata {start} – {end}, {n} appuntamenti restano fuori.', { start, end, n });
 }
 
-/** "9:30", as one says it. */
+/** Formats a time without a leading zero, such as "9:30". */
 function clockText(minutes: number): string {
   return `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}`;
 }

@@ -5,7 +5,9 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { OutsideAppointmentRow } from './outside-appointments.ts';
 
-/** Names the appointments that new hours leave outside, before they are saved. */
+/**
+ * Sheet that lists the appointments outside the new working hours, and asks whether to save the hours anyway.
+ */
 @Component({
   selector: 'vl-impostazioni-orari-sheet',
   imports: [Button, ListGroup, ListRow, Sheet, SheetTitle, Tr],

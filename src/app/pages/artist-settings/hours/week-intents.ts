@@ -21,7 +21,9 @@ import {
 
 type Week = readonly WorkingHoursRule[];
 
-/** Only what differs between the two weeks is changed, in whatever week is stored by then. */
+/**
+ * Saves only the differences between the two weeks, so that changes made elsewhere in the meantime are kept.
+ */
 export function scheduleIntent(before: Week, after: Week): SaveIntent {
   return saveIntent('schedule', scheduleBody(after, before), applyWeek(before, after));
 }
@@ -38,7 +40,7 @@ export function checkHoursIntent(before: Week, after: Week, window: HoursWindow 
 const applyWeek = (before: Week, after: Week) => (settings: ArtistSettings) =>
   withWeek(settings, withWeekChanges(weekRules(settings.availability), before, after));
 
-/** Once nothing stays outside, or the artist doesn't mind. */
+/** Saves hours after the check: either no appointment falls outside them, or the artist has accepted that. */
 export function confirmedScheduleSave({ body, apply }: CheckHoursIntent): SaveIntent {
   return saveIntent('schedule', body, apply);
 }
@@ -51,7 +53,7 @@ export function dayIntent({ availability }: ArtistSettings, day: string, on: boo
   return sameWeek(changed, week) ? null : scheduleIntent(week, changed);
 }
 
-/** Another opening or closing time of the usual day. */
+/** Changes the opening or closing time of all days with the usual hours. */
 export function usualHoursIntent(
   { availability }: ArtistSettings,
   change: Partial<HoursWindow>,
@@ -61,7 +63,7 @@ export function usualHoursIntent(
   const window = { ...usual, ...change };
   if (!(window.endMin > window.startMin)) return null;
   if (!week.length) {
-    // Nothing to save yet: they become the hours of the next day that is switched on.
+    // There are no working days yet, so nothing to save. The next day that is switched on gets these hours.
     const isSame = window.startMin === usual.startMin && window.endMin === usual.endMin;
     if (isSame) return null;
     const apply = (settings: ArtistSettings) => ({

@@ -1,4 +1,4 @@
-/** The artist's working week: how it is read out of the settings, and what the rows and the hours sheet make of it. */
+/** Functions that read and change the working week in the artist's settings. */
 import type { DayHours, ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings, AvailabilitySettings } from '../../../../../contract/settings.ts';
 import { weekdayLongName } from '../../../domain/calendar-names.ts';
@@ -6,12 +6,15 @@ import { groupBy } from '../../../domain/group-by.ts';
 
 export type HoursWindow = DayHours;
 
-/** From ten to eight. */
+/** 10:00 to 20:00. */
 export const DEFAULT_HOURS_WINDOW: HoursWindow = { startMin: 600, endMin: 1200 };
 
 const byWeekday = (one: WorkingHoursRule, other: WorkingHoursRule) => one.weekday - other.weekday;
 
-/** The working days with their hours, Monday first. Days without hours of their own share the usual ones. */
+/**
+ * Returns the working days with their hours, Monday first. If no day has hours of its own, all working days
+ * get the usual ones.
+ */
 export function weekRules({
   rules,
   workdays,
@@ -28,7 +31,7 @@ export function weekRules({
   return [...new Set(workdays)].sort().map((weekday) => ({ weekday, startMin, endMin, work: 'CUSTOM' }));
 }
 
-/** The hours that most days have. Of equally frequent ones those of the earliest weekday. */
+/** Returns the hours that most days have. On a tie, those of the earliest weekday win. */
 export function usualWindow(
   rules: readonly WorkingHoursRule[],
   fallback: HoursWindow | null = null,
@@ -41,7 +44,7 @@ export function usualWindow(
   return { startMin, endMin };
 }
 
-/** The settings with another week. */
+/** Returns the settings with a different working week. */
 export function withWeek(settings: ArtistSettings, rules: readonly WorkingHoursRule[]): ArtistSettings {
   const week = rules.toSorted(byWeekday);
   const window = week.length
@@ -67,7 +70,10 @@ export function withWeek(settings: ArtistSettings, rules: readonly WorkingHoursR
   };
 }
 
-/** The days that keep the usual hours get new ones. Null when they would end before they begin. */
+/**
+ * Changes the hours of all days that have the usual ones. Returns null if the new hours would end before they
+ * start.
+ */
 export function withUsualWindowChanged(
   rules: readonly WorkingHoursRule[],
   change: Partial<HoursWindow>,
@@ -97,7 +103,7 @@ export function withUsualWindowCopied(rules: readonly WorkingHoursRule[]): Worki
   return rules.map((rule) => ({ ...rule, ...hours }));
 }
 
-/** `before` is the week in which the new one was made. */
+/** `before` is the week as it was before the edits. The server compares the two to see what was changed. */
 export function scheduleBody(
   after: readonly WorkingHoursRule[],
   before: readonly WorkingHoursRule[],

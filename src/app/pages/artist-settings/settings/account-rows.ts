@@ -94,7 +94,7 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
 
 export const paymentMethodLabel = (method: PaymentMethod) => translate(PAYMENT_METHOD_LABELS[method]);
 
-/** A switch, or one that comes with a choice of hours. */
+/** A switch for a notification, or for a reminder with a choice of hours. */
 type ArtistNotificationRow =
   | { readonly key: ArtistNotificationKey; readonly label: string; readonly sub?: string }
   | {

@@ -97,7 +97,7 @@ export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsR
   ];
 }
 
-/** Nothing before the link has been read, nor where the server knows no Google. */
+/** Returns no rows until the link has loaded, or if the server doesn't support Google Calendar. */
 function googleRows(link: CalendarLink | null, tz?: string): SettingsRow[] {
   if (!link?.connected && !link?.ended && !link?.googleAvailable) return [];
   const { connected, ended, pullBusy, pushEvents } = link;
@@ -140,7 +140,7 @@ function googleText(link: CalendarLink, tz?: string): string | undefined {
   return translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.');
 }
 
-/** Since when nothing has come from a calendar that Google doesn't let us read any more. */
+/** Explains that Google has ended our access to the calendar, and when it was last read. */
 export function endedLinkText({ lastSyncAt }: Pick<CalendarLink, 'lastSyncAt'>, tz?: string): string {
   const when = lastSyncAt && translate('Ultima lettura {when}.', { when: formatDateTime(lastSyncAt, tz) });
   const text = translate('Google non ci fa più entrare: i nuovi impegni non bloccano gli slot.');

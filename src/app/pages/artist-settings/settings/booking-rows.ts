@@ -111,7 +111,7 @@ function noticeLabel(hours: number): string {
   return hours === 1 ? translate('1 ORA') : translate('{n} ORE', { n: hours });
 }
 
-/** How long before an appointment a client can still call it off. */
+/** Saves until how many hours before an appointment clients can cancel without losing the deposit. */
 export function noticeIntent(cancellationHours: number) {
   const fields = { cancellationHours };
   return saveIntent('booking', fields, (settings) =>

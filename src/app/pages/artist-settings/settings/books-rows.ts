@@ -16,11 +16,11 @@ import {
   type SettingsRowContext,
 } from './row-parts.ts';
 
-/** Months and days on which books usually end, or open again. */
+/** Common last days and opening days of the books, as "month-day". */
 const UNTIL_DAYS = ['12-31', '01-31', '02-28'];
 const OPENING_DAYS = ['12-01', '01-01', '02-01'];
 
-/** The value that opens a calendar. */
+/** Option that opens the date picker. */
 const PICK = 'pick';
 
 export function booksRows(context: SettingsRowContext): SettingsRow[] {
@@ -135,15 +135,18 @@ interface DateRow {
   readonly id: string;
   readonly label: string;
   readonly none: string;
-  /** The days that are offered, as "month-day". */
+  /** Suggested days, as "month-day". */
   readonly usual: readonly string[];
   readonly stored: string | null;
-  /** The minute of the chosen day that counts. */
+  /** Minute of the chosen day to store: 0 for its start, 1439 for its end. */
   readonly minute: number;
   readonly save: (instant: string | null) => SettingsIntent;
 }
 
-/** A choice of days: the usual ones as they come next, and among them the one that is set. */
+/**
+ * Returns a row for choosing a date. It offers the next occurrence of each suggested day, and the stored
+ * date.
+ */
 function dateRow(
   { tz = DEFAULT_TIME_ZONE, now = Date.now() }: SettingsRowContext,
   { id, label, none, usual, stored, minute, save }: DateRow,
@@ -172,7 +175,7 @@ function dateRow(
   };
 }
 
-/** This year's, or next year's once it has come. */
+/** Returns the date in this year, or in the next one if it isn't in the future. */
 function nextDay(monthAndDay: string, today: DateKey): DateKey {
   const year = Number(today.slice(0, 4));
   const thisYear = `${year}-${monthAndDay}`;

@@ -1,4 +1,4 @@
-/** What a touch of a row, or of a sheet, asks the settings page to do. */
+/** Intents: what a tap on a settings row, or in one of the sheets, asks the page to do. */
 import type { CalendarLinkPatch, ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type {
   ArtistAccountPatch,
@@ -13,7 +13,7 @@ import { changedFields, withListChanges } from '../../../domain/changes.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import type { HoursWindow } from '../hours/week.ts';
 
-/** What each call that saves settings takes. */
+/** Request bodies of the endpoints that save settings. */
 interface SettingsBodies {
   readonly booking: BookingSettingsPatch;
   readonly payments: PaymentSettingsPatch;
@@ -32,16 +32,16 @@ interface SaveTo<Target extends SettingsTarget> {
   readonly type: 'save';
   readonly target: Target;
   readonly body: SettingsBodies[Target];
-  /** What shows before the server has it. */
+  /** Optimistic update, shown before the change is saved. */
   readonly apply: SettingsChange;
 }
 export type SaveIntent = { [Target in SettingsTarget]: SaveTo<Target> }[SettingsTarget];
 
-/** New hours, which may leave appointments outside. */
+/** New working hours, which are checked for appointments outside them before they are saved. */
 export interface CheckHoursIntent {
   readonly type: 'check-hours';
   readonly body: ScheduleBody;
-  /** The new usual day, when that is what was changed. */
+  /** The new usual hours, or null if only single days were changed. */
   readonly window: HoursWindow | null;
   readonly apply: SettingsChange;
 }
@@ -51,7 +51,7 @@ export interface LinkIntent {
   readonly body: CalendarLinkPatch;
 }
 
-/** Changes only what is shown. */
+/** A change that isn't sent to the server. */
 interface LocalIntent {
   readonly type: 'local';
   readonly apply: SettingsChange;
@@ -77,9 +77,9 @@ export type SettingsSheetKind =
 export interface SheetIntent {
   readonly type: 'sheet';
   readonly sheet: SettingsSheetKind;
-  /** The row that opened it. */
+  /** Id of the row that opens the sheet. */
   readonly rowId: string;
-  /** The entry that is edited, or the weekday. */
+  /** Id of the entry to edit, or the weekday. */
   readonly itemId?: string;
 }
 
@@ -108,7 +108,7 @@ export const sheetIntent = (sheet: SettingsSheetKind, rowId: string, itemId?: st
 
 export const actionIntent = (action: ActionIntent['action']): ActionIntent => ({ type: 'do', action });
 
-/** A change of some fields in one part of the settings. */
+/** Returns a change that sets some fields in one part of the settings. */
 export function patch<Part extends keyof ArtistSettings>(
   part: Part,
   fields: Partial<ArtistSettings[Part]>,
@@ -116,7 +116,7 @@ export function patch<Part extends keyof ArtistSettings>(
   return (settings) => ({ ...settings, [part]: { ...(settings[part] as object), ...fields } });
 }
 
-/** Saves fields that are written under the names under which they are read. */
+/** Saves fields that have the same names in the request as in the settings. */
 export function saveFields<
   Target extends 'booking' | 'payments' | 'requests' | 'notifications' | 'account' | 'books',
 >(target: Target, fields: SettingsBodies[Target] & Partial<ArtistSettings[Target]>) {
@@ -127,8 +127,8 @@ type List = readonly (string | WorkingHoursRule)[];
 type Lists = Readonly<Record<string, List>>;
 
 /**
- * What is left to save when there is no time for one after the other: a call for each target, with the newest state of
- * all that was changed. It ends the same whichever of the earlier ones have arrived.
+ * Merges pending changes into one request per target, for when there is no time to send them one by one. The
+ * result is the same whether or not earlier requests have arrived.
  */
 export function newestOf(intents: readonly SaveIntent[]): SaveIntent[] {
   const targets = [...new Set(intents.map(({ target }) => target))];
@@ -147,7 +147,7 @@ export function newestOf(intents: readonly SaveIntent[]): SaveIntent[] {
   });
 }
 
-/** How the lists that a call changes were shown before, by their names. */
+/** Returns the lists that a change affects, by field name, as they were before it. */
 function listsBefore({ target, body }: SaveIntent): Lists {
   if (target === 'schedule') return { rules: body.from ?? [] };
   return 'from' in body && body.from ? (body.from as Lists) : {};
@@ -159,7 +159,10 @@ function changedItems(before: List = [], after: List = []): List {
   return [...before.filter((item) => !isIn(after, item)), ...after.filter((item) => !isIn(before, item))];
 }
 
-/** The same list, but for what was changed: whoever compares the two changes all of that. */
+/**
+ * Returns a copy of `list` that differs from it in every changed item. Sent as the previous state, it makes
+ * the server apply all these changes.
+ */
 function unlike(list: List, changed: List): List {
   const idOf = (item: List[number]) => (typeof item === 'string' ? item : item.weekday);
   const others = new Map(changed.map((item) => [idOf(item), item]));
@@ -176,7 +179,10 @@ interface SettingsLists {
   readonly notifications: 'off' | 'smartRulesOff';
 }
 
-/** Saves what was added to a list or taken out of it, whatever else it holds by then. */
+/**
+ * Saves which items were added to or removed from a list, so that changes made elsewhere in the meantime are
+ * kept.
+ */
 export function saveList<Target extends keyof SettingsLists>(
   target: Target,
   key: SettingsLists[Target],

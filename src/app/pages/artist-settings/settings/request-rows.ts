@@ -27,7 +27,7 @@ const REQUEST_FORM_FIELDS: readonly { readonly key: RequestFormField; readonly l
   { key: 'EXTRA_NOTES', label: msg('Note') },
 ];
 
-/** The switches of what the artist takes. */
+/** Switches for the kinds of work that the artist accepts, mapped to the fields of the settings. */
 const ACCEPTING = {
   acceptsCustom: 'custom',
   acceptsFlash: 'flash',

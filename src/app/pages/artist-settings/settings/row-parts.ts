@@ -1,4 +1,4 @@
-/** What the rows of all groups are made of. */
+/** Building blocks for the rows of all settings groups. */
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import type { Instant } from '../../../domain/day-keys.ts';
@@ -8,18 +8,18 @@ import type { SegOption } from '../../../ui/seg.ts';
 import type { ListSettingRow, SettingRow, SettingRowChange } from '../../../ui/settings-row-model.ts';
 import { sheetIntent, type SettingsIntent, type SettingsSheetKind } from './intents.ts';
 
-/** What rows are drawn from, and what a touch of one is read with. */
+/** Data from which the settings rows are built. */
 export interface SettingsRowContext {
   readonly s: ArtistSettings;
-  /** Null until it has been read. */
+  /** Null until the link to Google Calendar has loaded. */
   readonly link: CalendarLink | null;
   readonly tz?: string;
   readonly now?: Instant;
-  /** The language that is shown. */
+  /** The current language of the app. */
   readonly locale?: LocaleCode;
 }
 
-/** How each kind of row can be touched. */
+/** Kinds of change that each kind of row can emit. */
 interface Touches {
   readonly action: 'action';
   readonly danger: 'danger';
@@ -38,16 +38,16 @@ interface Touches {
 }
 
 type Touchable<Kind extends keyof Touches> = Extract<SettingRow, { kind: Kind }> & {
-  /** What a touch asks for; null when it changes nothing. */
+  /** Returns the intent for a change of this row, or null if nothing changes. */
   readonly asks: (touch: SettingRowChange & { kind: Touches[Kind] }) => SettingsIntent | null;
 };
 
-/** A row of the settings: what it shows, and what it does. */
+/** A settings row: what it shows, and what a change of it does. */
 export type SettingsRow =
   | { [Kind in keyof Touches]: Touchable<Kind> }[keyof Touches]
   | Extract<SettingRow, { kind: 'head' | 'text' }>;
 
-/** Stands for null among the values of a select row. */
+/** Option that stands for null in a select row. */
 export const NONE = 'none';
 
 export const numberOrNull = (value: string) => (value === NONE ? null : Number(value));
@@ -59,14 +59,20 @@ export const option = (value: string | number, label = String(value)): SegOption
 
 export const hoursOption = (n: number) => option(n, translate('{n} ore', { n }));
 
-/** A switch for what follows from a payment: none reaches us before the artist's account is linked. */
+/**
+ * Returns a switch that depends on online payments. It is off and blocked until the artist has linked a
+ * payment account.
+ */
 export const onPayment = (
   { connected }: ArtistSettings['payments'],
   row: { readonly on: boolean; readonly sub?: string },
 ) =>
   connected ? row : { on: false, sub: translate('Senza account collegato le segni a mano'), blocked: true };
 
-/** A choice of one value. One that was set elsewhere shows in words of its own. */
+/**
+ * Returns a row for choosing one value. A stored value that isn't among the options is shown by
+ * `othersLabel`.
+ */
 export function selectRow(
   id: string,
   label: string,
@@ -89,7 +95,7 @@ export function selectRow(
   };
 }
 
-/** A list whose entries are added and changed in a sheet. */
+/** Returns a row with a list whose entries are added and edited in a sheet. */
 export function listRow(sheet: SettingsSheetKind, row: Omit<ListSettingRow, 'kind'>): Touchable<'list'> {
   return {
     kind: 'list',

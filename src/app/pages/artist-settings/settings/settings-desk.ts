@@ -18,21 +18,21 @@ import type { SettingsRowContext } from './row-parts.ts';
 import type { SettingsGroupId } from './settings-groups.ts';
 import { settingsRows } from './settings-rows.ts';
 
-/** Where a change was made: its answer and its failure show there. */
+/** The row in which a change was made. Its success or error message is shown there. */
 export interface SettingsOrigin {
   readonly group: SettingsGroupId;
   readonly rowId: string;
 }
 
 export interface SettingsError extends SettingsOrigin {
-  /** In the language that is shown now. */
+  /** A function, so that the message follows a change of language. */
   readonly text: () => string;
   readonly retry: (() => void) | null;
 }
 
 export const CHECK_CONNECTION = msg('Controlla la connessione e riprova.');
 
-/** What the settings page and its sheets share while they are open. */
+/** State and actions that the settings page and its sheets share. */
 @Injectable()
 export class SettingsDesk {
   private readonly store = inject(ArtistSettingsStore);
@@ -62,29 +62,29 @@ export class SettingsDesk {
   });
   readonly tz = computed(() => this.settings()?.timezone || DEFAULT_TIME_ZONE);
 
-  /** What the rows are made of. */
   readonly context = computed<SettingsRowContext | null>(() => {
     const s = this.settings();
     return s && { s, link: this.google(), tz: this.tz(), locale: this.language.locale() };
   });
 
-  /** The group that says that it is saved. */
+  /** The group that currently shows "Saved". */
   readonly saved = signal<SettingsGroupId | null>(null);
   readonly error = signal<SettingsError | null>(null);
-  /** A phone shows one group, or none: the page puts its own answer here. */
+  /** Tells whether a group is visible. Set by the page, because phones show at most one group. */
   isShown: (group: SettingsGroupId) => boolean = () => true;
   readonly sheet = signal<SheetIntent | null>(null);
-  /** Of the last sheet: what it has sent may be answered after it was closed. */
+  /** Origin of the last sheet. Kept after the sheet is closed, because its request may still be in flight. */
   private sheetOrigin!: SettingsOrigin;
 
   run(intent: SaveIntent, origin: SettingsOrigin): void {
     this.begin();
-    // The queue saves it to the account.
+    // `store.save` also stores the language in the account.
     if (intent.target === 'locale') this.language.setLocale(intent.body.locale, { account: false });
     this.store.save(intent, {
       stored: () => this.saved.set(origin.group),
       failed: (error) => {
-        // What was changed elsewhere is read by now: the artist decides anew.
+        // The settings were changed elsewhere and are being reloaded. Offer no retry, so that the artist
+        // decides again.
         const isOutdated = errorCode(error) === 'STATE_CHANGED';
         this.notSaved(error, origin, isOutdated ? null : () => this.run(intent, origin));
         this.tellElsewhere(error, origin);
@@ -92,14 +92,14 @@ export class SettingsDesk {
     });
   }
 
-  /** A switch of the linked calendar. It waits for nothing else. */
+  /** Saves a switch of the linked calendar. It doesn't wait for other changes. */
   runLink(intent: LinkIntent, origin: SettingsOrigin): void {
     const [field, value] = Object.entries(intent.body)[0] as ['pullBusy' | 'pushEvents', boolean];
     this.begin();
     this.switches.send(field, value, this.api.updateCalendarLink(intent.body), {
       stored: (answer) => {
         const link = this.store.google();
-        // The other switch may be on its way.
+        // Take only this field: a change of the other switch may be in flight.
         if (link) this.store.setLink({ ...link, [field]: answer[field] });
         this.saved.set(origin.group);
       },
@@ -109,7 +109,7 @@ export class SettingsDesk {
     });
   }
 
-  /** What was said of the last change goes, so that the same answer is said again. */
+  /** Clears the last message, so that an identical one is announced again. */
   private begin(): void {
     this.error.set(null);
     this.saved.set(null);
@@ -125,7 +125,7 @@ export class SettingsDesk {
     this.error.set({ ...origin, text, retry });
   }
 
-  /** For whoever has left the page or the group: what was changed there isn't saved. */
+  /** Reports a failed change on other pages too, if the user has left this page or the group. */
   tellElsewhere(error: unknown, origin: SettingsOrigin): void {
     if (!this.isShown(origin.group) || this.missed.isLeft(this.life))
       this.missed.tellOf(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
@@ -193,7 +193,7 @@ export class SettingsDesk {
     }
   }
 
-  /** Leaves for a page of somebody else's. `watch`: what is done there changes the calendar's link. */
+  /** Opens an external page. With `watch`, reloads the calendar link once the in-app browser is closed. */
   private async openExternal(address: string, watch: boolean): Promise<void> {
     if (!this.isNative()) {
       this.document.location.assign(address);
@@ -224,18 +224,18 @@ export class SettingsDesk {
     this.sheet.set(null);
   }
 
-  /** Links a calendar anew that Google has cut off. */
+  /** Reconnects Google Calendar after Google has ended our access. */
   async linkGoogleAnew(): Promise<void> {
     this.closeSheet();
     await this.act('google-connect', this.sheetOrigin);
   }
 
-  /** Sends what a sheet asks for through the queue. */
+  /** Saves a change made in a sheet. */
   save(intent: SaveIntent): void {
     this.run(intent, this.sheetOrigin);
   }
 
-  /** A sheet has saved the change itself. */
+  /** Shows a change that a sheet has already saved itself. */
   markSaved(change: SettingsChange = (settings) => settings): void {
     this.store.change(change);
     this.saved.set(this.sheetOrigin.group);

@@ -1,7 +1,7 @@
 import { foldAccents } from '../../../domain/slug.ts';
 import { msg } from '../../../domain/translate.ts';
 
-/** A group of rows of the settings page. Its Italian texts are translated where they are shown. */
+/** A group of rows on the settings page. Its Italian texts are translated where they are shown. */
 export interface SettingsGroup {
   readonly id: SettingsGroupId;
   readonly name: string;
@@ -61,7 +61,7 @@ export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
   },
 ];
 
-/** The group that an address names, however it is written. */
+/** Finds the group named in the URL, ignoring case and accents. */
 export function groupOf(text: string | undefined): SettingsGroup | null {
   const id = foldAccents(text ?? '').trim();
   return SETTINGS_GROUPS.find((group) => group.id === id) ?? null;

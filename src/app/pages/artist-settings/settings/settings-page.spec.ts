@@ -25,7 +25,7 @@ const user = { id: 'u', name: 'Nina Ferri', artistSlug: 'nina' };
 const open = (gruppo?: string) =>
   openPage(ArtistSettingsPage, server, { user, inputs: gruppo ? { gruppo } : {} });
 
-/** An answer that comes when the test says so. */
+/** Creates a response that the test resolves later. */
 function later() {
   const { promise, resolve } = Promise.withResolvers<unknown>();
   return { promise, resolve };
@@ -35,7 +35,7 @@ const value = (page: Awaited<ReturnType<typeof open>>, label: string) =>
   page.find(label)?.querySelector('.value')?.textContent?.trim();
 const shown = () => TestBed.inject(ArtistSettingsStore).settings();
 
-/** Opens a row and chooses, without waiting for the server. */
+/** Expands a row and selects an option, without waiting for the server. */
 function choose(page: Awaited<ReturnType<typeof open>>, row: string, option: string): void {
   const click = (selector: string, isIt: (text: string) => boolean) => {
     page
@@ -48,8 +48,8 @@ function choose(page: Awaited<ReturnType<typeof open>>, row: string, option: str
   click('vl-chip-strip button', (text) => text === option);
 }
 
-describe('the queue', () => {
-  it('sends one change after the other, and takes the last answer', async () => {
+describe('the save queue', () => {
+  it('sends one change at a time, and keeps showing those that are still pending', async () => {
     const [first, second] = [later(), later()];
     server
       .on('PUT /studio/settings/booking', first.promise, second.promise)
@@ -63,14 +63,14 @@ describe('the queue', () => {
     first.resolve(settingsWith({ booking: { maxPerDay: 2 } }));
     await vi.waitFor(() => expect(writes()).toHaveLength(2));
     TestBed.tick();
-    // The first answer doesn't know of the second change.
+    // The first response lacks the second change.
     expect(value(page, 'Durata')).toBe('4 ORE');
     expect(page.text()).toContain('SALVATO ✓');
     second.resolve(settingsWith({ booking: { maxPerDay: 2, defaultBookingMin: 120 } }));
     await vi.waitFor(() => expect(shown()?.booking.defaultBookingMin).toBe(120));
   });
 
-  it.each(['the page', 'the group'])('names what wasn’t saved to whoever has left %s', async (left) => {
+  it.each(['the page', 'the group'])('reports a failed change after the user has left %s', async (left) => {
     const answer = later();
     server.on('PUT /studio/settings/booking', answer.promise);
     const page = await open('prenotazioni');
@@ -85,7 +85,7 @@ describe('the queue', () => {
     );
   });
 
-  it('sends the newest state of each row when the page is closed, whichever of the earlier ones arrive', async () => {
+  it('sends the latest state when the page is closed, whether or not earlier requests have arrived', async () => {
     server.on('PUT /studio/calendar/schedule', later().promise).on('PUT /studio/settings/booking', {});
     const page = await open('disponibilita');
     const flip = (day: number) => {
@@ -93,7 +93,7 @@ describe('the queue', () => {
       TestBed.tick();
     };
     const { rules } = SETTINGS.availability;
-    // Saturday is switched on for a moment only, Tuesday off.
+    // Saturday is switched on and off again, Friday off, and Tuesday off and on again.
     [6, 5, 6, 2, 2].forEach(flip);
     await vi.waitFor(() => expect(writes()).toHaveLength(1));
     window.dispatchEvent(new Event('pagehide'));
@@ -109,7 +109,7 @@ describe('the queue', () => {
     ]);
   });
 
-  it('goes on after a failure, says where it was, and sends it again', async () => {
+  it('shows an error beside the change that failed, and can retry it', async () => {
     server
       .on('GET /studio/settings', SETTINGS, 0)
       .on('PUT /studio/settings/booking', 0, settingsWith({ booking: { maxPerDay: 3 } }));
@@ -126,7 +126,7 @@ describe('the queue', () => {
     expect(page.textsOf('[role=alert]')).toEqual([]);
   });
 
-  it('says nothing of an earlier change beside one that isn’t saved', async () => {
+  it('hides “Saved” when a later change fails', async () => {
     server.on('PUT /studio/settings/booking', settingsWith({ booking: { maxPerDay: 2 } }), 500);
     const page = await open('prenotazioni');
     choose(page, 'Massimo sedute al giorno', '2');
@@ -136,7 +136,7 @@ describe('the queue', () => {
     expect(page.text()).not.toContain('SALVATO');
   });
 
-  it('shows no refused change any more, though the next answer tells of the books alone', async () => {
+  it('reverts a rejected change even if the next response covers only other settings', async () => {
     const books = { ...SETTINGS.books, requestLimit: 10 };
     server.on('PUT /studio/settings/payments', 500).on('POST /studio/books', books);
     const page = await open('books');
@@ -156,7 +156,7 @@ describe('the queue', () => {
     expect(shown()?.books.requestLimit).toBe(10);
   });
 
-  it('sends nothing for whoever signs in next, and shows them nothing', async () => {
+  it('drops pending changes and settings when the user signs out', async () => {
     const answer = later();
     server.on('PUT /studio/settings/booking', answer.promise);
     const page = await open('prenotazioni');
@@ -171,7 +171,7 @@ describe('the queue', () => {
   });
 });
 
-it('keeps what was read before when it can’t be read again', async () => {
+it('keeps showing the loaded settings if reloading them fails', async () => {
   server.on('GET /studio/settings', 500, SETTINGS, 500);
   const page = await open('prenotazioni');
   expect(page.text()).toContain('Non riesco a caricare le impostazioni');
@@ -184,7 +184,7 @@ it('keeps what was read before when it can’t be read again', async () => {
   expect(again.nativeElement.textContent).not.toContain('Non riesco a caricare');
 });
 
-it('shows what was changed on another device once it is looked at again', async () => {
+it('reloads settings changed on another device when the page becomes visible again', async () => {
   server.on('GET /studio/settings', SETTINGS, settingsWith({ booking: { maxPerDay: 2 } }));
   const page = await open('prenotazioni');
   document.dispatchEvent(new Event('visibilitychange'));
@@ -192,13 +192,13 @@ it('shows what was changed on another device once it is looked at again', async 
   expect(value(page, 'Massimo sedute')).toBe('2');
 });
 
-it('leads from an unknown group to the list', async () => {
+it('redirects from an unknown group to the list of groups', async () => {
   const page = await open('nulla');
   expect(TestBed.inject(Router).url).toBe('/artista/impostazioni');
   expect(page.textsOf('a strong')).toHaveLength(7);
 });
 
-it('changes the language at once', async () => {
+it('switches the language without waiting for the server', async () => {
   server.on('PATCH /me', later().promise);
   const page = await open('account');
   choose(page, 'Lingua', 'English');
@@ -207,7 +207,7 @@ it('changes the language at once', async () => {
 });
 
 describe('the linked calendar', () => {
-  it('flips a switch back that wasn’t saved', async () => {
+  it('resets a switch if saving it fails', async () => {
     const answer = later();
     server
       .on('GET /studio/calendar/link', { ...LINK, connected: true, accountEmail: 'nina@gmail.com' })
@@ -224,7 +224,7 @@ describe('the linked calendar', () => {
   });
 });
 
-describe('new hours', () => {
+describe('new working hours', () => {
   const outside = {
     outside: [
       {
@@ -234,7 +234,7 @@ describe('new hours', () => {
     ],
   };
 
-  it('wait for the artist’s word when they leave somebody outside', async () => {
+  it('need confirmation if an appointment falls outside them', async () => {
     server
       .on('POST /studio/calendar/schedule/check-week', outside)
       .on('PUT /studio/calendar/schedule', SETTINGS.availability.rules);
@@ -252,7 +252,7 @@ describe('new hours', () => {
     expect(body.rules.map(({ endMin }) => endMin)).toEqual([1080, 1080, 1080, 1080, 1080]);
   });
 
-  it('keep a day that was switched on while the server looked at them', async () => {
+  it('keep a day that was switched on during the check', async () => {
     const looking = later();
     const { rules } = SETTINGS.availability;
     server
@@ -269,7 +269,7 @@ describe('new hours', () => {
     );
   });
 
-  it('that are meant for the usual days leave alone one that has others by now', async () => {
+  it('don’t overwrite a day that has got different hours in the meantime', async () => {
     const { rules } = SETTINGS.availability;
     const wednesdayLater = rules.map((rule) => (rule.weekday === 3 ? { ...rule, startMin: 840 } : rule));
     server
@@ -283,7 +283,7 @@ describe('new hours', () => {
     expect(saved.rules.map(({ startMin }) => startMin)).toEqual([660, 660, 840, 660, 660]);
   });
 
-  it('of single days are set in their sheet', async () => {
+  it('can be set for single days in a sheet', async () => {
     server
       .on('POST /studio/calendar/schedule/check-week', 0, { outside: [] })
       .on('PUT /studio/calendar/schedule', SETTINGS.availability.rules);
@@ -300,13 +300,13 @@ describe('new hours', () => {
   });
 });
 
-it('names who comes on days off, and changes of these what was changed', async () => {
+it('lists the appointments during days off, and sends only the changed fields', async () => {
   const old = { id: 'old', startsOn: '2026-08-01', endsOn: '2026-08-10', note: null };
   const visit = (firstName: string, day: number) => ({
     ...{ appointmentId: firstName, client: { firstName, lastInitial: 'R' }, projectWord: null },
     ...{ startsAt: `2026-08-${day}T08:00:00.000Z`, endsAt: `2026-08-${day}T10:00:00.000Z` },
   });
-  // Moved on another device meanwhile.
+  // The start date was changed on another device in the meantime.
   const changed = { ...old, startsOn: '2026-08-03', note: 'Ferie' };
   server
     .on('GET /studio/settings', settingsWith({ availability: { unavailable: [old] } }))
@@ -324,7 +324,7 @@ it('names who comes on days off, and changes of these what was changed', async (
   await page.tap('Salva il periodo');
   expect(server.bodies.at(-1)).toEqual({ note: 'Ferie' });
   expect(shown()?.availability.unavailable).toEqual([changed]);
-  // Whoever is booked then is still to be moved or called off, in the calendar.
+  // The appointment still has to be moved or cancelled, so the sheet links to it in the calendar.
   const link = page.find('Marta R.') as HTMLAnchorElement;
   expect(link.getAttribute('href')).toBe(
     '/artista/calendario?giorno=2026-08-10&vista=giorno&appuntamento=Marta',
@@ -333,7 +333,7 @@ it('names who comes on days off, and changes of these what was changed', async (
   expect(page.all('vl-sheet dialog')).toEqual([]);
 });
 
-it('keeps the last day of a guest spot when the first one changes', async () => {
+it('keeps the last day of a guest spot when the first day changes', async () => {
   server.on('POST /studio/settings/windows', SETTINGS);
   const page = await open('disponibilita');
   await page.tap('Aggiungi: Guest spot');
@@ -354,7 +354,7 @@ it('keeps the last day of a guest spot when the first one changes', async () => 
   });
 });
 
-it('sends of a guest spot what was changed in it', async () => {
+it('sends only the changed fields of a guest spot', async () => {
   const spot = {
     ...{ id: 'g1', kind: 'GUEST_SPOT' as const, title: 'Guest spot a Bologna', city: 'Bologna', venue: null },
     ...{ startsAt: '2027-01-11T08:30:00.000Z', endsAt: '2027-01-14T19:00:00.000Z' },
@@ -371,7 +371,7 @@ it('sends of a guest spot what was changed in it', async () => {
 });
 
 it.each(['Esci dagli altri dispositivi', 'Cambia password'])(
-  'offers at «%s» to shut the calendar’s address too',
+  'offers at «%s» to replace the calendar feed’s URL too',
   async (row) => {
     server.on('POST /studio/calendar/feed/rotate', LINK);
     const page = await open('account');
@@ -384,7 +384,7 @@ it.each(['Esci dagli altri dispositivi', 'Cambia password'])(
   },
 );
 
-it('makes a new address for the feed at the second tap', async () => {
+it('replaces the calendar feed’s URL only at the second tap', async () => {
   const renewed = { ...LINK, feedUrl: 'https://vellora.example/api/calendars/new.ics' };
   server.on('POST /studio/calendar/feed/rotate', renewed);
   const page = await open('disponibilita');

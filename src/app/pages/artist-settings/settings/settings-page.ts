@@ -42,7 +42,10 @@ import { intentFor, settingsRows } from './settings-rows.ts';
 
 const LIST_PATH = '/artista/impostazioni';
 
-/** The artist's settings: on a phone a list of groups and a page for each, on a wide screen all of them. */
+/**
+ * The artist's settings. Phones show a list of groups and one page per group, wide screens show all groups at
+ * once.
+ */
 @Component({
   selector: 'vl-page-artist-impostazioni',
   imports: [
@@ -67,7 +70,7 @@ const LIST_PATH = '/artista/impostazioni';
   providers: [SettingsDesk, HoursCheck],
 })
 export class ArtistSettingsPage {
-  /** The group that the address names. */
+  /** Name of the group in the URL. */
   readonly gruppo = input<string>();
 
   private readonly store = inject(ArtistSettingsStore);
@@ -82,13 +85,13 @@ export class ArtistSettingsPage {
   protected readonly intro = SETTINGS_INTRO;
   protected readonly groups = SETTINGS_GROUPS;
   protected readonly group = computed(() => groupOf(this.gruppo()));
-  /** What was read on an earlier visit stays while it is read again. */
+  /** Settings loaded on an earlier visit stay visible while they are reloaded. */
   protected readonly reading = new Reading(
     () => this.store.load(),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly wide = watchWidth();
-  /** Every group on a wide screen, else the one that is open. */
+  /** All groups on a wide screen, otherwise only the open one. */
   protected readonly blocks = computed(() => {
     const group = this.group();
     return this.wide() ? SETTINGS_GROUPS : group ? [group] : [];
@@ -170,7 +173,10 @@ export class ArtistSettingsPage {
     return context && intentFor(change, context);
   }
 
-  /** Whoever comes back may have linked a calendar meanwhile, or changed something on another device. */
+  /**
+   * Reloads the settings when the page becomes visible again. The user may have linked a calendar, or changed
+   * something on another device.
+   */
   private watchVisibility(): void {
     fromEvent(this.document, 'visibilitychange')
       .pipe(takeUntilDestroyed())
@@ -186,7 +192,7 @@ export class ArtistSettingsPage {
   }
 }
 
-/** Whether there is room for all groups on one page. The phone's app never has it. */
+/** Whether all groups fit on one page. Always false in the mobile app. */
 function watchWidth(): Signal<boolean> {
   const { isBrowser, isNative } = inject(PlatformService);
   const query = isBrowser && !isNative() ? globalThis.matchMedia?.('(min-width: 1024px)') : undefined;

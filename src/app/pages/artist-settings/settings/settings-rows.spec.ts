@@ -9,8 +9,8 @@ const rowsOf = (s = SETTINGS, now = NOW, link = LINK) =>
   SETTINGS_GROUPS.flatMap(({ id }) => settingsRows(id, { s, link, tz: 'Europe/Rome', now }));
 const row = (id: string, s = SETTINGS, now = NOW) => rowsOf(s, now).find((each) => each.id === id);
 
-describe('the rows', () => {
-  it('each have a name of their own', () => {
+describe('the settings rows', () => {
+  it('have unique ids', () => {
     const ids = rowsOf(SETTINGS, NOW, { ...LINK, connected: true }).map(({ id }) => id);
     expect(new Set(ids).size).toBe(ids.length);
     expect(ids).toEqual(expect.arrayContaining(['g:pullBusy', 'g:pushEvents']));
@@ -22,7 +22,7 @@ describe('the rows', () => {
     ['not where the server has none', { googleAvailable: false }, false],
     ['for whoever linked it before', { googleAvailable: false, connected: true }, true],
     ['for whoever has lost the link', { googleAvailable: false, ended: true }, true],
-  ])('show Google’s calendar %s', (_when, link, isShown) => {
+  ])('include Google Calendar only if it can be linked or was linked before (%s)', (_when, link, isShown) => {
     expect(rowsOf(SETTINGS, NOW, { ...LINK, ...link }).some(({ id }) => id === 'google')).toBe(isShown);
   });
 
@@ -43,35 +43,35 @@ describe('the rows', () => {
     ['confirmOnDeposit', {}, { on: false, blocked: true }],
     ['confirmOnDeposit', { payments: { connected: true } }, { on: true }],
     ['email', {}, { value: 'nina@example.org' }],
-  ] as const)('show %s of %j', (id, changes, shown) => {
+  ] as const)('show %s for settings with %j', (id, changes, shown) => {
     expect(row(id, settingsWith(changes))).toMatchObject(shown);
   });
 
-  it('leave room for a deposit that is higher than usual', () => {
+  it('allow a stored deposit above the usual maximum', () => {
     const deposit = { ...SETTINGS.booking.deposit, amountCents: 125_000 };
     expect(row('deposit', settingsWith({ booking: { deposit } }))).toMatchObject({ value: 1250, max: 1250 });
   });
 
-  it('offer the days that come next, with the one that is set among them', () => {
+  it('offer the next suggested dates, with the stored one among them', () => {
     const days = (s = SETTINGS, now = NOW) => {
       const shown = row('until', s, now);
       return shown?.kind === 'select' ? shown.options.map(({ value }) => value) : [];
     };
     expect(days()).toEqual(['none', '2026-12-31', '2027-01-31', '2027-02-28', 'pick']);
     expect(days(SETTINGS, '2026-12-31T12:00:00.000Z')[1]).toBe('2027-12-31');
-    // Late in the evening in Rome.
+    // In Rome this is 23:59 on 10 January.
     const set = settingsWith({ books: { until: '2027-01-10T22:59:00.000Z' } });
     expect(days(set)).toEqual(['none', '2026-12-31', '2027-01-10', '2027-01-31', '2027-02-28', 'pick']);
     expect(row('until', set)).toMatchObject({ value: '2027-01-10' });
   });
 
-  it('belong to the group that an address names', () => {
+  it('find the group named in the URL, ignoring case and accents', () => {
     expect(groupOf(' Disponibilità ')?.id).toBe('disponibilita');
     expect([groupOf('impostazioni'), groupOf(''), groupOf(undefined)]).toEqual([null, null, null]);
   });
 });
 
-describe('a touch', () => {
+describe('a change in a settings row', () => {
   const intent = (change: SettingRowChange, s = SETTINGS, link = LINK) =>
     intentFor(change, { s, link, tz: 'Europe/Rome' });
   const select = (id: string, value: string) => ({ kind: 'select', id, value }) as const;
@@ -122,7 +122,7 @@ describe('a touch', () => {
       { appointmentReminderHours: 72 },
     ],
     ['speaks English', select('locale', 'en'), 'locale', { locale: 'en' }],
-  ])('%s', (_what, change, target, body) => {
+  ])('is saved correctly when it %s', (_what, change, target, body) => {
     expect(intent(change)).toMatchObject({ type: 'save', target, body });
   });
 
@@ -133,11 +133,11 @@ describe('a touch', () => {
     ['a calendar that isn’t linked', toggle('g:pullBusy', false)],
     ['the books as they are', { kind: 'big', id: 'booksStatus', value: 'OPEN' }],
     ['the same pause', { kind: 'seg', id: 'buffer', value: '0' }],
-  ])('changes nothing about %s', (_what, change) => {
+  ])('is ignored for %s', (_what, change) => {
     expect(intent(change)).toBeNull();
   });
 
-  it('shows at once what it leads to', () => {
+  it('shows its effects on other settings before it is saved', () => {
     const after = (change: SettingRowChange, s = SETTINGS) => {
       const found = intent(change, s);
       return found?.type === 'save' ? found.apply(s) : expect.fail('Nothing is saved.');
@@ -182,7 +182,7 @@ describe('a touch', () => {
     [{ kind: 'connect', id: 'google', linked: false }, { action: 'google-connect' }],
     [{ kind: 'connect', id: 'google', linked: true }, { sheet: 'google' }],
     [{ kind: 'danger', id: 'delete' }, { sheet: 'delete' }],
-  ])('%j opens %j', (change, expected) => {
+  ])('with %j opens %j', (change, expected) => {
     expect(intent(change)).toMatchObject(expected);
   });
 });

@@ -18,18 +18,17 @@ const ROWS: Readonly<Record<SettingsGroupId, (context: SettingsRowContext) => Se
   account: accountRows,
 };
 
-/** What a group of the settings shows. */
 export function settingsRows(group: SettingsGroupId, context: SettingsRowContext): SettingsRow[] {
   return ROWS[group](context);
 }
 
-/** What a touch of a row asks for; null when it changes nothing. */
+/** Returns the intent for a changed row, or null if there is nothing to do. */
 export function intentFor(change: SettingRowChange, context: SettingsRowContext): SettingsIntent | null {
   const row = Object.values(ROWS)
     .flatMap((rowsOf) => rowsOf(context))
     .find(({ id }) => id === change.id);
   if (!row || !('asks' in row) || ('blocked' in row && row.blocked)) return null;
-  // A row is touched only in the ways of its kind.
+  // Safe cast, because a row only emits changes of its own kind.
   const asks = row.asks as (touch: SettingRowChange) => SettingsIntent | null;
   return asks(change);
 }

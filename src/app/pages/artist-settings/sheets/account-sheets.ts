@@ -1,4 +1,4 @@
-/** What the artist does with the account behind the page. */
+/** Sheets for the account: payments, password, other devices and deletion. */
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { MAX_PASSWORD_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
@@ -51,7 +51,10 @@ export class PaypalSheet {
   }
 }
 
-/** Whoever shuts others out may believe that the calendar's address is shut too. */
+/**
+ * Offers to replace the calendar feed's URL. Artists who sign out other devices may think that this also
+ * blocks the feed.
+ */
 @Component({
   selector: 'vl-settings-old-feed',
   imports: [FeedRenewal, Tr],

@@ -29,7 +29,7 @@ const CHIP_SUGGESTIONS: Readonly<Record<ChipField, readonly string[]>> = {
 
 const folded = (text: string) => text.trim().toLowerCase();
 
-/** Those that the list doesn't hold yet, in whatever language they were put there. */
+/** Returns the suggestions that aren't in the list yet, neither in Italian nor in the current language. */
 export function chipSuggestions(field: ChipField, list: readonly string[]): string[] {
   const known = list.map(folded);
   return CHIP_SUGGESTIONS[field]
@@ -37,7 +37,10 @@ export function chipSuggestions(field: ChipField, list: readonly string[]): stri
     .map((text) => translate(text));
 }
 
-/** The list with one more entry, or the same list when that is empty, there already, or one too many. */
+/**
+ * Returns the list with a new entry. Returns the same list if the entry is empty or a duplicate, or if the
+ * list is full.
+ */
 export function withChip(list: readonly string[], typed: string): readonly string[] {
   const text = typed.trim().slice(0, CHIP_MAX_LENGTH);
   const isKnown = list.some((entry) => folded(entry) === folded(text));

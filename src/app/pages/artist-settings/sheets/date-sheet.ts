@@ -10,7 +10,7 @@ import { intentFor } from '../settings/settings-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { dateFieldValue, dateIssue, dateMinKey, type BooksDate } from './books-date.ts';
 
-/** Any day on which the books close, or open again. */
+/** Sheet for choosing the day on which the books close or open again. */
 @Component({
   selector: 'vl-settings-date',
   imports: [Button, FieldLabel, SheetTitle, TextInput, Tr],

@@ -8,16 +8,19 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 
-/** What is wrong with the days; a missing one is nothing to talk about yet. */
+/**
+ * Returns an error message, or an empty string for a valid period. Returns "missing" without a day, which
+ * isn't shown as an error.
+ */
 export function rangeProblem(from: DateKey | '', to: DateKey | ''): string {
   if (!from || !to) return 'missing';
-  // A year of two digits is one of the first century.
+  // Also rejects years typed with two digits, which end up in the first century.
   if (!isDateKey(from) || !isDateKey(to)) return translate('Scegli un giorno dal calendario.');
   if (to < from) return translate('Il periodo finisce prima di cominciare: controlla le date.');
   return daysBetweenKeys(from, to) > PERIOD_MAX_DAYS ? translate('Al massimo un anno alla volta.') : '';
 }
 
-/** The first and the last day of something. */
+/** Date fields for the first and the last day of a period. */
 @Component({
   selector: 'vl-settings-day-range',
   imports: [FieldLabel, TextInput, Tr],

@@ -8,7 +8,10 @@ import { Tr } from '../../../ui/tr.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
-/** Gives the artist's calendar another secret address, at the second tap. Its content says so once it is done. */
+/**
+ * Replaces the secret URL of the artist's calendar feed, at the second tap. The projected content is shown
+ * after success.
+ */
 @Component({
   selector: 'vl-settings-feed-renewal',
   imports: [Button, Callout, Tr],
@@ -44,7 +47,7 @@ export class FeedRenewal {
   private readonly store = inject(ArtistSettingsStore);
   private readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
-  /** The next tap on the button makes a new address. */
+  /** True after the first tap. The next one replaces the URL. */
   protected readonly confirming = signal(false);
   readonly isRenewed = signal(false);
 

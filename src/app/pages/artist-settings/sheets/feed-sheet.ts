@@ -12,7 +12,7 @@ import { SettingsDesk } from '../settings/settings-desk.ts';
 import { copyText } from '../../../core/copy-text.ts';
 import { FeedRenewal } from './feed-renewal.ts';
 
-/** The secret address under which other calendars follow the artist's appointments. */
+/** Sheet with the secret URL for subscribing to the artist's appointments in other calendars. */
 @Component({
   selector: 'vl-settings-feed',
   imports: [Button, Callout, FeedRenewal, SheetTitle, Tr],
@@ -31,7 +31,7 @@ import { FeedRenewal } from './feed-renewal.ts';
   `,
 })
 export class FeedSheet {
-  /** Null while it can't be read. */
+  /** Null if it couldn't be loaded. */
   readonly link = input.required<CalendarLink | null>();
 
   private readonly api = inject(ArtistApi);
@@ -59,7 +59,7 @@ export class FeedSheet {
   }
 }
 
-/** Without what every address begins with. */
+/** Removes the scheme from a URL. */
 export function feedDisplay(address: string | undefined): string {
   return (address ?? '').trim().replace(/^[a-z][a-z\d+.-]*:\/\//i, '');
 }

@@ -13,7 +13,7 @@ import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { endedLinkText } from '../settings/availability-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
-/** The linked calendar: when it was last read, and the way out of it. */
+/** Sheet for the linked Google Calendar: shows the last sync, syncs again and disconnects. */
 @Component({
   selector: 'vl-settings-google',
   imports: [Button, Callout, SheetTitle, Tr],
@@ -76,7 +76,7 @@ export class GoogleSheet {
       fallback: msg('Non riesco a leggere il calendario adesso. Riprova tra poco.'),
       stored: (link) => this.show(link),
       done: ({ connected }) => this.isRead.set(connected),
-      // The server knows better why.
+      // The reloaded link contains the reason.
       failed: () => this.store.refreshLink(),
     });
   }
@@ -96,7 +96,7 @@ export class GoogleSheet {
   }
 }
 
-/** What goes which way between the two calendars. */
+/** Describes what is synced in which direction. */
 export function googleSyncText({ pullBusy, pushEvents }: Pick<CalendarLink, 'pullBusy' | 'pushEvents'>) {
   if (pullBusy) {
     return pushEvents

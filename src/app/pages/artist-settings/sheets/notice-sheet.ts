@@ -10,7 +10,10 @@ import { typed } from '../../../ui/typed.ts';
 import { noticeIntent } from '../settings/booking-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
-/** How many hours before an appointment a client can still call it off. */
+/**
+ * Sheet for the cancellation notice: until how many hours before an appointment clients can cancel without
+ * losing the deposit.
+ */
 @Component({
   selector: 'vl-settings-notice',
   imports: [Button, FieldLabel, SheetTitle, TextInput, Tr],
@@ -61,7 +64,7 @@ export class NoticeSheet {
   }
 }
 
-/** Null unless it is a notice that one can give. */
+/** Parses hours of notice. Returns null if the number is invalid or out of range. */
 export function noticeHours(typed: string): number | null {
   const text = typed.trim();
   const hours = /^\d{1,3}$/.test(text) ? Number(text) : 0;

@@ -12,7 +12,7 @@ import { saveFields } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { normalizePayLink, payLinkValid } from './pay-link.ts';
 
-/** The artist's own page at a payment service, which clients open to pay a deposit. */
+/** Sheet for the link to the artist's own payment page, where clients pay the deposit. */
 @Component({
   selector: 'vl-settings-pay-link',
   imports: [Button, FieldLabel, SheetTitle, TextArea, TextInput, Tr],
@@ -79,14 +79,17 @@ export class PayLinkSheet {
   readonly settings = input.required<ArtistSettings>();
 
   private readonly desk = inject(SettingsDesk);
-  /** As it was when the sheet was opened. */
+  /** Values when the sheet was opened. */
   private readonly before = typed(() => {
     const { link, note } = this.settings().payments;
     return { link, note };
   });
   protected readonly text = typed(() => this.before().link ?? '');
   protected readonly note = typed(() => this.before().note ?? '');
-  /** The note also helps those who pay in another way, and can be taken back without a link. */
+  /**
+   * A note can be saved without a link, because it also helps clients who pay in other ways. Removing the
+   * last note is allowed too.
+   */
   protected readonly linkOk = computed(
     () =>
       payLinkValid(this.text()) &&

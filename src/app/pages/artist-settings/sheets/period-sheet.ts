@@ -23,7 +23,7 @@ import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { DayRange, rangeProblem } from './day-range.ts';
 
-/** Days on which nobody can book the artist. */
+/** Sheet for a period in which nobody can book the artist. */
 @Component({
   selector: 'vl-settings-period',
   imports: [Button, Callout, DayRange, FieldLabel, ListGroup, ListRow, RouterLink, SheetTitle, TextInput, Tr],
@@ -114,7 +114,7 @@ export class PeriodSheet {
   protected readonly note = typed(() => this.editingPeriod()?.note ?? '');
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly noteMax = PERIOD_NOTE_MAX;
-  /** A week without working days leaves every coming appointment outside. */
+  /** Checking a week without working days returns all upcoming appointments. */
   private readonly coming = new Reading(
     () => this.api.checkSchedule({ rules: [] }),
     msg('Non riesco a leggere il calendario.'),
@@ -130,7 +130,7 @@ export class PeriodSheet {
       );
     return outsideRows(meanwhile ?? [], tz);
   });
-  /** The appointments in the period that has just been saved. */
+  /** Appointments in the period that has just been saved. The sheet then lists them. */
   protected readonly left = signal<readonly OutsideAppointmentRow[] | null>(null);
   protected readonly leftOutside = leftOutside;
 

@@ -5,7 +5,7 @@ import { formatMoney } from '../../../domain/money.ts';
 import { translate } from '../../../domain/translate.ts';
 import { patch, saveIntent, type SaveIntent } from '../settings/intents.ts';
 
-/** Both ends as they were typed. */
+/** Lowest and highest price in euros, as typed. */
 export interface PriceFields {
   readonly min: string;
   readonly max: string;
@@ -16,7 +16,7 @@ export function priceRangeFields({ requests }: ArtistSettings): PriceFields {
   return { min: euros(requests.priceRange.minCents), max: euros(requests.priceRange.maxCents) };
 }
 
-/** Whole euros; points and commas only part the thousands. */
+/** Parses whole euros. Points and commas may only separate thousands. */
 export function parseEuros(typed: string): number | null {
   const text = typed.replace(/[€\s]/g, '');
   return /^(\d+|\d{1,3}([.,]\d{3})*)$/.test(text) ? Number(text.replace(/[.,]/g, '')) : null;
@@ -40,7 +40,10 @@ export function priceRangeProblem(fields: PriceFields): { field: keyof PriceFiel
   };
 }
 
-/** Null when there is a problem, or nothing new. `settings` are those with which the fields began. */
+/**
+ * Returns null if a field is invalid or nothing has changed. `settings` are those that the fields were filled
+ * from.
+ */
 export function priceRangeIntent(settings: ArtistSettings, fields: PriceFields): SaveIntent | null {
   if (priceRangeProblem(fields)) return null;
   const [before, after] = [priceRangeFields(settings), fields].map(({ min, max }) => ({

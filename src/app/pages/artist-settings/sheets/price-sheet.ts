@@ -10,7 +10,7 @@ import { typed } from '../../../ui/typed.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { priceRangeFields, priceRangeIntent, priceRangeProblem, type PriceFields } from './price-range.ts';
 
-/** Between which prices the artist's work usually lies. */
+/** Sheet for the usual price range of the artist's work. */
 @Component({
   selector: 'vl-settings-price',
   imports: [Button, FieldLabel, SheetTitle, TextInput, Tr],

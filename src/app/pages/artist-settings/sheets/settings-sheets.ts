@@ -13,7 +13,7 @@ import { PeriodSheet } from './period-sheet.ts';
 import { PriceSheet } from './price-sheet.ts';
 import { WindowSheet } from './window-sheet.ts';
 
-/** The one sheet of the settings page, with whatever a row asked for in it. */
+/** The sheet of the settings page. Its content depends on the row that opened it. */
 @Component({
   selector: 'vl-impostazioni-sheets',
   imports: [

@@ -8,18 +8,18 @@ import { noticeHours } from './notice-sheet.ts';
 import { normalizePayLink, payLinkValid } from './pay-link.ts';
 import { parseEuros, priceRangeIntent, priceRangeProblem } from './price-range.ts';
 
-describe('chips', () => {
+describe('settings chips', () => {
   it.each([
     ['NOMI', ['Nomi'], ['Nomi']],
     ['  ', [], []],
     [' Volti ', ['Nomi'], ['Nomi', 'Volti']],
     ['Nono', [...'12345678'], [...'12345678']],
     ['a'.repeat(100), [], ['a'.repeat(80)]],
-  ])('%j to %j', (typed, list, expected) => {
+  ])('are added only if valid: %j to %j', (typed, list, expected) => {
     expect(withChip(list, typed)).toEqual(expected);
   });
 
-  it('are suggested until they are there', () => {
+  it('are suggested until they are in the list', () => {
     expect(chipSuggestions('lookingFor', [' dotwork '])).not.toContain('Dotwork');
     expect(chipSuggestions('notAccepting', [])).toHaveLength(6);
   });
@@ -32,7 +32,7 @@ it.each([
   ['nina', 'https://nina', false],
   ['javascript:alert(1)', 'https://javascript:alert(1)', false],
   [`a.it/${'n'.repeat(188)}`, `https://a.it/${'n'.repeat(188)}`, false],
-])('takes the link %j as %j', (typed, link, isValid) => {
+])('normalises the payment link %j to %j, and validates it', (typed, link, isValid) => {
   expect([normalizePayLink(typed), payLinkValid(typed)]).toEqual([link, isValid]);
 });
 
@@ -45,7 +45,7 @@ describe('a price range', () => {
     ['1.5', null],
     ['', null],
     ['20.001', 20_001],
-  ])('reads %j as %j', (typed, euros) => {
+  ])('is parsed from %j as %j', (typed, euros) => {
     expect(parseEuros(typed)).toBe(euros);
   });
 
@@ -53,11 +53,11 @@ describe('a price range', () => {
     ['300', '200', 'max', 'Il massimo è più basso del minimo: controlla i due importi.'],
     ['boh', '200', 'min', 'Scrivi un importo intero in euro, per esempio 150.'],
     ['0', '20001', 'max', 'Al massimo 20000 €.'],
-  ])('from %s to %s is wrong', (min, max, field, message) => {
+  ])('from %s to %s is rejected', (min, max, field, message) => {
     expect(priceRangeProblem({ min, max })).toEqual({ field, message });
   });
 
-  it('is saved when it is another one', () => {
+  it('is saved only if it has changed', () => {
     expect(priceRangeIntent(SETTINGS, { min: '100', max: '800' })).toBeNull();
     expect(priceRangeIntent(SETTINGS, { min: '150', max: '800' })).toMatchObject({
       target: 'requests',
@@ -66,7 +66,7 @@ describe('a price range', () => {
   });
 });
 
-it('lets books close today, and open again tomorrow', () => {
+it('lets books close today at the earliest, and open again tomorrow', () => {
   const evening = '2026-05-04T22:30:00.000Z';
   expect(dateMinKey('until', evening, 'Europe/Rome')).toBe('2026-05-05');
   expect(dateMinKey('nextOpening', evening, 'Europe/Rome')).toBe('2026-05-06');
@@ -82,11 +82,11 @@ it.each([
   ['2026-05-04', '2026-05-03', 'Il periodo finisce prima di cominciare: controlla le date.'],
   ['2026-05-04', '', 'missing'],
   ['0027-05-04', '0027-05-05', 'Scegli un giorno dal calendario.'],
-])('days from %s to %s', (from, to, problem) => {
+])('validates the period from %s to %s', (from, to, problem) => {
   expect(rangeProblem(from, to)).toBe(problem);
 });
 
-it('reads hours of notice, and shows an address without its beginning', () => {
+it('parses hours of notice, and shows the feed URL without its scheme', () => {
   expect(['48 ', '0', '721', '1000', '1.5', ''].map(noticeHours)).toEqual([48, null, null, null, null, null]);
   expect(feedDisplay(' webcal+x://a.it/b ')).toBe('a.it/b');
 });

@@ -31,7 +31,7 @@ interface WindowForm {
   readonly flashOnly: boolean;
 }
 
-/** Days on which the artist works away: as a guest in another studio, or at a convention. */
+/** Sheet for days on which the artist works elsewhere: a guest spot in another studio, or a convention. */
 @Component({
   selector: 'vl-settings-window',
   imports: [Button, Callout, Card, DayRange, FieldLabel, SheetTitle, TextInput, Toggle, ToggleRow, Tr],
@@ -52,7 +52,7 @@ export class WindowSheet {
     const { guestSpots, conventions } = this.settings().availability;
     return [...guestSpots, ...conventions].find(({ id }) => id === this.itemId()) ?? null;
   });
-  /** What the fields begin with. */
+  /** Form values when the sheet was opened. */
   private readonly before = typed<WindowForm>(() => {
     const { title = '', city, venue, startsAt, endsAt, walkIns, flashOnly } = this.editingWindow() ?? {};
     return {

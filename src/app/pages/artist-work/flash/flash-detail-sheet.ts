@@ -20,7 +20,7 @@ import { Photo } from '../../../ui/photo.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** One design of the artist's own, with the next step of its life. */
+/** Sheet for one of the artist's flash designs, with buttons that change its status. */
 @Component({
   selector: 'vl-lavori-flash-detail-sheet',
   imports: [BadgeLabel, Button, Callout, Photo, PhotoFrame, Sheet, SheetTitle, Tr],

@@ -2,10 +2,10 @@ import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import { HOUR_MS } from '../../../domain/day-keys.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
 
-/** How long a design that its artist reserves stays so. */
+/** How long a design stays reserved when its artist reserves it. */
 const FLASH_HOLD_HOURS = 24;
 
-/** What each of the artist's buttons makes of a design. */
+/** Status of a design after each of the artist's actions. */
 const STATUS_AFTER: Partial<Record<FlashAction, FlashStatus>> = {
   RESERVE: 'RESERVED',
   SELL: 'SOLD',
@@ -17,13 +17,13 @@ export function flashVerbStatus(verb: FlashAction): FlashStatus | null {
   return STATUS_AFTER[verb] ?? null;
 }
 
-/** Only what is sold goes into the archive, and from there it only comes back as sold. */
+/** Only sold designs can be archived, and archived designs can only become sold again. */
 export function flashMoveAllowed(from: FlashStatus, to: FlashStatus): boolean {
   if (from === to) return true;
   return to === 'ARCHIVED' ? from === 'SOLD' : from !== 'ARCHIVED' || to === 'SOLD';
 }
 
-/** The design as the server will answer it. */
+/** Returns the design as the server will return it, for the optimistic update. */
 export function withFlashStatus(flash: Flash, status: FlashStatus, now = Date.now()): Flash {
   const instant = (time: number) => new Date(time).toISOString();
   return {
@@ -38,7 +38,7 @@ export function replaceById<T extends { readonly id: string }>(list: readonly T[
   return list.map((other) => (other.id === item.id ? item : other));
 }
 
-/** Puts it back where it was; a place past the end is the last one. */
+/** Moves or adds an item to the given index. An index past the end puts it last. */
 export function insertAtIndex<T extends { readonly id: string }>(
   list: readonly T[],
   item: T,

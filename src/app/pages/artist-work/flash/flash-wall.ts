@@ -20,13 +20,13 @@ import {
 
 interface ArchiveUndo {
   readonly design: Flash;
-  /** Its place on the wall. */
+  /** Position in the list before the design was archived. */
   readonly index: number;
 }
 
 const taskOf = ({ title }: Flash): Task => ({ task: msg('cambiare «{title}»'), values: { title } });
 
-/** The artist's ready designs: those on the wall and, once asked for, the archived ones. */
+/** State of the artist's flash designs. The archived ones are loaded only on request. */
 export class FlashWall {
   private readonly work: Reading<WorkList>;
   private readonly api = inject(ArtistApi);
@@ -38,7 +38,10 @@ export class FlashWall {
   private readonly failure = signal<(() => string) | null>(null);
   private readonly sheetFailure = signal<(() => string) | null>(null);
   private readonly openId = signal<string | null>(null);
-  /** Requests that archive: false when the design stayed on the wall. What brings it back waits for them. */
+  /**
+   * Archive requests by design id. Each resolves to false if it failed. Restoring a design waits for its
+   * request.
+   */
   private readonly archiving = new Map<string, Promise<boolean>>();
 
   readonly designs = computed(() => this.work.value()?.flash ?? []);
@@ -77,7 +80,7 @@ export class FlashWall {
     this.change((designs) => insertAtIndex(designs, design, 0));
   }
 
-  /** One of the artist's buttons, on a row or in the design's sheet. */
+  /** Handles an action button, on a row or in the design's sheet. */
   async act(design: Flash, verb: FlashAction): Promise<void> {
     const status = flashVerbStatus(verb);
     if (!status || !flashMoveAllowed(design.status, status) || this.isBusy(design.id)) return;
@@ -91,7 +94,10 @@ export class FlashWall {
     });
   }
 
-  /** Waits for the answer: whoever asked to be told hears of it at once. */
+  /**
+   * Makes the opened design available again. Not optimistic, because clients who asked for an alert are
+   * notified at once.
+   */
   async reshelve(): Promise<void> {
     const design = this.opened();
     if (!design || this.isBusy(design.id)) return;
@@ -130,7 +136,7 @@ export class FlashWall {
     await sent;
   }
 
-  /** From the archive back to what is sold. */
+  /** Restores an archived design as sold. */
   private async bringBack(design: Flash, index: number): Promise<void> {
     const isArchived = (await this.archiving.get(design.id)) ?? true;
     if (!isArchived || this.isBusy(design.id)) return;
@@ -154,7 +160,10 @@ export class FlashWall {
     this.archived.update((designs) => designs.filter(({ id }) => id !== design.id));
   }
 
-  /** Nothing else can be done with the design meanwhile. True when the server has done it. */
+  /**
+   * Changes the status of a design, and blocks other actions on it until the response. Resolves to false if
+   * the request failed.
+   */
   private async move(design: Flash, status: FlashStatus, failed: (error: unknown) => void): Promise<boolean> {
     this.busyIds.update((ids) => new Set([...ids, design.id]));
     const isDone = await this.send(design, status, failed);

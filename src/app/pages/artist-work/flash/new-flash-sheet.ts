@@ -32,8 +32,8 @@ import {
 } from './new-flash.ts';
 
 /**
- * What its page keeps until the design hangs, however often the sheet is closed: what was typed, and the photo that is
- * on its way. Created while that page is being created.
+ * Form values and photo upload of a new flash design. Owned by the page, so that both survive closing the
+ * sheet. Must be created in an injection context.
  */
 export class NewFlashDraft {
   readonly form = signal(EMPTY_NEW_FLASH_FORM);
@@ -44,7 +44,7 @@ export class NewFlashDraft {
   }
 }
 
-/** Puts a design on the wall. */
+/** Sheet for adding a flash design. */
 @Component({
   selector: 'vl-lavori-flash-sheet',
   imports: [
@@ -66,7 +66,7 @@ export class NewFlashDraft {
 })
 export class LavoriFlashSheet {
   readonly draft = input.required<NewFlashDraft>();
-  /** Those of the artist's page. */
+  /** Styles on the artist's profile. */
   readonly styles = input<readonly Named[]>([]);
   readonly tz = input(DEFAULT_TIME_ZONE);
   readonly created = output<Flash>();
@@ -108,7 +108,7 @@ export class LavoriFlashSheet {
 
   protected create(until: HTMLInputElement): void {
     const body = this.body();
-    // Half a day, or one in the year 27, would put the design on the wall for good.
+    // An incomplete date, or one in the year 27, counts as empty, and the design would have no end date.
     if (!body || !until.reportValidity()) return;
     this.creating.send(this.api.addFlash(body), {
       task: msg('mettere il flash sul muro'),

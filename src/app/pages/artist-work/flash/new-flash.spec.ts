@@ -17,7 +17,7 @@ it.each([
   ['12.50', null],
   ['99,90', null],
   ['molto', null],
-])('reads the price %j as %j', (text, euros) => {
+])('parses the price %j as %j', (text, euros) => {
   expect(parsePriceEuros(text)).toBe(euros);
 });
 
@@ -29,11 +29,11 @@ it.each([
   ['0', null],
   ['12.5', null],
   ['1 2', null],
-])('reads the size %j as %j', (text, cm) => {
+])('parses the size %j as %j', (text, cm) => {
   expect(parseSizeCm(text)).toBe(cm);
 });
 
-describe('a new design', () => {
+describe('a new flash design', () => {
   const form = {
     ...EMPTY_NEW_FLASH_FORM,
     imageUrl: '/img/a.webp',
@@ -42,7 +42,7 @@ describe('a new design', () => {
     size: '12',
   };
 
-  it('says what is missing and what is wrong', () => {
+  it('lists its missing and invalid fields', () => {
     expect(newFlashHint(EMPTY_NEW_FLASH_FORM)).toBe(
       'Mancano ancora la foto, il titolo, il prezzo e la misura.',
     );
@@ -57,7 +57,7 @@ describe('a new design', () => {
     ['2026-07-10', '2026-07-10T21:59:00.000Z'],
     ['2026-01-10', '2026-01-10T22:59:00.000Z'],
     ['', null],
-  ])('hangs until the end of the day %j where the artist works', (until, availableUntil) => {
+  ])('is available until the end of the day %j in the artist’s time zone', (until, availableUntil) => {
     expect(newFlashPayload({ ...form, until })).toMatchObject({
       title: 'Serpente',
       priceCents: 26_000,

@@ -6,14 +6,14 @@ import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { endOfDay, parseSizeCm } from '../work-fields.ts';
 
-/** A new design as it is typed. */
+/** Form values of a new flash design. */
 export interface NewFlashForm {
   readonly imageUrl: string | null;
   readonly title: string;
   /** In euros. */
   readonly price: string;
   readonly size: string;
-  /** The last day on the wall, or nothing. */
+  /** Last day on which the design is offered; empty for no end date. */
   readonly until: string;
   readonly styleSlug: string | null;
 }
@@ -32,7 +32,10 @@ export function parsePriceEuros(text: string): number | null {
   return euros !== null && euros * 100 <= PROPOSAL_MAX_PRICE_CENTS ? euros : null;
 }
 
-/** Whole euros. A point groups thousands, but one before two digits was meant for cents. */
+/**
+ * Parses whole euros. Points separate thousands, but a point before the last two digits means cents, which
+ * aren't allowed.
+ */
 function readEuros(text: string): number | null {
   const price = text.replace(/[€\s]/g, '').replace(/[.,]0{1,2}$/, '');
   if (/\.\d\d$/.test(price)) return null;
@@ -45,7 +48,7 @@ export const isPriceWrong = ({ price }: NewFlashForm): boolean =>
 export const isSizeWrong = ({ size }: NewFlashForm): boolean =>
   size.trim() !== '' && parseSizeCm(size) === null;
 
-/** What is missing or wrong, in one line. */
+/** Returns one line about what is missing or invalid. */
 export function newFlashHint(form: NewFlashForm): string {
   const missing = [
     !form.imageUrl && translate('la foto'),
@@ -68,7 +71,7 @@ function priceHint(price: string): string {
   return translate('Il prezzo può essere al massimo {amount}.', { amount });
 }
 
-/** Null while something is missing or wrong. */
+/** Returns null if anything is missing or invalid. */
 export function newFlashPayload(form: NewFlashForm, zone = DEFAULT_TIME_ZONE): NewFlashBody | null {
   const { imageUrl, until, styleSlug } = form;
   const title = form.title.trim().slice(0, FLASH_TITLE_MAX);

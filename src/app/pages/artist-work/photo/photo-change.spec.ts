@@ -9,11 +9,11 @@ it.each([
   ['hours', '2.5', undefined],
   ['hours', ' ', null],
   ['sizeCm', '12 cm', 12],
-] as const)('reads the %s %j as %j', (fact, text, value) => {
+] as const)('parses the %s %j as %j', (fact, text, value) => {
   expect(parsePortfolioDetail(fact, text)).toBe(value);
 });
 
-it('finds zones by how their names begin, then by a word, then by any part', () => {
+it('sorts zones by where the query matches: start of the name, start of a word, anywhere', () => {
   const labels = zoneSearch('BRÀCCIO').map(({ label }) => label);
   const ranks = labels.map((label) => (/^Braccio/.test(label) ? 0 : /\sbraccio/i.test(label) ? 1 : 2));
   expect(labels).toHaveLength(8);

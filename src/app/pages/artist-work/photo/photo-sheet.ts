@@ -31,7 +31,7 @@ import { mergeStyleOptions, toggleSlug } from '../work-fields.ts';
 import { type PhotoChange, parsePortfolioDetail, typedChange, type TypedFact } from './photo-change.ts';
 import { SHORTEST_SEARCH, zoneSearch } from './zone-search.ts';
 
-/** What one photo of the portfolio shows. Each answer is handed on at once. */
+/** Sheet for the details of a portfolio photo. Emits every change at once. */
 @Component({
   selector: 'vl-lavori-photo-sheet',
   imports: [
@@ -53,7 +53,7 @@ import { SHORTEST_SEARCH, zoneSearch } from './zone-search.ts';
 })
 export class LavoriPhotoSheet {
   readonly item = input.required<PortfolioItem>();
-  /** Those of the artist's page. */
+  /** Styles on the artist's profile. */
   readonly styles = input<readonly Named[]>([]);
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
@@ -64,7 +64,7 @@ export class LavoriPhotoSheet {
 
   private readonly document = inject(DOCUMENT);
   protected readonly zoneQuery = signal('');
-  /** Stay as they were typed, also when they are saved. */
+  /** The texts as typed. Saving doesn't reformat them. */
   protected readonly details = typed<Record<TypedFact, string>>(() => ({
     sizeCm: textOf(this.item().sizeCm),
     hours: textOf(this.item().hours),
@@ -120,7 +120,8 @@ export class LavoriPhotoSheet {
   }
 
   protected close(): void {
-    // A field that goes with the sheet never says that it was left.
+    // Blur the field first. An input that is removed from the page emits no blur event, so its text wouldn't
+    // be saved.
     (this.document.activeElement as HTMLElement | null)?.blur();
     this.closed.emit();
   }

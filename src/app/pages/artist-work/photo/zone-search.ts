@@ -7,11 +7,14 @@ interface ZoneHit {
   readonly label: string;
 }
 
-/** Less would find half of the body. */
+/** Minimum length of a search. A single letter would match too many zones. */
 export const SHORTEST_SEARCH = 2;
 const MOST_HITS = 8;
 
-/** By the shown name or the Italian one: first what begins with the text, then what has such a word, then the rest. */
+/**
+ * Finds body zones by their Italian or translated name. Matches at the start of the name come first, then
+ * those at the start of a word.
+ */
 export function zoneSearch(query: string, without: string | null = null): ZoneHit[] {
   const wanted = foldAccents(query).trim();
   if (wanted.length < SHORTEST_SEARCH) return [];

@@ -11,7 +11,7 @@ function launch(chooseFromGallery: () => Promise<unknown>) {
   return TestBed.inject(DevicePhotos);
 }
 
-it('brings the chosen photos that can be read', async () => {
+it('returns only the chosen photos that can be read', async () => {
   const answers: Record<string, Response> = {
     a: new Response('a', { headers: { 'Content-Type': 'image/jpeg' } }),
     b: new Response('', { status: 404 }),
@@ -21,7 +21,7 @@ it('brings the chosen photos that can be read', async () => {
   expect(await device.galleryPhotos(10)).toMatchObject([{ name: 'lavoro.jpg', type: 'image/jpeg', size: 1 }]);
 });
 
-it('brings nothing when the person thinks better of it', async () => {
+it('returns no photos if the user cancels', async () => {
   const device = launch(() => Promise.reject(new Error('cancelled')));
   expect(await device.galleryPhotos(10)).toEqual([]);
 });

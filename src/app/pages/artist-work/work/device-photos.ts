@@ -3,7 +3,7 @@ import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 
 const SIZE = { quality: 85, targetWidth: 2000, targetHeight: 2000, correctOrientation: true };
 
-/** The phone's camera and photo library. Nothing comes back when the person thinks better of it. */
+/** The phone's camera and photo library. Returns an empty list if the user cancels. */
 @Injectable({ providedIn: 'root' })
 export class DevicePhotos {
   private readonly plugins = inject(NATIVE_PLUGINS);
@@ -32,7 +32,7 @@ export class DevicePhotos {
   }
 }
 
-/** What can't be read is left out. */
+/** Skips photos that can't be read. */
 async function readAll(photos: readonly { readonly webPath?: string }[]): Promise<Blob[]> {
   const read = await Promise.all(photos.map(({ webPath = '' }) => blobFromPath(webPath)));
   return read.filter((photo) => photo !== null);

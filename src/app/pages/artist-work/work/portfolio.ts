@@ -10,10 +10,10 @@ import { PHOTO_FACTS, type PhotoChange, type PhotoFact } from '../photo/photo-ch
 
 const wishId = ({ id }: PortfolioItem, fact: PhotoFact) => `${id} ${fact}`;
 
-/** The photos of the artist's page: those that are there and those on their way. */
+/** The photos in the artist's portfolio, including those being uploaded. */
 export class Portfolio {
   private readonly work: Reading<WorkList>;
-  /** Whether a photo that came alone may open by itself. */
+  /** Whether the sheet of a newly uploaded photo may open now. */
   private readonly isFree: () => boolean;
   private readonly api = inject(ArtistApi);
   private readonly wishes = new Wishes<PhotoChange['shown']>(() => this.opened());
@@ -24,7 +24,7 @@ export class Portfolio {
     done: (item, { isAlone }) => this.arrived(item, isAlone),
     isThere: (url) => this.items().some(({ imageUrl }) => imageUrl === url),
   });
-  /** The newest first, as the photos themselves. */
+  /** Newest first, like the uploaded photos. */
   readonly pending = computed(() => this.uploads.pending().toReversed());
   readonly items = computed(() => (this.work.value()?.portfolio ?? []).map((item) => this.shown(item)));
 
@@ -44,7 +44,7 @@ export class Portfolio {
     this.openId.set(id);
   }
 
-  /** Each fact is saved as soon as it is known, whatever else is under way. */
+  /** Saves one detail of the open photo, without waiting for other requests. */
   save({ fact, patch, shown }: PhotoChange): void {
     const item = this.opened();
     if (!item) return;
@@ -77,7 +77,7 @@ export class Portfolio {
     return PHOTO_FACTS.reduce((shown, fact) => ({ ...shown, ...this.wishes.of(wishId(item, fact)) }), item);
   }
 
-  /** Only a photo that comes alone opens, to be described. */
+  /** Adds an uploaded photo. Opens its sheet if it was uploaded alone, so that the artist can describe it. */
   private arrived(item: PortfolioItem, isAlone: boolean): void {
     if (!this.work.value()) return this.work.load();
     this.change((items) => [item, ...items.filter(({ id }) => id !== item.id)]);

@@ -40,7 +40,7 @@ const open = (vista: string) => openPage(ArtistWorkPage, server, { inputs: { vis
 const bodiesOf = (call: string) =>
   server.calls.flatMap((made, index) => (made === call ? [server.bodies[index]] : []));
 
-it('says which design has had its last day, and hangs it anew', async () => {
+it('marks expired designs, and can make them available again', async () => {
   const over = { ...moth, status: 'AVAILABLE', availableUntil: '2026-05-07T21:59:59.000Z' };
   server
     .on('GET /studio/work', { portfolio: [], flash: [over], counts: { ARCHIVED: 0 } })
@@ -52,7 +52,7 @@ it('says which design has had its last day, and hangs it anew', async () => {
   expect(page.textsOf('vl-flash-row vl-badge')).toEqual(['DISPONIBILE']);
 });
 
-it('says elsewhere that a design can still be had', async () => {
+it('reports a failed status change after the page has been left', async () => {
   const answer = Promise.withResolvers();
   server
     .on('GET /studio/work', {
@@ -73,7 +73,7 @@ it('says elsewhere that a design can still be had', async () => {
 describe('an archived design', () => {
   const STATUS = 'POST /studio/work/flash/f1/status';
 
-  it('comes back to its place, once the server has archived it', async () => {
+  it('returns to its position after an undo, once the archive request has finished', async () => {
     const archiving = Promise.withResolvers();
     server.on(STATUS, archiving.promise, rose);
     const page = await open(' FLASH ');
@@ -92,7 +92,7 @@ describe('an archived design', () => {
     expect(page.find('Vedi gli archiviati')).toBeUndefined();
   });
 
-  it('stays on the wall when it can’t be archived, also for somebody who undoes it', async () => {
+  it('stays on the wall if archiving fails, even after an undo', async () => {
     const archiving = Promise.withResolvers();
     server.on(STATUS, archiving.promise);
     const page = await open('flash');
@@ -105,7 +105,7 @@ describe('an archived design', () => {
     expect(page.text()).toContain('Non ho archiviato «Rosa»: riprova tra poco.');
   });
 
-  it('stays in the archive when it can’t come back', async () => {
+  it('stays archived if restoring it fails', async () => {
     server.on(STATUS, design('f1', 'Rosa', 'ARCHIVED'), 500);
     const page = await open('flash');
     await page.tap('Archivia Rosa');
@@ -137,7 +137,7 @@ it.each([
   expect(page.textsOf('[role=alert]')).toEqual([]);
 });
 
-it('keeps a half-written design for the next opening, without what went wrong', async () => {
+it('keeps an unsaved design when its sheet is reopened, but not the old error', async () => {
   server.on('POST /media/upload', 500).on('POST /studio/work/flash', 500, design('f3', 'Serpe', 'AVAILABLE'));
   const page = await open('flash');
   const title = () => document.querySelector<HTMLInputElement>('[placeholder="Serpente e chiave"]')?.value;
@@ -161,7 +161,7 @@ it('keeps a half-written design for the next opening, without what went wrong', 
   await page.press('Chiudi');
   await page.press('+ Nuovo flash');
   await upload();
-  // The second photo has to wait: it would be replaced by the first one.
+  // No new upload starts while one is in flight, because the earlier photo would replace the later one.
   expect(bodiesOf('POST /media/upload')).toHaveLength(2);
   await page.press('Chiudi');
   uploaded.resolve({ url: '/media/a.webp' });
@@ -176,7 +176,7 @@ it('keeps a half-written design for the next opening, without what went wrong', 
   expect(title()).toBe('');
 });
 
-describe('a photo', () => {
+describe('a portfolio photo', () => {
   const add = async (page: Awaited<ReturnType<typeof open>>, ...names: string[]) => {
     const chooser = document.querySelector<HTMLInputElement>('input[type=file][multiple]');
     const files = names.map((name) => new File(['x'], name));
@@ -185,7 +185,7 @@ describe('a photo', () => {
     await page.settle();
   };
 
-  it('that comes alone opens, to be described', async () => {
+  it('opens its sheet if it was uploaded alone', async () => {
     server
       .on('POST /media/upload', { url: '/media/a.webp' })
       .on('POST /studio/work/portfolio', photo('p2', 'Lupo'));
@@ -195,7 +195,7 @@ describe('a photo', () => {
     expect(page.find('Lupo, fresco')).toBeDefined();
   });
 
-  it('leaves with all others that were chosen, a few at a time', async () => {
+  it('is uploaded with all others that were chosen, at most four at a time', async () => {
     let underWay = 0;
     let most = 0;
     server.on('POST /media/upload', async () => {
@@ -209,7 +209,7 @@ describe('a photo', () => {
     expect([bodiesOf('POST /media/upload').length, most]).toEqual([12, 4]);
   });
 
-  it('that still waits for its turn stays here once its artist has signed out', async () => {
+  it('isn’t uploaded if the artist signs out while it is queued', async () => {
     server.on('POST /auth/logout', null).on('POST /media/upload', async () => {
       await new Promise((resolve) => setTimeout(resolve));
       await TestBed.inject(AuthService).logout();
@@ -220,7 +220,7 @@ describe('a photo', () => {
     expect(bodiesOf('POST /media/upload')).toHaveLength(4);
   });
 
-  it('that didn’t arrive is sent again, and then opens nothing', async () => {
+  it('doesn’t open its sheet after a retried upload', async () => {
     server
       .on('POST /media/upload', 500, { url: '/media/a.webp' })
       .on('POST /studio/work/portfolio', photo('p2', 'Lupo'));
@@ -231,7 +231,7 @@ describe('a photo', () => {
     expect(page.textsOf('dialog')).toEqual([]);
   });
 
-  it('that is there although nobody answered isn’t said to be missing, nor once it is taken down', async () => {
+  it('shows no upload error if it was saved without a response, even after it is deleted', async () => {
     server
       .on('POST /media/upload', { url: '/media/a.webp' })
       .on('POST /studio/work/portfolio', 0)
@@ -251,7 +251,7 @@ describe('a photo', () => {
     expect(page.textsOf('vl-upload-tile, [role=alert]')).toEqual([]);
   });
 
-  it('keeps what was typed last, however its sheet is closed', async () => {
+  it('keeps the text typed last, however its sheet is closed', async () => {
     server.on('PATCH /studio/work/portfolio/p1', photo('p1', 'Volpe', { sizeCm: 18 }));
     const page = await open('portfolio');
     await page.tap('Volpe, fresco');
@@ -263,7 +263,7 @@ describe('a photo', () => {
     expect(bodiesOf('PATCH /studio/work/portfolio/p1')).toEqual([{ sizeCm: 18 }]);
   });
 
-  it('isn’t healed by an arrow key that looks what else there is', async () => {
+  it('isn’t marked as healed when an arrow key only moves the focus', async () => {
     server.on('PATCH /studio/work/portfolio/p1', photo('p1', 'Volpe', { healed: true }));
     const page = await open('portfolio');
     await page.tap('Volpe, fresco');
@@ -273,7 +273,7 @@ describe('a photo', () => {
     expect(document.activeElement?.textContent.trim()).toBe('Guarito');
   });
 
-  it('keeps a fact that was saved while another one failed', async () => {
+  it('keeps a saved detail when saving another one fails', async () => {
     const healing = Promise.withResolvers();
     server.on('PATCH /studio/work/portfolio/p1', healing.promise, photo('p1', 'Volpe', { sizeCm: 20 }));
     const page = await open('portfolio');

@@ -46,13 +46,13 @@ import { Portfolio } from './portfolio.ts';
 
 type WorkTab = 'portfolio' | 'flash';
 
-/** For as long as the app runs. */
+/** The last open tab, remembered while the app runs. */
 let lastWorkTab: WorkTab = 'portfolio';
 
-/** The phone's own gallery lets nobody choose more. */
+/** How many photos can be chosen at once in the phone's gallery. */
 const MAX_PHOTOS_PER_PICK = 10;
 
-/** What the public page shows of an artist's work: photos, and designs with a price. */
+/** Page for managing the artist's portfolio photos and flash designs. */
 @Component({
   selector: 'vl-page-artist-lavori',
   imports: [
@@ -97,7 +97,7 @@ export class ArtistWorkPage {
     msg('Controlla la connessione e riprova.'),
     inject(LastShown).of('work'),
   );
-  /** Without it the sheets only offer no styles. */
+  /** The page also works if the profile can't be loaded, but the sheets then offer no styles. */
   private readonly profile = new Reading(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),

@@ -1,4 +1,4 @@
-/** The account as a list of settings. */
+/** The rows of the account page. */
 import type { Account } from '../../../../../contract/account.ts';
 import type { User } from '../../../../../contract/auth.ts';
 import { LOCALE_NAMES, type LocaleCode } from '../../../domain/locales.ts';
@@ -6,11 +6,14 @@ import { msg, translate } from '../../../domain/translate.ts';
 import type { SettingsSection } from '../../../ui/settings-list.ts';
 import { cityChoiceLabel } from '../../client-discovery/city-choices.ts';
 
-/** A row, and the sheet that it opens. */
+/** Id of a row, and of the sheet that it opens. */
 export type AccountSheet =
   'nome' | 'email' | 'password' | 'dispositivi' | 'lingua' | 'citta' | 'notifiche' | 'esporta' | 'cancella';
 
-/** What is known of the account: until its record is there, what the session says. */
+/**
+ * The account as far as it is known. Until it is loaded, only the name and email address of the session's
+ * user.
+ */
 export type AccountView = Pick<Account, 'name' | 'email'> &
   Partial<Pick<Account, 'hasPassword' | 'activeSessions' | 'notifications'>>;
 
@@ -61,7 +64,7 @@ export function accountGroups(
   ];
 }
 
-/** As artists read it: "Anna Maria Rossi" is "Anna M." */
+/** Shortens a name to its first word and the initial of the second: "Anna Maria Rossi" becomes "Anna M." */
 export function accountShortName(name: string | null): string {
   const [first = '', second] = (name ?? '').trim().split(/\s+/);
   return second ? `${first} ${second.charAt(0).toUpperCase()}.` : first;

@@ -28,7 +28,7 @@ const open = () => openPage(AccountPage, server, { user });
 type Page = Awaited<ReturnType<typeof open>>;
 const rows = (page: Page) => page.textsOf('vl-settings-list button');
 
-it('shows what the session knows when the account can’t be read', async () => {
+it('shows the name and email address of the session if the account fails to load', async () => {
   server.on('GET /me/account', 500, account);
   const page = await open();
   expect(rows(page).slice(0, 4)).toEqual([
@@ -41,7 +41,7 @@ it('shows what the session knows when the account can’t be read', async () => 
   expect(rows(page)[3]).toBe('Dispositivi4 attivi');
 });
 
-it('saves a name with single blanks', async () => {
+it('removes extra spaces from a new name', async () => {
   server.on('PATCH /me', { ...user, name: 'Anna Maria Neri' });
   const page = await open();
   await page.tap('Nome');
@@ -55,7 +55,7 @@ it('saves a name with single blanks', async () => {
   expect(rows(page)[0]).toBe('NomeAnna M.');
 });
 
-it('mails a link to a new address, for whoever knows the password', async () => {
+it('emails a link to a new email address if the password is correct', async () => {
   server.on('POST /me/email', wrongPassword, { pendingEmail: 'nora@example.org' });
   const page = await open();
   await page.tap('Email');
@@ -82,7 +82,7 @@ it.each([
   [0, 'La prossima volta entra con la nuova password.', '4 attivi'],
   [1, 'Sei uscito da un altro dispositivo', '3 attivi'],
   [3, 'Sei uscito da altri 3 dispositivi', '1 attivo'],
-])('tells that a new password signed out %s devices', async (revokedSessions, text, active) => {
+])('says that a new password has signed out %s other devices', async (revokedSessions, text, active) => {
   server.on('POST /me/password', { revokedSessions });
   const page = await open();
   await page.tap('Password');
@@ -96,7 +96,7 @@ it.each([
   expect(rows(page)[3]).toBe(`Dispositivi${active}`);
 });
 
-it('signs other devices out, one or all', async () => {
+it('signs out one other device, or all of them', async () => {
   const device = (id: string, current = false) => ({
     ...{ id, current, userAgent: `Firefox/1 Linux ${id}`, ipMasked: null },
     ...{ createdAt: '2026-05-01T10:00:00.000Z', lastUsedAt: null },
@@ -119,7 +119,7 @@ it('signs other devices out, one or all', async () => {
   expect([rows(page)[3], page.find('Esci dagli altri')]).toEqual(['Dispositivi1 attivo', undefined]);
 });
 
-it('saves what was chosen among the notifications, and shows what is stored when that fails', async () => {
+it('saves notification choices, and shows the stored ones again if that fails', async () => {
   const stored = (...off: string[]) => ({
     items: [...off.map((key) => ({ key, on: false })), { key: 'LATER', on: true }],
     on: 6 - off.length,
@@ -143,7 +143,7 @@ it('saves what was chosen among the notifications, and shows what is stored when
   expect([rows(page)[6], page.textsOf('[role=alert]')]).toEqual(['Cosa mi avvisa5 su 6', []]);
 });
 
-it('says what a file leaves out, and what deleting leaves behind, while nobody knows whose the address is', async () => {
+it('warns what an export omits and a deletion leaves behind while the email address is unverified', async () => {
   const next = fakeAppointment({ startsAt: '2026-05-08T08:00:00.000Z' });
   server
     .on('POST /me/email/proof', { waits: true }, { waits: false })
@@ -160,7 +160,7 @@ it('says what a file leaves out, and what deleting leaves behind, while nobody k
 });
 
 describe('deleting the account', () => {
-  it('takes a password, and leaves for good however the sheet is closed', async () => {
+  it('asks for the password, and signs out even if the last step is just closed', async () => {
     server.on('DELETE /me', wrongPassword, null);
     localStorage.setItem('vellora.prereg', '{"email":"Marta@example.org"}');
     const page = await open();
@@ -179,7 +179,7 @@ describe('deleting the account', () => {
     expect(localStorage.getItem('vellora.prereg')).toBeNull();
   });
 
-  it('leaves for good also when the sheet was closed before the answer', async () => {
+  it('signs out even if the sheet was closed before the response', async () => {
     let answer: (nothing: null) => void = () => undefined;
     server.on('DELETE /me', new Promise((resolve) => (answer = resolve)));
     const page = await open();
@@ -194,7 +194,7 @@ describe('deleting the account', () => {
     expect(server.calls.at(-1)).toBe('POST /auth/logout');
   });
 
-  it('takes a word from whoever has no password', async () => {
+  it('asks for a confirmation word if the account has no password', async () => {
     server.on('GET /me/account', { ...account, hasPassword: false }).on('DELETE /me', null);
     const page = await open();
     await page.tap('Cancella account');

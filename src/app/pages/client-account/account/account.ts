@@ -24,7 +24,7 @@ import { AccountNotificationsSheet } from './notifications-sheet.ts';
 import { AccountPasswordSheet } from './password-sheet.ts';
 import { AccountSessionsSheet } from './sessions-sheet.ts';
 
-/** The client's account as a list; each row opens a sheet, and what happens there shows in the list at once. */
+/** The client's account settings. Each row opens a sheet, and changes made there show in the list at once. */
 @Component({
   selector: 'vl-page-client-account',
   imports: [
@@ -69,7 +69,10 @@ export class AccountPage {
   );
   protected readonly studioMember = computed(() => this.auth.role() === 'studio');
 
-  /** Nothing leads back into the account from there. */
+  /**
+   * Signs out and opens the home page. It replaces the history entry, so that "back" doesn't lead to the
+   * account again.
+   */
   protected readonly leave = async (): Promise<void> => {
     this.close();
     await this.auth.logout();

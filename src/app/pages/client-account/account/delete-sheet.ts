@@ -33,7 +33,7 @@ import { UnprovenAddress } from './unproven-address.ts';
 })
 export class AccountDeleteSheet {
   readonly hasPassword = input.required<boolean>();
-  /** Signs out whoever has no account any more. */
+  /** Signs out and leaves the page once the account is deleted. */
   readonly leave = input.required<() => void>();
   readonly closed = output();
 
@@ -41,7 +41,7 @@ export class AccountDeleteSheet {
   private readonly api = inject(AccountApi);
   private readonly agenda = inject(AppointmentsApi);
   private readonly appointments = new Reading(() => this.agenda.appointments(), '');
-  /** They stand without the account, too. */
+  /** Upcoming appointments, which remain valid when the account is deleted. */
   protected readonly dates = computed(() => {
     const { next, upcoming = [] } = this.appointments.value() ?? {};
     const coming = next ? [next, ...upcoming] : [];
@@ -74,7 +74,7 @@ export class AccountDeleteSheet {
       task: msg('eliminare l’account'),
       fallback: msg('L’account non si è cancellato. Controlla la connessione e riprova.'),
       stored: () => {
-        // Behind a closed sheet nobody would read that the account is gone.
+        // The sheet was closed before the response, so it can't show that the account is deleted.
         if (this.life.destroyed) this.leave()();
       },
       done: () => this.step.set('done'),

@@ -17,7 +17,7 @@ it.each([
   ['Firefox/140', 'Firefox'],
   ['curl', 'Dispositivo sconosciuto'],
   [null, 'Dispositivo sconosciuto'],
-])('calls %s %s', (agent, name) => expect(deviceName(agent)).toBe(name));
+])('shows the user agent %s as "%s"', (agent, name) => expect(deviceName(agent)).toBe(name));
 
 const session = (id: string, lastUsedAt: string | null, current = false): DeviceSession => ({
   id,
@@ -33,11 +33,11 @@ it.each([
   [session('late', '2026-05-07T21:50:00.000Z'), 'Attivo ieri · 93.41.•.•'],
   [session('ahead', '2026-05-08T10:01:00.000Z'), 'Attivo oggi · 93.41.•.•'],
   [session('never', null), 'Ultimo accesso 3 mag · 93.41.•.•'],
-])('says when %o was used', (device, line) => {
+])('shows when the session %o was last used', (device, line) => {
   expect(sessionSubLine(device, '2026-05-07T22:05:00Z')).toBe(line);
 });
 
-it('puts this device first, then the ones used last', () => {
+it('lists this device first, then the most recently used ones', () => {
   const devices = [
     session('old', null),
     session('new', '2026-05-07T10:00:00.000Z'),

@@ -1,4 +1,4 @@
-/** The devices that are signed in to the account. */
+/** Names and sort order of the devices that are signed in to the account. */
 import type { DeviceSession } from '../../../../../contract/account.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
@@ -18,7 +18,7 @@ const SYSTEMS: Names = [
   [/Linux/, 'Linux'],
 ];
 
-/** Most browsers also name those that they want to be taken for, so the rarer ones come first. */
+/** Rarer browsers come first, because their user agents also contain the names of common ones. */
 const BROWSERS: Names = [
   [/Edg(e|A|iOS)?\//, 'Edge'],
   [/OPR\/|Opera/, 'Opera'],
@@ -57,7 +57,7 @@ function lastUseText(at: Instant, now: Instant, zone: string): string {
     : translate('Ultimo accesso {date}', { date: formatDayMonth(at, zone) });
 }
 
-/** This device first, then the ones used last. */
+/** Sorts this device first, then the most recently used ones. */
 export function sortSessions(sessions: readonly DeviceSession[]): DeviceSession[] {
   return sessions.toSorted(
     (one, other) => Number(other.current) - Number(one.current) || lastUse(other).localeCompare(lastUse(one)),

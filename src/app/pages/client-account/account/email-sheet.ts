@@ -14,7 +14,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { accountEmailError } from '../account-rules.ts';
 
-/** Mails a link to the new address. The account moves there once it has been opened. */
+/** Emails a link to the new email address. The account switches to it once the link is opened. */
 @Component({
   selector: 'vl-account-email-sheet',
   imports: [Button, PasswordField, Sentence, Sheet, SheetTitle, TextInput, Tr],
@@ -80,12 +80,12 @@ export class AccountEmailSheet {
 
   private readonly api = inject(AccountApi);
   protected readonly sending = new Sending();
-  /** One that waits for its link to be opened. */
+  /** New email address that hasn't been confirmed yet. */
   protected readonly pending = computed(() => this.account().value()?.pendingEmail);
   protected readonly email = signal('');
   protected readonly password = signal('');
   protected readonly sentTo = signal<string | null>(null);
-  /** The field that must be mended. */
+  /** The field that the error is about. */
   protected readonly faulty = signal<'email' | 'password' | null>(null);
 
   protected type(email: string): void {

@@ -7,7 +7,7 @@ import { AccountExportSheet } from './export-sheet.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-it('leaves the file to the browser of a phone whose app can neither save nor share it', async () => {
+it('opens the export in the phone’s browser if the app can neither save nor share files', async () => {
   vi.stubGlobal('navigator', { language: 'it' });
   const browse = vi.fn().mockResolvedValue(undefined);
   const plugins = { browser: async () => ({ Browser: { open: browse } }) };

@@ -10,7 +10,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UnprovenAddress } from './unproven-address.ts';
 
-/** Hands over all that is kept about the client, as a file. */
+/** Exports all data stored about the client as a file. */
 @Component({
   selector: 'vl-account-export-sheet',
   imports: [Button, Sentence, Sheet, SheetTitle, Tr, UnprovenAddress],
@@ -58,7 +58,7 @@ export class AccountExportSheet {
   private readonly api = inject(AccountApi);
   private readonly files = inject(FileSaver);
   protected readonly sending = new Sending();
-  /** The file that was saved last. */
+  /** Name of the file that was saved last. */
   protected readonly done = signal<string | null>(null);
 
   protected download(): void {

@@ -1,4 +1,4 @@
-/** What the client is written to about. */
+/** The kinds of email that a client can turn on or off. */
 import type {
   ClientNotificationKind,
   NotificationCounts,
@@ -34,7 +34,7 @@ const CLIENT_NOTIFICATION_TEXTS: Readonly<
   NEWS: { label: msg('Novità da Vellora'), sub: msg('Poche email, solo quando cambia qualcosa.') },
 };
 
-/** A kind that the server says nothing of is on, except for news. */
+/** Returns all kinds with their settings. A kind without a stored setting is on, except for news. */
 export function notificationItems(settings: NotificationSettings | null): NotificationItem[] {
   return CLIENT_NOTIFICATION_KINDS.map((key) => {
     const stored = settings?.items.find((item) => item.key === key);

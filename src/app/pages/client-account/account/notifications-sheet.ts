@@ -79,7 +79,8 @@ export class AccountNotificationsSheet {
     const before = this.items().flatMap((item) => (item.on ? [] : item.key));
     const off = withMember(before, key, !on);
     this.wishes.send(key, on, this.api.saveNotificationSettings({ off, from: { off: before } }), {
-      // Other choices may be on their way, and answered in any order.
+      // Take only this item from the response. Other changes may be in flight, and their responses can arrive
+      // in any order.
       stored: (answer) =>
         this.settings.update((settings) => ({
           ...settings,
@@ -95,7 +96,7 @@ export class AccountNotificationsSheet {
     this.count(this.items());
   }
 
-  /** The row behind the sheet says it too. */
+  /** Updates the count in the account's row behind the sheet. */
   private count(items: readonly NotificationItem[]): void {
     this.account().update((account) => ({ ...account, notifications: countNotifications(items) }));
   }

@@ -11,7 +11,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { accountPasswordError } from '../account-rules.ts';
 
-/** Changes the password, or sets the first one of somebody who signs in with Google. */
+/** Changes the password, or sets the first one for a client who signs in with Google. */
 @Component({
   selector: 'vl-account-password-sheet',
   imports: [Button, PasswordField, Sheet, SheetTitle, Tr],

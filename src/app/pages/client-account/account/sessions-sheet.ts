@@ -13,7 +13,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { deviceName, sessionSubLine, sortSessions } from './devices.ts';
 
-/** Where the account is signed in, and the way to end that. */
+/** Lists the devices that are signed in to the account, and signs them out. */
 @Component({
   selector: 'vl-account-sessions-sheet',
   imports: [Button, Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Tr],

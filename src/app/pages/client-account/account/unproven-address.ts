@@ -6,8 +6,8 @@ import { msg } from '../../../domain/translate.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 
 /**
- * What somebody has left without the account is theirs only once the address has shown to be. Says so where they would
- * count on it, and that the link for that lies in their mailbox.
+ * Tells the client that what they sent without an account is added to it only once their email address is
+ * verified. Also requests the verification link. Hidden if none is needed.
  */
 @Component({
   selector: 'vl-unproven-address',
@@ -20,7 +20,7 @@ import { Sentence } from '../../../ui/sentence.ts';
   styleUrl: './sheets.css',
 })
 export class UnprovenAddress {
-  /** With a placeholder for the address. */
+  /** Translated text with a placeholder for the email address. */
   readonly text = input.required<string>();
 
   private readonly api = inject(AccountApi);

@@ -16,7 +16,7 @@ import { eventRow, mergeEvents } from './event-texts.ts';
 
 const PAGE_SIZE = 30;
 
-/** What the client's rules have caught, newest first. */
+/** Events that have triggered the client's alerts, newest first. */
 @Component({
   selector: 'vl-alert-events',
   imports: [Button, DividedList, DividedRow, EmptyState, Failure, LoadingRow, RouterLink, Tr],

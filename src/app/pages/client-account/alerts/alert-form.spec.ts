@@ -16,11 +16,11 @@ it.each<[string, Partial<AlertForm>, object | null]>([
     { kind: 'ARTIST_BOOKS', artistId: 'nina' },
   ],
   ['guests in a city', { kind: 'GUEST_SPOT_CITY' }, { kind: 'GUEST_SPOT_CITY', city: 'Bari' }],
-])('%s', (_, change, request) => {
+])('builds a request only from a complete form: %s', (_, change, request) => {
   expect(alertRequestFromForm({ ...emptyAlertForm('Bari'), ...change })).toEqual(request);
 });
 
-it('shows nine styles first, then all, or what is searched, and always the chosen one', () => {
+it('offers nine styles first, then all of them or the search results, and always the chosen one', () => {
   const slugs = (...choice: Parameters<typeof styleChoices>) =>
     styleChoices(...choice).map(({ slug }) => slug);
   expect([slugs('', false, null).length, slugs(' ', true, null).length]).toEqual([9, 36]);

@@ -1,4 +1,4 @@
-/** What a client fills in to be told of something. */
+/** Form for creating an alert. */
 import type { AlertRequest } from '../../../../../contract/discovery.ts';
 import { foldAccents } from '../../../domain/slug.ts';
 import { styleDisplayName } from '../../../domain/style-names.ts';
@@ -11,7 +11,7 @@ export const ALERT_KINDS = [
   { kind: 'GUEST_SPOT_CITY', label: msg('Una città') },
 ] as const;
 
-/** Kilometres. */
+/** Radius around the city, in kilometres. */
 export const ALERT_RADII = [25, 50, 100, 150] as const;
 
 const STYLES_SHOWN_FIRST = 9;
@@ -20,7 +20,7 @@ export interface AlertForm {
   readonly kind: (typeof ALERT_KINDS)[number]['kind'];
   readonly styleSlug: string | null;
   readonly radiusKm: (typeof ALERT_RADII)[number];
-  /** For a style and for guests: changing from one to the other keeps it. */
+  /** Style alerts and city alerts share this field, so switching between them keeps the city. */
   readonly city: string;
   readonly artistSlug: string | null;
 }
@@ -29,7 +29,7 @@ export function emptyAlertForm(city: string): AlertForm {
   return { kind: 'STYLE_RADAR', styleSlug: null, radiusKm: 50, city, artistSlug: null };
 }
 
-/** Null while something is missing. */
+/** Returns null if a required field is missing. */
 export function alertRequestFromForm(form: AlertForm): AlertRequest | null {
   const { kind, styleSlug, radiusKm, artistSlug } = form;
   const city = form.city.trim();
@@ -49,7 +49,7 @@ interface StyleChoice {
   readonly label: string;
 }
 
-/** The styles to choose from. The chosen one stays in sight whatever is searched. */
+/** Returns the styles that match the search. The chosen one is always among them. */
 export function styleChoices(search: string, showsAll: boolean, chosen: string | null): StyleChoice[] {
   const typed = foldAccents(search).trim();
   const choices = STYLE_LABELS.map((style) => ({ slug: style.slug, label: styleDisplayName(style) }));

@@ -10,7 +10,10 @@ import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ruleTitle, withActive } from './rule-texts.ts';
 
-/** What a mailed link carries: it stands for its address, whoever is signed in. */
+/**
+ * Parameters of a link in an alert email. They identify the email address whose alerts are shown, whoever is
+ * signed in.
+ */
 export interface AlertLink {
   readonly email: string;
   readonly t: string;
@@ -18,11 +21,14 @@ export interface AlertLink {
 
 interface RuleError {
   readonly text: () => string;
-  /** Without it another try wouldn't help. */
+  /** Absent if retrying wouldn't help. */
   readonly retry?: () => void;
 }
 
-/** The rules of the client, or of the address in a mailed link. Created while their page is being created. */
+/**
+ * The alerts of the signed-in client, or of the email address in an emailed link.
+ * Create it in an injection context.
+ */
 export class AlertRules {
   private readonly api = inject(DiscoverApi);
   private readonly link: () => AlertLink | null;
@@ -52,7 +58,7 @@ export class AlertRules {
     const fallback = active
       ? msg('L’avviso non si è riattivato. Riprova.')
       : msg('L’avviso non è andato in pausa. Riprova.');
-    // Null: it was deleted on another device.
+    // Turn a 404 into null: the alert was deleted on another device.
     const request = this.api
       .setAlertActive(id, active, { ...this.link() })
       .pipe(catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))));
@@ -90,11 +96,12 @@ export class AlertRules {
     this.heldBack = id;
     this.error.set(null);
     this.hidden.hide(id);
-    // Reading renews the session: when the page is closed, there is no time left for that.
+    // Refresh now, because that also renews the session. If the page is closed before the deletion is sent,
+    // there is no time left to renew it.
     this.list.refresh();
   }
 
-  /** A new rule, or one that was there and is on again. */
+  /** Adds a new alert, or one that existed before and has been turned on again. */
   add(rule: AlertRule): void {
     if (this.deletion.pending() && this.heldBack === rule.id) this.deletion.undo();
     if (this.list.value()) this.put(rule);

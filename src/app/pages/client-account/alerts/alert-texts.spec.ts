@@ -56,7 +56,7 @@ it.each<[Partial<AlertRule>, string, string, string]>([
     'Ti scrivo una volta sola, il giorno in cui Il tatuatore prende il controllo della sua pagina.',
   ],
   [{ kind: 'LATER' as never, active: false }, 'Avviso', 'In pausa', ''],
-])('names the rule %o', (change, title, status, description) => {
+])('describes the alert %o', (change, title, status, description) => {
   const rule = fakeRule(change);
   expect([ruleTitle(rule), ruleStatusLine(rule), ruleDescription(rule)]).toEqual([
     title,
@@ -75,11 +75,11 @@ it.each([
   ['2026-03-10T10:00:00Z', '2026-05-08T10:00:00Z', '8 SETTIMANE FA'],
   ['2026-03-09T10:00:00Z', '2026-05-08T10:00:00Z', '9 MAR'],
   ['2025-12-09T10:00:00Z', '2026-05-08T10:00:00Z', '9 DIC 2025'],
-])('dates what happened at %s, read at %s: %s', (at, now, label) => {
+])('labels an event of %s, seen at %s, as %s', (at, now, label) => {
   expect(eventTimeLabel(at, now)).toBe(label);
 });
 
-describe('what has happened', () => {
+describe('an alert event', () => {
   const style = { slug: 'blackwork', name: 'Blackwork' };
   const [startsAt, endsAt] = ['2026-05-08T08:00:00Z', '2026-05-11T18:00:00Z'];
   it.each<[AlertEvent['kind'], AlertEvent['data'], string]>([
@@ -98,7 +98,7 @@ describe('what has happened', () => {
     ['SLOT_OPEN', { startsAt }, 'Nina Ferri ha un posto libero l’8 maggio alle 10:00.'],
     ['FLASH_AVAILABLE', null, 'Il flash di Nina Ferri che aspettavi è di nuovo disponibile.'],
     ['ARTIST_CLAIMED', null, 'Nina Ferri ha preso in mano la sua pagina su Vellora.'],
-  ])('%s %o', (kind, data, text) => {
+  ])('of type %s with %o is described correctly', (kind, data, text) => {
     expect(eventText({ id: 'e', kind, occurredAt: startsAt, artist, target: null, data })).toBe(text);
   });
 
@@ -107,7 +107,7 @@ describe('what has happened', () => {
     ['to its artist', { artist, target: { kind: 'GUEST_SPOT', slug: null } }, ['/artisti', 'nina']],
     ['to the guests', { artist: null, target: { kind: 'GUEST_SPOT', slug: null } }, ['/app/guest-spot']],
     ['nowhere', { artist: null, target: null }, null],
-  ])('leads %s', (_, event, link) => {
+  ])('links %s', (_, event, link) => {
     expect(eventLink({ id: 'e', kind: 'NEW_FLASH', occurredAt: startsAt, data: null, ...event })).toEqual(
       link,
     );

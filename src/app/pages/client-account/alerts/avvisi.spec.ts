@@ -32,7 +32,7 @@ const isOn = (page: Page, title: string) =>
 const flip = (page: Page, title: string) =>
   page.find(title)?.closest('li')?.querySelector<HTMLElement>('[role=switch]')?.click();
 
-it('goes back to what the server holds when two quick changes fail', async () => {
+it('shows the saved state of an alert again if two quick changes fail', async () => {
   const [off, on] = [Promise.withResolvers(), Promise.withResolvers()];
   server.on('PATCH /alerts/r1', off.promise, on.promise);
   const page = await open();
@@ -47,13 +47,13 @@ it('goes back to what the server holds when two quick changes fail', async () =>
   expect(page.text()).toContain('L’avviso non si è riattivato. Riprova.');
 });
 
-it('says that more may show once the address is known to be the account’s own', async () => {
+it('says that more alerts may appear once the email address is verified', async () => {
   const user = { id: 'u', email: 'marta@example.org', emailProven: false };
   const page = await openPage(AvvisiPage, server, { user });
   expect(page.text()).toContain('compaiono qui quando apri il link mandato a marta@example.org.');
 });
 
-it('lets a rule go that was deleted on another device', async () => {
+it('removes an alert from the list if changing it returns 404', async () => {
   server.on('GET /alerts', [radar, books], [books]).on('PATCH /alerts/r1', 404);
   const page = await open();
   flip(page, 'Blackwork');
@@ -61,14 +61,14 @@ it('lets a rule go that was deleted on another device', async () => {
   expect([page.find('Blackwork'), page.textsOf('[role=alert]')]).toEqual([undefined, []]);
 });
 
-describe('a deleted rule', () => {
+describe('a deleted alert', () => {
   const remove = async (page: Page, title: string) => {
     await page.tap(title);
     await page.tap('Elimina avviso');
   };
   const deletions = () => server.calls.filter((call) => call.startsWith('DELETE'));
 
-  it('can be taken back until another one goes or the page is left', async () => {
+  it('can be restored until another one is deleted or the page is left', async () => {
     server.on('GET /alerts', [radar, books], [radar, books], [books]);
     server.on('DELETE /alerts/r1', null).on('DELETE /alerts/r2', null);
     const page = await open();
@@ -84,7 +84,7 @@ describe('a deleted rule', () => {
   });
 
   it.each(['', LINK.email])(
-    'is gone when the page is closed, by the link of a mail too (%s)',
+    'is deleted at once if the page is closed, also through an emailed link (signed in as "%s")',
     async (user) => {
       const page = await open(LINK, user);
       await remove(page, 'Blackwork');
@@ -94,7 +94,7 @@ describe('a deleted rule', () => {
     },
   );
 
-  it('comes back when the server keeps it', async () => {
+  it('reappears if the request fails', async () => {
     vi.useFakeTimers();
     server.on('DELETE /alerts/r1', 500);
     const opening = open();
@@ -107,7 +107,7 @@ describe('a deleted rule', () => {
   });
 });
 
-it('leaves the list when it was deleted on another device', async () => {
+it('shows no error if an alert was already deleted on another device', async () => {
   const gone = { code: 'NOT_FOUND', statusCode: 404, message: 'Risorsa non trovata' };
   server.on('PATCH /alerts/r1', gone).on('DELETE /alerts/r2', gone);
   const page = await open();
@@ -126,27 +126,27 @@ it.each([
   ['nobody’s session', LINK, '', 'Gli avvisi di marta@example.org.', false],
   ['another session', LINK, 'leo@example.org', 'sei dentro come leo@example.org.', false],
   ['the address’s own session', { ...LINK, email: ' Marta@Example.org' }, LINK.email, 'Le mie regole', true],
-])('the link of a mail with %s', async (_, link, user, text, mayAdd) => {
+])('says whose alerts an emailed link shows when opened with %s', async (_, link, user, text, mayAdd) => {
   const page = await open(link, user);
   expect(page.text()).toContain(text);
   expect(page.find('Nuovo avviso') !== undefined).toBe(mayAdd);
 });
 
-it('says so when the link of a mail is wrong, and nothing else', async () => {
+it('shows only an error if an emailed link is invalid', async () => {
   server.on('GET /alerts', 403);
   const page = await open(LINK, '');
   expect(page.textsOf('h2, [role=tab]')).toEqual(['Questo link non funziona']);
   expect(page.find('Accedi')?.getAttribute('href')).toBe('/accedi?ritorno=%2Fapp%2Favvisi');
 });
 
-it('needs no link of a mail for the address of the account', async () => {
+it('loads the account’s alerts even if an emailed link to them is broken', async () => {
   server.on('GET /alerts', 403, [radar]);
   const page = await open({ ...LINK, t: 'cut' });
   expect(page.find('Blackwork')).toBeDefined();
   expect(server.queries.at(-1)).not.toContain('email');
 });
 
-it('makes a rule, which may have been there before', async () => {
+it('creates alerts, and lists one that already existed only once', async () => {
   server.on('POST /alerts', { ...radar, id: 'r3', city: 'Bari' }, { ...books, active: true });
   const page = await open();
   await page.tap('Nuovo avviso');
@@ -167,7 +167,7 @@ it('makes a rule, which may have been there before', async () => {
   expect(page.textsOf('li')).toHaveLength(3);
 });
 
-it('reads on in what has happened, and holds each event once', async () => {
+it('loads older events without duplicates, and offers a retry if that fails', async () => {
   const event = (id: string, occurredAt: string) => ({
     ...{ id, occurredAt, kind: 'NEW_FLASH', artist: null, target: null, data: null },
   });

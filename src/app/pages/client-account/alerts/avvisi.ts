@@ -25,7 +25,10 @@ import { ruleStatusLine, ruleTitle } from './rule-texts.ts';
 
 type Tab = 'regole' | 'eventi';
 
-/** What the client wants to be told of, and what has happened. The link of a mail opens the rules of its address. */
+/**
+ * Lists the client's alerts and the events that have triggered them. An emailed link opens the alerts of its
+ * email address without signing in.
+ */
 @Component({
   selector: 'vl-page-client-avvisi',
   imports: [
@@ -60,15 +63,21 @@ export class AvvisiPage {
   private readonly push = inject(PushService);
   private readonly router = inject(Router);
 
-  /** The link was cut off in the mail. Its reader needs none: the account opens the rules too. */
+  /**
+   * Set if an emailed link is broken but belongs to the signed-in user. The session is then enough to load
+   * the alerts.
+   */
   private readonly isCut = signal(false);
-  /** What the address of a mail's link carries. It opens also the rules that its reader made without the account. */
+  /**
+   * Credentials from an emailed link. The link is used even if the user is signed in with the same email
+   * address, because it also opens alerts that were created without the account.
+   */
   protected readonly key = computed<AlertLink | null>(() => {
     const email = this.email()?.trim();
     const t = this.t()?.trim();
     return email && t && !this.isCut() ? { email, t } : null;
   });
-  /** Null for somebody who is signed in with that very address. */
+  /** Like `key`, but null if the user is signed in with the same email address. */
   protected readonly link = computed(() => {
     const key = this.key();
     const own = this.auth.user()?.email.trim().toLowerCase();
@@ -80,7 +89,10 @@ export class AvvisiPage {
       ? translate('Gli avvisi di {email}: sei dentro come {me}.', { me })
       : translate('Gli avvisi di {email}.');
   });
-  /** Alerts that were asked for without the account don't show before this address has shown to be its owner's. */
+  /**
+   * The user's email address if it is unverified. Alerts that were created with it, but without the account,
+   * aren't listed until it is verified.
+   */
   protected readonly unproven = computed(() => {
     const user = this.auth.user();
     return !this.key() && user?.emailProven === false ? user.email : null;
@@ -92,7 +104,10 @@ export class AvvisiPage {
     { value: 'regole' as const, label: translate('Le mie regole') },
     { value: 'eventi' as const, label: translate('È successo') },
   ]);
-  /** From its first visit on, the second tab keeps what it has read. */
+  /**
+   * True once the events tab has been opened. From then on the tab stays rendered, so that it keeps its
+   * loaded events.
+   */
   protected readonly hasEvents = linkedSignal<boolean, boolean>({
     source: () => this.tab() === 'eventi',
     computation: (isShown, previous) => isShown || (previous?.value ?? false),
@@ -102,14 +117,14 @@ export class AvvisiPage {
   protected readonly ruleRows = computed(() =>
     this.rules.shown().map((rule) => ({ rule, title: ruleTitle(rule), sub: ruleStatusLine(rule) })),
   );
-  /** By its id: the rule itself may change. */
+  /** An id instead of the alert itself, which may change while its sheet is open. */
   private readonly openRule = signal<string | null>(null);
   protected readonly sheetRule = computed(
     () => this.rules.shown().find(({ id }) => id === this.openRule()) ?? null,
   );
 
   protected readonly newOpen = signal(false);
-  /** Where the client looked last, else where the client is. */
+  /** City to prefill in a new alert: that of the last alert, or else the client's own. */
   protected readonly newCity = computed(() => {
     const last = this.rules.shown().findLast(({ city }) => city?.trim());
     return (last?.city ?? this.origin.located() ?? '').trim();

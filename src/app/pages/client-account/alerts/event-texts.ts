@@ -1,4 +1,4 @@
-/** What has happened, in a sentence, and where it leads. */
+/** Text, date and link of an event that has triggered an alert. */
 import type { AlertEvent } from '../../../../../contract/discovery.ts';
 import { unknownCase } from '../../../domain/cases.ts';
 import {
@@ -31,7 +31,7 @@ export function eventRow(event: AlertEvent, now: number): EventRow {
   };
 }
 
-/** Counts calendar days: what happened before midnight was yesterday. */
+/** Counts calendar days: an event from just before midnight is labelled as yesterday. */
 export function eventTimeLabel(at: Instant, now: Instant, zone = DEFAULT_TIME_ZONE): string {
   const days = daysBetweenInstants(at, now, zone);
   if (days <= 0) return translate('OGGI');
@@ -81,7 +81,7 @@ export function eventText(event: AlertEvent, zone = DEFAULT_TIME_ZONE): string {
 
 function newFlashText({ artist, data }: AlertEvent): string {
   const style = data?.style ? styleInlineName(data.style) : '';
-  // Within one city there is no distance to tell.
+  // Distances are measured between cities, so within one city there is none to show.
   if (data?.km) {
     const km = formatDistance(data.km);
     return style
@@ -127,7 +127,7 @@ export function eventLink({ target, artist }: AlertEvent): readonly string[] | n
   return target?.kind === 'GUEST_SPOT' ? ['/app/guest-spot'] : null;
 }
 
-/** Two pages may both hold an event. */
+/** Appends the older events. Pages can overlap, so duplicates are left out. */
 export function mergeEvents(held: readonly AlertEvent[], older: readonly AlertEvent[]): AlertEvent[] {
   return [...held, ...older.filter(({ id }) => !held.some((event) => event.id === id))];
 }

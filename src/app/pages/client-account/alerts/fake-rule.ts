@@ -1,6 +1,6 @@
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 
-/** A radar around Milan, for tests. */
+/** Style alert around Milan, for tests. */
 export function fakeRule(changes: Partial<AlertRule> = {}): AlertRule {
   return {
     id: 'r1',

@@ -49,7 +49,7 @@ const CITY_FIELDS = {
   ARTIST_BOOKS: null,
 };
 
-/** Makes a rule for a style near a city, for an artist's books or for guests in a city. */
+/** Creates an alert for a style near a city, for an artist's books or for guest spots in a city. */
 @Component({
   selector: 'vl-avvisi-new-sheet',
   imports: [
@@ -69,7 +69,7 @@ const CITY_FIELDS = {
   styleUrl: './new-sheet.css',
 })
 export class AvvisiNewSheet {
-  /** Stands in the field for the city at first. */
+  /** Initial value of the city field. */
   readonly city = input.required<string>();
   readonly created = output<AlertRule>();
   readonly closed = output();
@@ -86,7 +86,7 @@ export class AvvisiNewSheet {
   protected readonly request = computed(() => alertRequestFromForm(this.draft()));
   protected readonly sending = new Sending();
 
-  /** Nobody's books are bound to a city. */
+  /** Null for an artist's books, which don't depend on a city. */
   protected readonly cityField = computed(() => CITY_FIELDS[this.draft().kind]);
 
   protected readonly styleQ = signal('');
@@ -102,7 +102,7 @@ export class AvvisiNewSheet {
   protected readonly artistQ = signal('');
   protected readonly artistPicked = signal<DirectoryArtist | null>(null);
   protected readonly isSearch = computed(() => this.artistQ().trim().length >= LEAST_LETTERS);
-  /** What is searched once the typing pauses. */
+  /** The debounced search text. */
   private readonly searched = toSignal(
     toObservable(this.artistQ).pipe(
       map((text) => text.trim()),

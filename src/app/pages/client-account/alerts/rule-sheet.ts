@@ -5,7 +5,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ruleDescription, ruleStatusLine, ruleTitle } from './rule-texts.ts';
 
-/** One rule: when it writes, and what can be done with it. */
+/** Describes an alert, and lets the client pause or delete it. */
 @Component({
   selector: 'vl-avvisi-rule-sheet',
   imports: [Menu, MenuItem, Sheet, SheetTitle, Tr],
@@ -44,7 +44,7 @@ import { ruleDescription, ruleStatusLine, ruleTitle } from './rule-texts.ts';
 export class AvvisiRuleSheet {
   readonly rule = input.required<AlertRule>();
   readonly activeChange = output<boolean>();
-  /** The slug of the page to open. */
+  /** Slug of the artist page to open. */
   readonly artist = output<string>();
   readonly remove = output();
   readonly closed = output();
@@ -52,7 +52,7 @@ export class AvvisiRuleSheet {
   protected readonly title = ruleTitle;
   protected readonly description = ruleDescription;
   protected readonly status = ruleStatusLine;
-  /** Radars follow a place, not a person. */
+  /** Null for style and city alerts, which aren't about a single artist. */
   protected readonly page = computed(() => {
     const { kind, artist, unclaimed } = this.rule();
     return kind === 'STYLE_RADAR' || kind === 'GUEST_SPOT_CITY' ? null : (artist ?? unclaimed);

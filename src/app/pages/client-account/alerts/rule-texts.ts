@@ -1,4 +1,4 @@
-/** What a client's alert rule says: its name, whether it is on, and when it writes. */
+/** Title, status and description of an alert. */
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { unknownCase } from '../../../domain/cases.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
@@ -124,7 +124,7 @@ const nameOf = (named: { readonly displayName: string } | null) =>
   named?.displayName ?? translate('Il tatuatore');
 const pageNameOf = ({ unclaimed, artist }: AlertRule) => nameOf(unclaimed ?? artist);
 
-/** The rule as it will be once the server has switched it. */
+/** Returns the alert as it will be once the server has saved the change. */
 export function withActive(rule: AlertRule, active: boolean, now: number): AlertRule {
   if (rule.active === active) return rule;
   return { ...rule, active, ...(active && { activeSince: new Date(now).toISOString() }) };

@@ -20,7 +20,7 @@ import {
   mapSearchLink,
 } from './appointment-texts.ts';
 
-/** The next appointment: when, with whom, where, and what is still to do. */
+/** Card with the details of the next appointment, its map and any pending steps. */
 @Component({
   selector: 'vl-appointment-hero',
   imports: [Avatar, Button, Card, MapPreview, RouterLink, Tr],
@@ -30,10 +30,10 @@ import {
 export class AppointmentHero {
   readonly appt = input.required<Appointment>();
   readonly icsHref = input.required<string>();
-  /** The query with which the conversation leads back. */
+  /** Query parameters with which the conversation links back to this page. */
   readonly origin = input<Params>();
   readonly now = input(Date.now());
-  /** The artist knows that the client can't come then. */
+  /** Whether the client has already asked the artist for another date. */
   readonly moveSent = input(false, { transform: booleanAttribute });
   readonly move = output();
   readonly ics = output<Event>();
@@ -48,7 +48,7 @@ export class AppointmentHero {
   protected readonly pending = computed(() => appointmentPendingLine(this.appt()));
   protected readonly payLink = computed(() => depositLink(this.appt()));
   protected readonly due = computed(() => dueLines(this.appt().deposit, this.appt().artist.displayName));
-  /** None belongs to an appointment that the artist has only written down. */
+  /** Null if the artist entered the appointment without a project: it then has no conversation. */
   protected readonly thread = computed(() => {
     const project = this.appt().project;
     return project && ['/app/progetti', project.token, project.artistSlug];

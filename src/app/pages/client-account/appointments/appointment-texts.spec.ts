@@ -18,11 +18,11 @@ it.each([
   ['a start a few minutes ahead, after midnight', '2026-12-14T23:15:00Z', '2026-12-14T22:50:00Z', 'DOMANI'],
   ['a start that is over', '2026-12-12T09:00:00Z', '2026-12-14T09:00:00Z', 'OGGI'],
   ['a start in two weeks', '2026-12-28T09:00:00Z', '2026-12-14T22:00:00Z', 'FRA 14 GIORNI'],
-])('counts the days of Rome to %s', (_, startsAt, now, text) => {
+])('counts calendar days in Rome until %s', (_, startsAt, now, text) => {
   expect(appointmentCountdown(startsAt, now)).toBe(text);
 });
 
-describe('a date that the artist has yet to confirm', () => {
+describe('an appointment that the artist hasn’t confirmed yet', () => {
   const due = {
     state: 'DUE',
     amountCents: 5000,
@@ -37,14 +37,14 @@ describe('a date that the artist has yet to confirm', () => {
     ['has no link to pay', { deposit: { ...due, paymentLink: null } }, 'quando riceve la caparra', null],
     ['costs nothing', { deposit: { ...due, amountCents: 0 } }, 'deve ancora confermare la data.', null],
     ['was paid', { deposit: { ...due, state: 'PAID_VERIFIED' } }, 'deve ancora confermare la data.', null],
-  ])('%s', (_, change, line, link) => {
+  ])('says what the artist is waiting for if it %s', (_, change, line, link) => {
     const appointment = fakeAppointment({ status: 'PENDING', ...change });
     expect(appointmentPendingLine(appointment)).toContain(line);
     expect(depositLink(appointment)).toBe(link);
     expect(appointmentCountLine(appointment, appointment.startsAt)).toBe('OGGI · DA CONFERMARE');
   });
 
-  it('says nothing once it is confirmed', () => {
+  it('no longer names a missing step once it is confirmed', () => {
     expect(appointmentPendingLine(fakeAppointment({ deposit: due }))).toBe('');
   });
 });
@@ -53,33 +53,36 @@ it.each([
   [48, 'Disdetta gratuita fino a 48 h prima.', [47, 49]],
   [72, 'Disdetta gratuita fino a 3 giorni prima.', [71, 73]],
   [36, 'Disdetta gratuita fino a 36 h prima.', [35, 37]],
-])('cancels freely up to %s hours before', (cancellationHours, line, [late, inTime]) => {
-  const appointment = fakeAppointment({ cancellationHours });
-  const before = (hours: number) => Date.parse(appointment.startsAt) - hours * 3_600_000;
-  expect(cancellationPolicyLine(cancellationHours)).toBe(line);
-  expect([late, inTime].map((hours) => isPastFreeCancellation(appointment, before(hours)))).toEqual([
-    true,
-    false,
-  ]);
-  const free = fakeAppointment({ cancellationHours: null });
-  expect([cancellationPolicyLine(0), isPastFreeCancellation(free, before(1))]).toEqual(['', false]);
-});
+])(
+  'allows free cancellation up to %s hours before the appointment',
+  (cancellationHours, line, [late, inTime]) => {
+    const appointment = fakeAppointment({ cancellationHours });
+    const before = (hours: number) => Date.parse(appointment.startsAt) - hours * 3_600_000;
+    expect(cancellationPolicyLine(cancellationHours)).toBe(line);
+    expect([late, inTime].map((hours) => isPastFreeCancellation(appointment, before(hours)))).toEqual([
+      true,
+      false,
+    ]);
+    const free = fakeAppointment({ cancellationHours: null });
+    expect([cancellationPolicyLine(0), isPastFreeCancellation(free, before(1))]).toEqual(['', false]);
+  },
+);
 
 it.each([
   ['lupo sul braccio', 180, 'Lupo sul braccio · 3 ore'],
   ['ritocco', 60, 'Ritocco'],
   [null, 90, '1,5 ore'],
   [' ', 60, ''],
-])('names %s of %s minutes in a row', (title, durationMin, what) => {
+])('describes the appointment "%s" of %s minutes in one row', (title, durationMin, what) => {
   expect(appointmentRow(fakeAppointment({ title, durationMin }))).toMatchObject({ what, when: '14 DIC' });
 });
 
-it('says in its row that a date still has to be confirmed', () => {
+it('marks an unconfirmed appointment in its row', () => {
   const pending = fakeAppointment({ title: 'ritocco', durationMin: 60, status: 'PENDING' });
   expect(appointmentRow(pending).what).toBe('Ritocco · Da confermare');
 });
 
-it('writes hours and length in one line', () => {
+it('shows start, end and duration in one line', () => {
   expect(appointmentTimeLine(fakeAppointment())).toBe('10:00 – 13:00 · 3 ORE');
 });
 
@@ -89,7 +92,7 @@ it.each<[string, Partial<Place> | null, string | null]>([
   ['the names when there is no point either', { venue: 'Ago', lat: null }, 'Ago, Torino'],
   ['nothing known', { city: null, lat: null, lng: null }, null],
   ['no place', null, null],
-])('looks on the map for %s', (_, change, query) => {
+])('searches the map for %s', (_, change, query) => {
   const place = change && { venue: null, address: null, city: 'Torino', lat: 45, lng: 7.5, ...change };
   const link = mapSearchLink(place);
   expect(link && new URL(link).searchParams.get('query')).toBe(query);

@@ -1,4 +1,4 @@
-/** What an appointment says to the client who has it. */
+/** Texts of an appointment, as its client sees it. */
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/day-keys.ts';
@@ -19,7 +19,7 @@ export interface AppointmentRow {
   readonly photoUrl: string | null;
 }
 
-/** "FRA 3 GIORNI": calendar days, however many hours they have left. */
+/** "FRA 3 GIORNI". Counts calendar days, not periods of 24 hours. */
 export function appointmentCountdown(startsAt: Instant, now: Instant, zone = DEFAULT_TIME_ZONE): string {
   const days = daysBetweenInstants(now, startsAt, zone);
   if (days <= 0) return translate('OGGI');
@@ -35,7 +35,7 @@ export function appointmentCountLine(
   return joinParts(countdown, status === 'PENDING' ? translate('DA CONFERMARE') : '');
 }
 
-/** What the artist waits for before the date holds. Empty once it does. */
+/** Says what the artist is waiting for before confirming the appointment. Empty once it is confirmed. */
 export function appointmentPendingLine({ status, artist, deposit }: Appointment): string {
   if (status !== 'PENDING') return '';
   const name = artist.displayName;
@@ -92,7 +92,7 @@ export function appointmentRow(
   };
 }
 
-/** Leads to the address, else to the point on the map, else to what is known by name. */
+/** Searches for the street address if there is one, or else for the coordinates or the names. */
 export function mapSearchLink(place: Place | null): string | null {
   if (!place) return null;
   const { venue, address, city, lat, lng } = place;

@@ -24,14 +24,14 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('says what there is, also when that is nothing', async () => {
+it('shows past appointments, and an empty state when none are coming up', async () => {
   const page = await open(listOf({ past: [fakeAppointment({ project: null })] }));
   expect(page.text()).toContain('Nessun appuntamento in arrivo.');
   expect(page.textsOf('h2')).toEqual(['Passati']);
   expect(page.find('Nina Ferri')).toBeUndefined();
 });
 
-it('says until when and how to pay the deposit of the next date, also without a link', async () => {
+it('says how and until when to pay the deposit, even without a payment link', async () => {
   const due = { state: 'DUE', amountCents: 5000, remainingCents: null, paymentLink: null } as const;
   const terms = { dueAt: '2026-12-10T11:00:00.000Z', methods: ['CASH' as const], note: null };
   const deposit = { ...due, ...terms, mayBePaid: true };
@@ -44,7 +44,7 @@ it('says until when and how to pay the deposit of the next date, also without a 
 it.each([
   ['in the conversation', { token: 't1', artistSlug: 'nina' }, '/app/progetti/t1/nina'],
   ['with the wish for another date, where there is none', null, undefined],
-])('lets clients write who can’t come: %s', async (_, project, path) => {
+])('lets clients who can’t come write to the artist %s', async (_, project, path) => {
   const page = await open(listOf({ next: fakeAppointment({ project }) }));
   expect(page.text()).toContain('Non puoi venire? Scrivi a Nina Ferri.');
   expect(page.all('.policy a')[0]?.getAttribute('href')?.split('?')[0]).toBe(path);
@@ -52,19 +52,19 @@ it.each([
   expect(page.all('vl-sposta-sheet')).toHaveLength(project ? 0 : 1);
 });
 
-it('says what a tap on the map does', async () => {
+it('labels the map with what a tap on it does', async () => {
   const page = await open(listOf({ next: fakeAppointment() }));
   expect(page.textsOf('a.map')).toEqual([expect.stringContaining('Apri in Maps ↗')]);
 });
 
-it('counts a date that was chosen on this device before there was an account', async () => {
+it('adds the projects sent from this device to the account before loading its appointments', async () => {
   localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
   const server = new FakeServer().on('POST /me/projects/claim', { claimed: 1, tokens: ['t1'] });
   await open(listOf({ next: fakeAppointment() }), server, { user: { id: 'u1' } });
   expect(server.calls.slice(-2)).toEqual(['POST /me/projects/claim', 'GET /me/appointments']);
 });
 
-it('says what is missing to whoever comes from the mail about an appointment that doesn’t show', async () => {
+it('asks the client to verify their email address if the appointment from an email isn’t listed', async () => {
   const server = new FakeServer().on('POST /me/email/proof', 500, { waits: true });
   const user = { id: 'u1', email: 'leo@example.org' };
   const page = await open(listOf({}), server, { user, inputs: { verifica: '1' } });
@@ -73,14 +73,14 @@ it('says what is missing to whoever comes from the mail about an appointment tha
   expect(page.textsOf('vl-callout')).toEqual([expect.stringContaining('mandato a leo@example.org')]);
 });
 
-it('says who is signed in where an artist finds nothing: the mail may have been for somebody else', async () => {
+it('tells an artist without appointments which account is signed in, and offers to switch', async () => {
   const user = { id: 'u1', email: 'irene@example.org', artistSlug: 'irene' };
   const page = await open(listOf({}), new FakeServer(), { user });
   expect(page.text()).toContain('Sei entrato come irene@example.org.');
   expect(page.textsOf('vl-empty-state button')).toEqual(['Entra con un altro account']);
 });
 
-it('asks once to move the next date, and keeps the words until they have arrived', async () => {
+it('asks to reschedule an appointment only once, and keeps the message if sending fails', async () => {
   const server = new FakeServer().on(MOVE, 500, null);
   const page = await open(listOf({ next: fakeAppointment() }), server);
   await page.tap('Sposta');
@@ -94,7 +94,7 @@ it('asks once to move the next date, and keeps the words until they have arrived
   expect(page.find('Chiedi di spostarlo')).toBeUndefined();
 });
 
-it('gives no artist what was written for another one, also when that one’s date is gone meanwhile', async () => {
+it('never offers or sends a reschedule message to an artist it wasn’t written for', async () => {
   const server = new FakeServer().on(MOVE, 404);
   const other = listOf({ next: fakeAppointment({ id: 'a2' }) });
   const first = await open(listOf({ next: fakeAppointment() }), server);
@@ -112,7 +112,7 @@ it('gives no artist what was written for another one, also when that one’s dat
   expect(page.all('textarea')).toEqual([expect.objectContaining({ value: '' })]);
 });
 
-it('opens the calendar file in the browser of a phone, which has no session there', async () => {
+it('opens the calendar file in the phone’s browser, with a key because there is no session there', async () => {
   const browse = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('no browser'));
   const plugins = { browser: async () => ({ Browser: { open: browse } }) };
   const providers = [fakePhone('android').providers, { provide: NATIVE_PLUGINS, useValue: plugins }];

@@ -34,7 +34,7 @@ import { AppointmentHero } from './appointment-hero.ts';
 import { appointmentRow } from './appointment-texts.ts';
 import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
 
-/** When the client sits with whom: the next date in full, the others in a line each. */
+/** The client's appointments: the next one in detail, the others in one row each. */
 @Component({
   selector: 'vl-page-client-appuntamenti',
   imports: [
@@ -60,7 +60,10 @@ import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
   host: { class: 'vl-page' },
 })
 export class AppuntamentiPage {
-  /** Came from the mail about an appointment that an artist has written down with the reader's address. */
+  /**
+   * Query parameter, set in the email about an appointment that an artist entered with this client's email
+   * address.
+   */
   readonly verifica = input<string>();
 
   private readonly account = inject(AccountApi);
@@ -71,7 +74,10 @@ export class AppuntamentiPage {
   private readonly plugins = inject(NATIVE_PLUGINS);
   private readonly words = inject(KeptWords);
   protected readonly back = inject(BackNavigationService);
-  /** Only mails lead artists here, and the appointment may be somebody else's. */
+  /**
+   * Artists only get here from an email, which may have been meant for another account. The empty page then
+   * offers to switch accounts.
+   */
   protected readonly isArtist = this.auth.isArtist;
 
   protected readonly list = new Reading<AppointmentList>(
@@ -79,7 +85,10 @@ export class AppuntamentiPage {
     msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
     inject(LastShown).of('appointments'),
   );
-  /** Such an appointment shows only once the address has shown to be the account's own. */
+  /**
+   * Requests a link to verify the email address. Until it is verified, appointments that artists have entered
+   * aren't listed.
+   */
   protected readonly proof = new Reading(
     () => (this.verifica() ? this.account.proveAddress() : null),
     msg('Non siamo riusciti a mandarti il link per vedere qui anche gli appuntamenti segnati dagli artisti.'),
@@ -97,7 +106,7 @@ export class AppuntamentiPage {
     ].filter(({ rows }) => rows.length);
   });
 
-  /** Stays the one that was written about, whichever comes next meanwhile. */
+  /** The appointment being rescheduled. Kept here because `next` may change when the list is refreshed. */
   protected readonly toMove = signal<Appointment | null>(null);
   protected readonly moving = new Sending(this.toMove);
   protected readonly fileFailed = signal(false);
@@ -118,7 +127,7 @@ export class AppuntamentiPage {
     return this.api.icsUrl(id, icsKey);
   }
 
-  /** A browser follows the link; the web view of a phone can't save files. */
+  /** On phones, opens the file in the browser, because the app's web view can't save files. */
   protected async onIcs(event: Event, appointment: Appointment): Promise<void> {
     if (!this.platform.isNative()) return;
     event.preventDefault();
@@ -149,7 +158,10 @@ export class AppuntamentiPage {
     });
   }
 
-  /** A date that was chosen without an account is among them once its project has been handed over. */
+  /**
+   * First adds the projects on this device to the account, so that dates chosen without an account are listed
+   * too.
+   */
   private async read(): Promise<AppointmentList> {
     await this.claim.forAccount();
     return firstValueFrom(this.api.appointments());

@@ -1,6 +1,6 @@
 import type { Appointment } from '../../../../../contract/projects.ts';
 
-/** On a Monday morning in Turin, for tests. */
+/** Appointment on a Monday morning in Turin, for tests. */
 export function fakeAppointment(changes: Partial<Appointment> = {}): Appointment {
   return {
     id: 'a1',

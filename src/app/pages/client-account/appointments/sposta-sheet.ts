@@ -11,10 +11,10 @@ import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isPastFreeCancellation } from './appointment-texts.ts';
 
-/** Under which name `KeptWords` holds what is typed about an appointment. */
+/** Key under which `KeptWords` keeps the unsent message about an appointment. */
 export const moveDraftName = ({ id }: Appointment): WordsName => `move/${id}`;
 
-/** Asks the artist for another date. What was written stays until it has been sent. */
+/** Asks the artist for another date. The typed message is kept until it has been sent. */
 @Component({
   selector: 'vl-sposta-sheet',
   imports: [Button, Callout, Sheet, SheetTitle, TextArea, Tr],

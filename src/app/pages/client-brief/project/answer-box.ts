@@ -27,11 +27,11 @@ import { Tr } from '../../../ui/tr.ts';
 
 interface AnswerDraft {
   readonly text: string;
-  /** Addresses of photos that are uploaded already. */
+  /** URLs of the uploaded photos. */
   readonly photos: readonly string[];
 }
 
-/** Answers an artist's question with words and photos. */
+/** Form for answering an artist's question with text and photos. */
 @Component({
   selector: 'vl-answer-box',
   imports: [Button, Spinner, TextInput, Tr],
@@ -42,7 +42,7 @@ export class AnswerBox {
   /** The project's public token. */
   readonly token = input.required<string>();
   readonly artistSlug = input.required<string>();
-  /** Null: the artist has gone on meanwhile, and gets the answer as a message. */
+  /** Emits null if the request has changed meanwhile. The answer is then sent as a message. */
   readonly answered = output<Reply | null>();
 
   private readonly projects = inject(ProjectsApi);
@@ -77,7 +77,8 @@ export class AnswerBox {
     const file = picker.files?.[0];
     picker.value = '';
     if (!file) return;
-    // Begun by now: a photo that finds no answer any more comes too late for it.
+    // Store the draft even if it is still empty. If it is gone once the upload has finished, the answer has
+    // been sent without this photo.
     this.draft.update((draft) => ({ ...draft }));
     this.sending.send(this.media.upload(file, 'attachment'), {
       what: 'photo',
@@ -87,7 +88,7 @@ export class AnswerBox {
         if (!this.words.get(this.name())) return;
         this.draft.update((draft) => ({ ...draft, photos: [...draft.photos, url] }));
       },
-      // Nothing is to be waited for any more.
+      // Remove the message that asked to wait for the photo.
       done: () => !this.invalid() && this.sending.forgive(),
     });
   }
@@ -124,7 +125,7 @@ export class AnswerBox {
       task: msg('mandare la risposta'),
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
       stored: () => {
-        // What was typed meanwhile is still to be said, in the conversation.
+        // Text that was typed while the answer was being sent becomes a draft in the conversation.
         const rest = this.draft().text.replace(text, '').trim();
         this.words.forget(this.name());
         const message = draftName(to);
@@ -132,7 +133,8 @@ export class AnswerBox {
       },
       done: (reply) => this.answered.emit(reply),
       failed: (error) => {
-        // The server keeps no photo for long that was never sent. It doesn't say which one is gone.
+        // The server deletes uploads that aren't sent for a long time. It doesn't say which one is missing,
+        // so drop them all.
         if (errorCode(error) === 'IMAGE_UNKNOWN') this.draft.update((draft) => ({ ...draft, photos: [] }));
       },
     });

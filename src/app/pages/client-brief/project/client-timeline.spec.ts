@@ -15,7 +15,7 @@ function item(kind: ThreadItem['kind'], changes: Partial<ThreadItem> = {}): Thre
   return { id: kind, kind, mine: false, text: null, attachments: [], createdAt, data: null, ...changes };
 }
 
-/** "title: text" of an event, "mine> text" or "theirs> text" of a message. */
+/** Formats an event as "title: text", and a message as "mine> text" or "theirs> text". */
 const told = (items: ThreadItem[], about = context) =>
   buildTimeline(items, about).map((entry) =>
     entry.kind === 'event'
@@ -69,9 +69,11 @@ it.each<[ThreadItem, string | undefined]>([
   ],
   [item('PASSED'), 'PASSATA A UN COLLEGA: Dallo stesso studio'],
   [item('PASSED', { data: { toName: 'Ago Nero', returned: true } }), 'TORNATA ALLO STUDIO: Ago Nero'],
-])('%o', (record, line) => expect(told([record])).toEqual(line === undefined ? [] : [line]));
+])('shows the right text for %o', (record, line) =>
+  expect(told([record])).toEqual(line === undefined ? [] : [line]),
+);
 
-it('tells a date that was chosen and confirmed in one step once', () => {
+it('shows a date that was chosen and confirmed in one step only once', () => {
   const chosen = item('DATE_CHOSEN', { data: { startsAt } });
   const booked = item('BOOKED', { data: { startsAt } });
   const paid = item('DEPOSIT_PAID');
@@ -80,7 +82,7 @@ it('tells a date that was chosen and confirmed in one step once', () => {
   expect(told([chosen, { ...booked, data: { startsAt: '2026-05-09T08:00:00.000Z' } }])).toHaveLength(2);
 });
 
-it('prefers the size that the project has now', () => {
+it('shows the project’s current size instead of the one first sent', () => {
   const received = item('BRIEF_RECEIVED', { data: { sizeCm: 12 } });
   expect(told([received], { ...context, sizeCm: 15 })).toEqual([
     'BRIEF INVIATO: Avambraccio sx · fineline · 15 cm',
@@ -92,7 +94,7 @@ it.each<[ThreadItem['kind'][], string | undefined]>([
   [['PROPOSAL_SENT', 'SLOT_OFFERED'], 'NUOVA DATA PROPOSTA'],
   [['PROPOSAL_SENT', 'DATE_CHOSEN'], undefined],
   [['PROPOSAL_SENT', 'WITHDRAWN'], undefined],
-])('leads from the dates that wait for a choice to where it is made: %j', (kinds, title) => {
+])('links the latest offer to the choice of a date, unless it has been decided: %j', (kinds, title) => {
   const items = kinds.map((kind) => item(kind));
   const leading = buildTimeline(items, context).filter((entry) => entry.kind === 'event' && entry.action);
   expect(leading.map((entry) => entry.kind === 'event' && entry.title)).toEqual(title ? [title] : []);

@@ -31,11 +31,14 @@ const CLIENT_SIDE: TimelineSide = {
   },
 };
 
-/** What brings dates to choose from, and what ends the choice among them. */
+/** Events that offer dates, and events that end the choice between them. */
 const OFFERS: readonly ThreadItemKind[] = ['PROPOSAL_SENT', 'SLOT_OFFERED'];
 const DECISIONS: readonly ThreadItemKind[] = ['DATE_CHOSEN', 'BOOKED', 'WITHDRAWN', 'DECLINED', 'PASSED'];
 
-/** The conversation as the client reads it. What waits for an answer leads to where it is given. */
+/**
+ * Returns the conversation as the client reads it. The latest offer that hasn't been answered links to the
+ * choice of a date.
+ */
 export function buildTimeline(
   items: readonly ThreadItem[],
   context: TimelineContext,

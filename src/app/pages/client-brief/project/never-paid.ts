@@ -7,7 +7,10 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** Lets a client end a conversation that stays open only because they may have paid. */
+/**
+ * Lets a client say that they never paid a deposit. The conversation was only open because of that deposit,
+ * and then closes.
+ */
 @Component({
   selector: 'vl-never-paid',
   imports: [Button, Callout, Tr],
@@ -34,7 +37,7 @@ export class NeverPaid {
 
   private readonly api = inject(ProjectsApi);
   protected readonly sending = new Sending();
-  /** The next tap says it. */
+  /** Set by the first tap. The second one confirms. */
   protected readonly armed = signal(false);
 
   protected say(): void {

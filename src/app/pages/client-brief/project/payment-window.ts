@@ -2,7 +2,7 @@ import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/platform.ts';
 
-/** Opens the page on which a deposit is paid, beside the app. */
+/** Opens the payment page of a deposit in a window of its own. */
 @Injectable({ providedIn: 'root' })
 export class PaymentWindow {
   private readonly window = inject(DOCUMENT).defaultView;
@@ -10,8 +10,8 @@ export class PaymentWindow {
   private readonly plugins = inject(NATIVE_PLUGINS);
 
   /**
-   * A blank window for the page to come. Browsers allow one only within the tap itself, before the server has
-   * answered. The phone's own browser needs none.
+   * Opens a blank window for the payment page. Browsers only allow that during the tap itself, before the
+   * server has responded. Not needed in the phone app, which opens the phone's browser.
    */
   prepare(): Window | null {
     if (this.isNative()) return null;

@@ -29,7 +29,7 @@ const accepted = (deposit: Deposit | null) => ({
 });
 const detail = (...replies: Reply[]) => ({ project: fakeProject({ status: 'SENT' }), replies });
 
-/** Another artist's question, which can be withdrawn from as well. */
+/** A second reply, whose request can be withdrawn as well. */
 const bea = fakeReply('WAITING', {
   artist: { ...fakeReply('WAITING').artist, slug: 'bea', displayName: 'Bea' },
 });
@@ -89,7 +89,7 @@ const chooseDate = async (page: Awaited<ReturnType<typeof open>>, confirm: strin
 };
 const writes = () => server.calls.filter((call) => call.startsWith('POST'));
 
-it('opens the payment page in a window that the tap itself has opened', async () => {
+it('opens the payment page in a window that was opened during the tap itself', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on(`POST ${NOA}/accept`, answer.promise);
   const writesBefore: string[][] = [];
@@ -112,7 +112,7 @@ it('opens the payment page in a window that the tap itself has opened', async ()
   expect(scrollIntoView.mock.contexts).toEqual([document.querySelector('vl-reply-card')]);
 });
 
-it('closes that window again when the client has paid since the page was read, or may have', async () => {
+it('closes the payment window if the deposit has been paid since the page was loaded, or may have been', async () => {
   const { reply, appointment } = accepted(due);
   for (const answer of [
     accepted({ ...due, state: 'PAID_VERIFIED', paymentLink: PAYMENT_PAGE }),
@@ -130,7 +130,7 @@ it('closes that window again when the client has paid since the page was read, o
   expect(window.location.replace).not.toHaveBeenCalled();
 });
 
-it('closes that window again when the last date is gone, and offers to ask for others', async () => {
+it('closes the payment window if the last date is taken, and offers to ask for new ones', async () => {
   const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
   server.on(`POST ${NOA}/accept`, refusal);
   const page = await open();
@@ -146,7 +146,7 @@ it('closes that window again when the last date is gone, and offers to ask for o
   expect(page.text()).toContain('Non siamo riusciti a chiedere la modifica.');
 });
 
-it('closes the dates once one was chosen on another device, and says what that means', async () => {
+it('closes the date sheet if a date was chosen on another device, and says that this choice wasn’t saved', async () => {
   server.on(`POST ${NOA}/accept`, { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' });
   const page = await open();
   await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
@@ -159,7 +159,7 @@ it('closes the dates once one was chosen on another device, and says what that m
   expect(told?.text()).toContain('La tua scelta non è stata registrata');
 });
 
-it('no longer says that a choice was not stored once the dates are looked at again', async () => {
+it('no longer says that a choice wasn’t saved once the client looks at the dates again', async () => {
   server.on(`POST ${NOA}/accept`, { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' });
   const page = await open();
   await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua', 'Paga 100 € e conferma');
@@ -170,7 +170,7 @@ it('no longer says that a choice was not stored once the dates are looked at aga
   expect(missed.shown()).toBeNull();
 });
 
-it('says outside the sheet why no date was chosen, when that was closed meanwhile', async () => {
+it('shows why a date couldn’t be confirmed even if the sheet was closed meanwhile', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on(`POST ${NOA}/accept`, answer.promise);
   const page = await open();
@@ -194,7 +194,7 @@ it.each(['BOOKED', 'TO_CONFIRM'] as const)('keeps the last session in sight: %s'
   }
 });
 
-it('bears the name that the client has given it, and leads to each artist’s page and to what was said', async () => {
+it('shows the project’s title, and links to each artist’s page and conversation', async () => {
   const states = [
     'WAITING',
     'INFO_REQUESTED',
@@ -218,7 +218,7 @@ it('bears the name that the client has given it, and leads to each artist’s pa
   expect(document.querySelectorAll('h3 a[href^="/artisti/noa"]')).toHaveLength(answers.length - 1);
 });
 
-it('leads on to others once the usual time for an answer is over, and lets the request go', async () => {
+it('suggests other artists once the usual response time is over, and lets the client withdraw the request', async () => {
   vi.setSystemTime(new Date('2026-05-05T09:00:00Z'));
   const { artist } = fakeReply('WAITING');
   const late = fakeReply('WAITING', { artist: { ...artist, respondsInDays: 1 } });
@@ -230,7 +230,7 @@ it('leads on to others once the usual time for an answer is over, and lets the r
   expect(page.text()).toContain('Hai ritirato la richiesta a');
 });
 
-it('says at once that nobody can withdraw from a date chosen on another device', async () => {
+it('says at once that a request can’t be withdrawn after a date was chosen on another device', async () => {
   const refusal = 'C’è già una data scelta: annulla prima l’appuntamento.';
   server.on(`POST ${NOA}/withdraw`, { code: 'DATE_CHOSEN', statusCode: 409, message: refusal });
   const page = await open();
@@ -241,7 +241,7 @@ it('says at once that nobody can withdraw from a date chosen on another device',
   expect(page.states()).toEqual(['PRENOTATO']);
 });
 
-it('leads from dates that others took to new ones', async () => {
+it('lets the client ask for new dates if the proposed ones are taken', async () => {
   const proposal = fakeProposal({ slots: [{ ...slot, status: 'TAKEN' }] });
   const asked = { changeRequestedAt: '2026-05-05T08:00:00.000Z' };
   server
@@ -254,7 +254,7 @@ it('leads from dates that others took to new ones', async () => {
   expect(page.text()).not.toContain('Chiedi nuove date');
 });
 
-it('forgets the refusal of a date once another one is chosen', async () => {
+it('clears the error about a date once another one is selected', async () => {
   const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
   const later = { ...slot, id: 'd2', startsAt: '2026-05-09T08:00:00.000Z' };
   const proposal = fakeProposal({ slots: [slot, later] });
@@ -269,7 +269,7 @@ it('forgets the refusal of a date once another one is chosen', async () => {
   expect(page.text()).not.toContain(refusal.message);
 });
 
-it('says until when and how to pay a deposit, and what to write to the artist', async () => {
+it('shows how and until when to pay a deposit, with the artist’s note', async () => {
   const deposit: Deposit = { ...due, methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' };
   const appointment = { startsAt: slot.startsAt, place: null, deposit };
   server.on('GET /me/projects/t1', detail(fakeReply('DATE_CHOSEN', { appointment })));
@@ -279,7 +279,7 @@ it('says until when and how to pay a deposit, and what to write to the artist', 
   expect(page.text()).toContain('Come versarla: Bonifico. Causale: il tuo nome.');
 });
 
-it('never opens what is no web page', async () => {
+it('never opens a payment link that isn’t a web page', async () => {
   const link = 'javascript:alert(document.cookie)';
   server
     .on('GET /me/projects/t1', detail(offer(link)))
@@ -291,7 +291,7 @@ it('never opens what is no web page', async () => {
   expect(openWindow).not.toHaveBeenCalled();
 });
 
-it('uses the browser of the phone in the app, once the date is confirmed', async () => {
+it('opens the payment page in the phone’s browser once the date is confirmed', async () => {
   vi.stubGlobal('Capacitor', { getPlatform: () => 'ios' });
   const browse = vi.fn(async () => undefined);
   const browser = async () => ({ Browser: { open: browse } });
@@ -304,7 +304,7 @@ it('uses the browser of the phone in the app, once the date is confirmed', async
   expect(openWindow).not.toHaveBeenCalled();
 });
 
-it('withdraws only when nobody can take it back any more', async () => {
+it('sends a withdrawal only when it can no longer be undone', async () => {
   server.on(`POST ${NOA}/withdraw`, fakeReply('WITHDRAWN', { submissionId: 'PROPOSAL' }));
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');
@@ -322,7 +322,7 @@ it('withdraws only when nobody can take it back any more', async () => {
   expect(page.states()).toEqual(['RINUNCIATA']);
 });
 
-it('withdraws at once when the next withdrawal begins', async () => {
+it('sends a withdrawal at once when another one begins', async () => {
   const project = fakeProject({
     status: 'SENT',
     source: { ...FAKE_SOURCE, kind: 'FLASH', id: 'f', title: 'Lupo' },
@@ -337,7 +337,7 @@ it('withdraws at once when the next withdrawal begins', async () => {
   expect(server.calls).not.toContain(`POST ${BEA}/withdraw`);
 });
 
-it('leaves time to take the second withdrawal back while the first is being answered', async () => {
+it('lets the client undo a second withdrawal while the first one is in flight', async () => {
   const project = fakeProject({ status: 'SENT', source: { ...FAKE_SOURCE, kind: 'FLASH', id: 'f' } });
   const gone = fakeReply('WITHDRAWN', { submissionId: 'PROPOSAL' });
   server
@@ -350,7 +350,7 @@ it('leaves time to take the second withdrawal back while the first is being answ
   expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
 });
 
-it('withdraws when the page is left', async () => {
+it('sends a withdrawal when the page is left', async () => {
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');
   expect(writes()).toEqual([]);
@@ -358,7 +358,7 @@ it('withdraws when the page is left', async () => {
   expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
 });
 
-it('withdraws past its end when it is closed', async () => {
+it('sends a withdrawal once when the browser tab is closed', async () => {
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');
   globalThis.dispatchEvent(new Event('pagehide'));
@@ -367,7 +367,7 @@ it('withdraws past its end when it is closed', async () => {
   expect(writes()).toHaveLength(1);
 });
 
-it('brings a reply back when the withdrawal is refused', async () => {
+it('restores a reply if its withdrawal fails', async () => {
   server.on(`POST ${NOA}/withdraw`, 500);
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');
@@ -376,7 +376,7 @@ it('brings a reply back when the withdrawal is refused', async () => {
   expect(page.text()).toContain('Non siamo riusciti a rinunciare alla proposta di Noa Riva. Riprova.');
 });
 
-it('keeps for the conversation what is typed while an answer is being sent', async () => {
+it('keeps text that is typed while an answer is being sent as a draft for the conversation', async () => {
   const answered = Promise.withResolvers<unknown>();
   const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
   server.on('GET /me/projects/t1', detail(question)).on(`POST ${NOA}/answer`, answered.promise);
@@ -394,7 +394,7 @@ it('keeps for the conversation what is typed while an answer is being sent', asy
   expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('sinistro');
 });
 
-it('writes to an artist who hasn’t waited for the answer, photo and all, also once the page is left', async () => {
+it('sends an answer as a message if the artist has moved on, even after the page is left', async () => {
   const answered = Promise.withResolvers<unknown>();
   const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
   server.on('GET /me/projects/t1', detail(question)).on(`POST ${NOA}/answer`, answered.promise);
@@ -410,7 +410,7 @@ it('writes to an artist who hasn’t waited for the answer, photo and all, also 
   expect(TestBed.inject(KeptWords).get('answer/t1/noa')).toBeUndefined();
 });
 
-it('asks nobody to wait for a photo that has arrived, and drops those that the server has no more', async () => {
+it('stops asking to wait for a photo once it is uploaded, and drops photos that the server has deleted', async () => {
   const upload = Promise.withResolvers<unknown>();
   const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
   server.on('GET /me/projects/t1', detail(question)).on('POST /media/upload', upload.promise);
@@ -436,7 +436,7 @@ it('asks nobody to wait for a photo that has arrived, and drops those that the s
   expect(document.querySelectorAll('vl-answer-box img')).toHaveLength(0);
 });
 
-it('asks for a change once, then leads to the conversation', async () => {
+it('asks for a change only once, and then opens the conversation', async () => {
   const waiting = { ...offer(), changeRequestedAt: '2026-05-04T08:00:00.000Z' };
   server.on(`POST ${NOA}/change-request`, waiting);
   const page = await open();
@@ -446,7 +446,7 @@ it('asks for a change once, then leads to the conversation', async () => {
   expect(writes()).toHaveLength(1);
 });
 
-it('offers other artists once nobody is left to answer, with the same brief', async () => {
+it('offers to send the same brief to other artists once nobody is left to respond', async () => {
   const lost = { startsAt: slot.startsAt, paidCents: 10_000 };
   const copy = fakeProject({ publicToken: 'copy', entryMode: 'DIRECT' });
   server
@@ -464,21 +464,21 @@ it.each([
   [404, 'Questo progetto non esiste più.', 'Vai ai miei progetti'],
   [403, 'Non siamo riusciti a caricare il progetto.', 'Vai ai miei progetti'],
   [0, 'Non siamo riusciti a caricare il progetto.', 'Riprova'],
-])('says after %s what can be done', async (status, text, way) => {
+])('offers a way on if the project fails to load with status %s', async (status, text, way) => {
   server.on('GET /me/projects/t1', status);
   const page = await open();
   expect(page.text()).toContain(text);
   expect(page.button(way)).toBeDefined();
 });
 
-it('opens a draft in the wizard, at what it lacks', async () => {
+it('opens a draft in the wizard', async () => {
   const draft = fakeProject({ missing: ['TRAVEL'] });
   server.on('GET /me/projects/t1', { project: draft, replies: [] }).on('GET /projects/t1', draft);
   await open();
   expect(TestBed.inject(Router).url).toBe('/app/progetti/brief');
 });
 
-it('opens no page to pay on for whoever may have paid already, and leads them to the artist', async () => {
+it('opens no payment page if the client may have paid already, and links to the artist instead', async () => {
   const held = { amountCents: 10_000, isPaid: false };
   const proposal = fakeProposal({ slots: [slot], deposit: terms(null) });
   server.on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal, held })));
@@ -491,7 +491,7 @@ it('opens no page to pay on for whoever may have paid already, and leads them to
   expect(openWindow).not.toHaveBeenCalled();
 });
 
-it('names what was paid to an artist who has passed the project on', async () => {
+it('shows a deposit paid to an artist who has since passed the project on', async () => {
   const left = { artist: { slug: 'ada', displayName: 'Ada' }, amountCents: 5000, isPaid: true };
   server.on('GET /me/projects/t1', { ...detail(bea), leftDeposits: [left] });
   const page = await open();
@@ -499,7 +499,7 @@ it('names what was paid to an artist who has passed the project on', async () =>
   expect(document.querySelector('a[href^="/app/progetti/t1/ada"]')?.textContent).toContain('Messaggi');
 });
 
-it('lets a client who never paid say so, to whoever still waits for that', async () => {
+it('lets a client say that they never paid a deposit, to each artist who still counts on it', async () => {
   const held = { amountCents: 10_000, isPaid: false };
   const leftDeposits = [{ artist: { slug: 'ada', displayName: 'Ada' }, ...held }];
   const [asked, ended] = [fakeReply('WITHDRAWN', { held }), fakeReply('WITHDRAWN')];
@@ -512,7 +512,7 @@ it('lets a client who never paid say so, to whoever still waits for that', async
   expect(buttons()).toBe(1);
 });
 
-it('names the artist in what it offers to do, and leads to what the artist has written', async () => {
+it('names the artist in buttons and links, and shows the number of new messages', async () => {
   const written = { ...bea, unread: 2 };
   server.on('GET /me/projects/t1', detail(offer(), written));
   const page = await open();

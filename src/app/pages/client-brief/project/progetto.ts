@@ -73,7 +73,7 @@ const WITHDRAW = {
   fallback: msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.'),
 };
 
-/** What each artist answered to a project, and what the client says to that. */
+/** A sent project with the artists' replies, and what the client can do about them. */
 @Component({
   selector: 'vl-page-client-progetto',
   imports: [
@@ -110,10 +110,10 @@ export class ProgettoPage {
   private readonly scroll = inject(ScrollService);
   private readonly injector = inject(Injector);
   private readonly missed = inject(MissedFailures);
-  /** The query with which the next page leads back here. */
+  /** Query parameters with which the next page links back here. */
   protected readonly origin = computed(() => this.back.from());
 
-  /** Null: there is no such project any more. */
+  /** Null if the project no longer exists. */
   protected readonly detail = new Reading<ProjectDetail | null>(
     () =>
       this.api.project(this.token()).pipe(
@@ -125,27 +125,29 @@ export class ProgettoPage {
       ),
     msg('Non siamo riusciti a caricare il progetto. Controlla la connessione e riprova.'),
   );
-  /** What turned out to be a draft goes on in the wizard. */
+  /** Opens the project in the wizard if it turns out to be a draft. */
   protected readonly draft = new Sending();
   private readonly suggested = new Reading(
     () => (this.suggestHost() ? this.api.suggestions(this.token(), 3) : null),
     msg('Qualcosa non ha funzionato. Riprova.'),
   );
 
-  /** Withdrawn by the client, while the server doesn't know it yet. */
+  /** Ids of replies that are shown as withdrawn, although the server may not know it yet. */
   private readonly withdrawn = signal<readonly string[]>([]);
   protected readonly withdrawal = new HeldBack();
   private readonly refusal = signal<(() => string) | null>(null);
-  /** Why a withdrawal came to nothing. */
+  /** Why a withdrawal failed. */
   protected readonly pageError = computed(() => this.refusal()?.() ?? null);
 
-  /** Whose proposal the date sheet shows. */
+  /** Id of the reply whose proposal the date sheet shows. */
   private readonly proposalFor = signal<string | null>(null);
   protected readonly choosing = signal(false);
   protected readonly propStep = signal<ProposalStep>('date');
   protected readonly dateChoice = signal<string | null>(null);
   protected readonly answer = new Sending<'accept' | 'change'>(this.choosing);
-  /** Takes back what was said of a lost choice: whoever looks at the dates again chooses anew. */
+  /**
+   * Removes the message about a choice that wasn't saved. Called when the client looks at the dates again.
+   */
   private takeBackOutdated?: () => void;
 
   protected readonly replies = computed(() =>
@@ -159,13 +161,13 @@ export class ProgettoPage {
     const project = this.detail.value()?.project;
     return contactedText(this.replies().length, project && studioText(project));
   });
-  /** A date or money ties the client to an artist. */
+  /** Whether a date or a deposit ties the client to an artist. */
   protected readonly settled = computed(
     () =>
       this.replies().some(({ state, held, lost }) => hasDate(state) || held || lost) ||
       Boolean(this.detail.value()?.leftDeposits?.length),
   );
-  /** Nobody will answer any more. */
+  /** Whether no artist is left who could respond. */
   protected readonly over = computed(() => {
     const project = this.detail.value()?.project;
     return project !== undefined && isOver(project, this.replies());
@@ -187,7 +189,7 @@ export class ProgettoPage {
         ({ submissionId, state }) => submissionId === this.proposalFor() && state === 'PROPOSAL',
       ) ?? null,
   );
-  /** The design that the project asks for. */
+  /** The flash design that the project is for. */
   protected readonly flash = computed(() => {
     const source = this.detail.value()?.project.source;
     return source?.kind === 'FLASH' ? source : null;
@@ -196,24 +198,25 @@ export class ProgettoPage {
   constructor() {
     new UndoHistory();
     keepFresh(() => this.detail.refresh());
-    // Whoever tapped one artist's answer in the list comes to that one.
+    // Scroll to the reply that the client has tapped in the list of projects.
     const { fragment } = inject(ActivatedRoute).snapshot;
     const arrival = effect(() => {
       if (!this.detail.value()) return;
       arrival.destroy();
       if (fragment) this.reveal(fragment, false);
     });
-    // The client may have decided on another device, or the artist meanwhile.
+    // The client may have decided on another device, or the artist may have changed the proposal.
     effect(() => {
       if (this.choosing() && !this.proposalReply()) this.choosing.set(false);
     });
     effect(() => {
-      // Those before it are on their way already.
+      // Earlier withdrawals have already been sent.
       const held = this.withdrawn().at(-1);
       const isTooLate = (this.detail.value()?.replies ?? []).some(
         ({ submissionId, state }) => submissionId === held && !canWithdraw(state),
       );
-      // The server says why: at once, and not only when the time for undoing it is over.
+      // Send the withdrawal now. The server refuses it, and its reason is then shown at once instead of after
+      // the undo period.
       if (isTooLate) untracked(() => this.withdrawal.flush());
     });
   }
@@ -226,7 +229,7 @@ export class ProgettoPage {
     });
   }
 
-  /** The same brief once more, open to any artist. */
+  /** Copies the brief and opens it to any artist. */
   protected searchOthers(): void {
     if (this.searching.busy()) return;
     const copy = this.brief
@@ -253,7 +256,7 @@ export class ProgettoPage {
     this.openThread(reply);
   }
 
-  /** Opened again for the same artist, the sheet is as the client left it. */
+  /** If the sheet is opened again for the same artist, it keeps its step and the selected date. */
   protected openProposal({ submissionId }: Reply): void {
     if (this.proposalFor() !== submissionId) {
       this.proposalFor.set(submissionId);
@@ -264,7 +267,7 @@ export class ProgettoPage {
     this.choosing.set(true);
   }
 
-  /** The refusal of a date doesn't concern another one. */
+  /** Clears the error, because it was about another date. */
   protected chooseDate(slotId: string | null): void {
     this.dateChoice.set(slotId);
     this.answer.forgive();
@@ -285,7 +288,7 @@ export class ProgettoPage {
       values: { name: reply.artist.displayName },
       fallback: msg('Non siamo riusciti a confermare la data. Riprova.'),
       stored: ({ reply, appointment: { deposit } }) => {
-        // Since this page was read, the client may have paid for another date.
+        // The client may have paid for another date since this page was loaded.
         const isToPay = deposit?.state === 'DUE' && !reply.held;
         const page = isToPay ? (paymentPage(deposit) ?? knownPage) : null;
         if (page) this.payment.show(page, window);
@@ -327,7 +330,7 @@ export class ProgettoPage {
     });
   }
 
-  /** Decided on another device, or by the artist: the sheet goes, and what it would have said with it. */
+  /** Closes the sheet if the proposal has changed meanwhile, and shows the reason outside of it. */
   private closeIfOutdated(error: unknown): void {
     if (errorCode(error) !== 'STATE_CHANGED' || !this.choosing()) return;
     this.choosing.set(false);
@@ -358,7 +361,7 @@ export class ProgettoPage {
     this.detail.refresh();
   }
 
-  /** From its card, a request for a design is withdrawn by the design's name. */
+  /** For a flash design, the undo bar names the design instead of the artist. */
   protected withdrawRequest(reply: Reply): void {
     const flash = this.flash();
     this.withdraw(reply, flash ? flashWithdrawnText(flash.title) : undefined);
@@ -375,7 +378,7 @@ export class ProgettoPage {
     this.detail.update((detail) => detail && { ...detail, replies: replaceReply(detail.replies, reply) });
   }
 
-  /** What is settled moves up in the list, out of sight of whoever read on below. */
+  /** Scrolls to a reply, because it may have moved up in the list. */
   private reveal(submissionId: string, smooth = true): void {
     afterNextRender(() => this.scroll.scrollToId(submissionId, smooth), { injector: this.injector });
   }

@@ -24,7 +24,7 @@ import {
 
 export type ProposalStep = 'date' | 'confirm';
 
-/** Takes up a proposal: first the date, then a look at price, deposit and terms. */
+/** Lets the client accept a proposal. They choose a date first, and then check price, deposit and terms. */
 @Component({
   selector: 'vl-proposta-sheet',
   imports: [Button, Callout, DateOption, KeyValue, OptionList, Sheet, SheetTitle, Tr, Well],
@@ -44,13 +44,16 @@ export class PropostaSheet {
   readonly confirm = output<string>();
   readonly change = output();
   readonly withdraw = output();
-  /** To the artist, about money that may have arrived. */
+  /** Opens the conversation, to ask the artist about a deposit that may have arrived. */
   readonly write = output();
 
   private readonly proposal = computed(() => this.reply().proposal);
   private readonly terms = computed(() => this.proposal()?.deposit ?? null);
 
-  /** Before that, an error is about a date: once none is left, there is no other to choose. */
+  /**
+   * Whether the client has asked for a change. Until then, an error is about a date, which doesn't matter
+   * once no dates are left.
+   */
   protected readonly hasAsked = signal(false);
 
   protected readonly isSeries = computed(() => (this.proposal()?.sessions ?? 1) > 1);
@@ -62,7 +65,7 @@ export class PropostaSheet {
     const slot = this.chosen();
     return slot ? formatDateTimeLong(slot.startsAt) : '';
   });
-  /** The one date that the Tab key reaches. */
+  /** Id of the only date in the tab order. */
   protected readonly tabStop = computed(() => (this.chosen() ?? this.slots().at(0))?.id);
 
   /** "Anna Neri · Ago Nero · Via Torino 5, Milano" */

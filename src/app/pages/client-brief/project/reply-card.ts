@@ -45,7 +45,7 @@ import {
   waitingLine,
 } from '../reply-texts.ts';
 
-/** One artist's reply, with what the client can do about it. */
+/** An artist's reply, with what the client can do about it. */
 @Component({
   selector: 'vl-reply-card',
   imports: [
@@ -72,7 +72,7 @@ export class ReplyCard {
   /** The project's public token. */
   readonly token = input.required<string>();
   readonly suggestions = input<readonly LineupRow[]>([]);
-  /** The query with which other pages lead back here. */
+  /** Query parameters with which other pages link back here. */
   readonly origin = input<Params>({});
   readonly flash = input<RequestedFlash | null>(null);
 
@@ -94,11 +94,11 @@ export class ReplyCard {
   protected readonly cancelled = computed(() => cancelledLine(this.reply()));
   protected readonly money = computed(() => heldMoneyLines(this.reply()));
   protected readonly unread = computed(() => unreadBadgeText(this.reply().unread));
-  /** Every card leads to the conversation: the others do so among what they offer. */
+  /** Every card links to the conversation. In these states, the link isn't among the other actions. */
   protected readonly lacksThread = computed(() =>
     isOneOf(this.reply().state, 'WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN', 'GONE'),
   );
-  /** The conversation is open for that money alone. */
+  /** Whether the conversation is only open because the client may have paid a deposit. */
   protected readonly mayDeny = computed(() => {
     const { state, held } = this.reply();
     return isOneOf(state, 'DECLINED', 'WITHDRAWN') && held?.isPaid === false;

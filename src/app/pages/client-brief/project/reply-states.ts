@@ -6,10 +6,10 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { type ShownState, shownState } from '../reply-texts.ts';
 
 interface ReplyStateLook {
-  /** What the badge says. */
+  /** Text of the badge. */
   readonly word: string;
   readonly tone: BadgeTone;
-  /** The client has something to decide or to look forward to. */
+  /** Whether the client has something to decide or to look forward to. */
   readonly hot: boolean;
   readonly one: string;
   readonly many: string;
@@ -110,23 +110,23 @@ export function isHotReplyState(state: ShownState): boolean {
   return LOOKS[state].hot;
 }
 
-/** Nothing is decided yet. */
+/** The client can withdraw until a date is chosen. */
 export function canWithdraw(state: ShownState): boolean {
   return isOneOf(state, 'WAITING', 'INFO_REQUESTED', 'PROPOSAL');
 }
 
-/** Client and artist have agreed on one, though it may still lack something. */
+/** Whether client and artist have agreed on a date, even if it isn't confirmed yet. */
 export function hasDate(state: ShownState): boolean {
   return isOneOf(state, 'DATE_CHOSEN', 'TO_CONFIRM', 'BOOKED', 'DONE');
 }
 
-/** Replies in the same state stay as the server listed them. */
+/** Sorts by state. Replies in the same state keep the server's order. */
 export function sortReplies(replies: readonly Reply[]): Reply[] {
   const place = (reply: Reply) => REPLY_STATE_ORDER.indexOf(shownState(reply));
   return replies.toSorted((a, b) => place(a) - place(b));
 }
 
-/** Until the studio has given a project to somebody, it is the studio that has it. */
+/** `ofStudio` is shown instead of the number while no artist of the studio has the project. */
 export function contactedText(count: number, ofStudio: string | null = null): string {
   if (ofStudio) return ofStudio;
   if (!count) return translate('Nessun artista segue più questo progetto');
@@ -145,7 +145,10 @@ export function replyBreakdown(states: readonly ShownState[]): string {
   );
 }
 
-/** The reply under which other artists are suggested, if an artist who declined asked for that. */
+/**
+ * Returns the id of the reply under which other artists are suggested, if an artist who declined asked for
+ * that.
+ */
 export function suggestionHost(replies: readonly Reply[]): string | null {
   const host = replies.find(({ state, suggestAlternatives }) => state === 'DECLINED' && suggestAlternatives);
   return host?.submissionId ?? null;

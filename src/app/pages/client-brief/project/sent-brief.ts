@@ -13,7 +13,7 @@ import { briefRows } from '../../../domain/brief-rows.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
 
-/** What the client asked for: in short on a card, in full in a sheet, from which a copy can be made. */
+/** Summary of the sent brief. A sheet shows all of it and lets the client make a copy. */
 @Component({
   selector: 'vl-sent-brief',
   imports: [BriefpienoSheet, Button, Card, PhotoGrid, Tr],

@@ -94,7 +94,7 @@ async function open(artist = 'noa') {
   };
 }
 
-/** A new start of the app on the same device. */
+/** Restarts the app on the same device. */
 const restart = () => {
   TestBed.resetTestingModule();
   TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
@@ -102,7 +102,7 @@ const restart = () => {
 const mine = (id: string, text: string) => message(id, { mine: true, text });
 const NOT_SENT = 'Non siamo riusciti a inviare il messaggio.';
 
-it('keeps what fails in its place, and lets nothing overtake it', async () => {
+it('keeps a failed message in its place, and sends no later message before it', async () => {
   server.on(POST, 0);
   const page = await open();
   await page.send('Alfa');
@@ -123,7 +123,7 @@ it('keeps what fails in its place, and lets nothing overtake it', async () => {
   expect([later.rows(), later.count(NOT_SENT)]).toEqual([['#1', '#2', 'Alfa', 'Beta'], 0]);
 });
 
-it('asks for news while a message is on its way, and finds it there when its answer was lost', async () => {
+it('finds a message whose response was lost when it reloads the conversation', async () => {
   server.on(POST, new Promise(() => undefined));
   const page = await open();
   await page.send('Ciao');
@@ -137,7 +137,7 @@ it('asks for news while a message is on its way, and finds it there when its ans
   expect([calls(POST), page.count(NOT_SENT)]).toEqual([1, 0]);
 });
 
-it('takes nothing for read on a page that was left open', async () => {
+it('doesn’t mark messages as read on a page that was left open', async () => {
   const page = await open();
   const isRead = async () => {
     await page.wait(15_000);
@@ -146,7 +146,7 @@ it('takes nothing for read on a page that was left open', async () => {
   expect(await isRead()).toBe(true);
   await page.wait(120_000);
   expect(await isRead()).toBe(false);
-  // Its screen goes dark.
+  // The screen turns off.
   const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   document.dispatchEvent(new Event('visibilitychange'));
   expect(await isRead()).toBe(false);
@@ -155,7 +155,7 @@ it('takes nothing for read on a page that was left open', async () => {
   expect(await isRead()).toBe(true);
 });
 
-it('gives up a question that gets no answer, so that the next can be asked', async () => {
+it('times out a request without a response, so that the next one can be sent', async () => {
   const page = await open();
   server.on(READ, new Promise(() => undefined), thread('Noa', ['1', '2', '3']));
   await page.wait(15_000);
@@ -163,7 +163,7 @@ it('gives up a question that gets no answer, so that the next can be asked', asy
   expect(page.rows()).toEqual(['#1', '#2', '#3']);
 });
 
-it('keeps the row of a message when it has arrived, so that it is read out once', async () => {
+it('keeps the row of a message after delivery, so that screen readers announce it once', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on(POST, answer.promise);
   const page = await open();
@@ -175,7 +175,7 @@ it('keeps the row of a message when it has arrived, so that it is read out once'
   expect(page.last()).toBe(row);
 });
 
-it('leaves no hole when more has come than one page holds', async () => {
+it('leaves no gap if more messages have arrived than fit into one response', async () => {
   const page = await open();
   server.on(READ, thread('Noa', ['2', '3']));
   await page.wait(15_000);
@@ -197,7 +197,7 @@ it('leaves no hole when more has come than one page holds', async () => {
   expect(page.text()).toContain('Messaggi precedenti');
 });
 
-it('uploads a photo again only when the upload was what failed, also once the page was left', async () => {
+it('uploads a photo again only if the upload itself failed, even after the page was left', async () => {
   server.on(UPLOAD, 500, { url: '/api/media/x' }).on(POST, 500, mine('3', 'Foto'));
   const left = await open();
   await left.sendPhoto();
@@ -212,7 +212,7 @@ it('uploads a photo again only when the upload was what failed, also once the pa
   expect(URL.revokeObjectURL).toHaveBeenCalledOnce();
 });
 
-it('says why a photo is refused, gives back what was typed with it, and goes on with the next', async () => {
+it('says why a photo was refused, restores the text typed with it, and sends the next message', async () => {
   const refusal = { code: 'IMAGE_TYPE', statusCode: 400, message: 'Questo file non è un’immagine.' };
   const answer = Promise.withResolvers<unknown>();
   server.on(UPLOAD, answer.promise).on(POST, mine('3', 'Beta'));
@@ -228,7 +228,7 @@ it('says why a photo is refused, gives back what was typed with it, and goes on 
   expect(sent(POST)).toMatchObject([{ text: 'Beta' }]);
 });
 
-it('gives back in order what was typed with photos that went with the page', async () => {
+it('restores the texts typed with photos that were lost on a restart, in order', async () => {
   server.on(UPLOAD, new Promise(() => undefined));
   const page = await open();
   for (const text of ['Alfa', 'Beta']) {
@@ -243,7 +243,7 @@ it('gives back in order what was typed with photos that went with the page', asy
   expect(calls(POST)).toBe(0);
 });
 
-it('goes on with a photo that the browser has kept beside the page', async () => {
+it('sends a photo after a restart if the browser has cached it', async () => {
   const kept = new Map<string, Response>();
   const store = {
     put: async (url: string, picture: Response) => void kept.set(url, picture),
@@ -263,7 +263,7 @@ it('goes on with a photo that the browser has kept beside the page', async () =>
   vi.unstubAllGlobals();
 });
 
-it('gives back what hasn’t left within the hour, but for what had arrived, instead of sending it as if it were new', async () => {
+it('returns unsent messages to the composer after an hour, unless they had arrived', async () => {
   server.on(POST, new Promise(() => undefined));
   const left = await open();
   await left.send('Sono qui');
@@ -280,7 +280,7 @@ it('gives back what hasn’t left within the hour, but for what had arrived, ins
   expect(page.count('il testo ti aspetta nella conversazione')).toBe(1);
 });
 
-it('loses no message on a device that has no room left', async () => {
+it('loses no message if the device’s storage is full', async () => {
   localStorage.setItem(STORAGE_KEYS.messages, '[]');
   const page = await open();
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -297,7 +297,7 @@ it('loses no message on a device that has no room left', async () => {
   full.mockRestore();
 });
 
-it('closes the composer when the server takes no more messages, and keeps the words in sight', async () => {
+it('closes the composer if the server accepts no more messages, and still shows the last one', async () => {
   server.on(POST, CLOSED);
   const page = await open();
   await page.send('Ciao');
@@ -306,7 +306,7 @@ it('closes the composer when the server takes no more messages, and keeps the wo
   expect(page.text()).toContain('Questa conversazione è chiusa.');
 });
 
-it('offers the way back instead of another try when there is no such conversation', async () => {
+it('offers a way back if the conversation doesn’t exist, and a retry after other errors', async () => {
   server.on(READ, 404);
   expect((await open()).text()).toContain('Torna al progetto');
   TestBed.resetTestingModule();

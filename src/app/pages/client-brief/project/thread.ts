@@ -47,7 +47,7 @@ export class ThreadPage {
   readonly token = input.required<string>();
   /** The artist's slug. */
   readonly artista = input.required<string>();
-  /** Set when the client has just asked for another proposal. */
+  /** Set if the client has just asked for a change to the proposal. */
   readonly modifica = input<string>();
 
   private readonly projects = inject(ProjectsApi);

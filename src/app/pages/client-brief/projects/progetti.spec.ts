@@ -52,7 +52,7 @@ async function open() {
 
 const deletions = () => server.calls.filter((call) => call.startsWith('DELETE'));
 
-it('deletes a draft when nobody can take it back any more', async () => {
+it('deletes a draft only when it can no longer be undone', async () => {
   const page = await open();
   await page.tap('Elimina bozza: Bozza a');
   expect(page.titles()).not.toContain('Bozza a');
@@ -70,7 +70,7 @@ it('deletes a draft when nobody can take it back any more', async () => {
   expect(deletions()).toEqual(['DELETE /projects/a', 'DELETE /projects/b']);
 });
 
-it('deletes it at once when the page is left, and past its end when it is closed', async () => {
+it('deletes a draft at once when the page is left or closed', async () => {
   const page = await open();
   await page.tap('Elimina bozza: Bozza a');
   window.dispatchEvent(new Event('pagehide'));
@@ -86,7 +86,7 @@ it('deletes it at once when the page is left, and past its end when it is closed
 it.each([
   [400, 'Questa bozza è stata inviata nel frattempo', false],
   [500, 'La bozza non si è eliminata', true],
-])('brings a draft back when the server answers %s', async (status, text, canRetry) => {
+])('restores a draft if deleting it fails with status %s', async (status, text, canRetry) => {
   server.on('DELETE /projects/a', status);
   const page = await open();
   await page.tap('Elimina bozza: Bozza a');
@@ -96,7 +96,7 @@ it.each([
   expect(page.buttons().includes('Riprova')).toBe(canRetry);
 });
 
-it('opens a draft at what it lacks, or reads the list again when it was sent', async () => {
+it('opens a draft at the first missing answer, or reloads the list if it was sent', async () => {
   server.on('GET /projects/a', fakeProject({ publicToken: 'a', missing: ['TRAVEL'] }));
   server.on('GET /projects/b', fakeProject({ publicToken: 'b', status: 'SENT' }));
   const page = await open();
@@ -107,7 +107,7 @@ it('opens a draft at what it lacks, or reads the list again when it was sent', a
   expect(localStorage.getItem(STORAGE_KEYS.projectLocal)).toContain('"step":5');
 });
 
-it('doesn’t give up answers that the server never got', async () => {
+it('doesn’t start a new project while the current answers can’t be saved', async () => {
   const copy = { v: 2, dirty: true, answers: { ...emptyAnswers(), notes: 'offline' } };
   localStorage.setItem(STORAGE_KEYS.projectLocal, JSON.stringify(copy));
   server.on('POST /projects', 0);

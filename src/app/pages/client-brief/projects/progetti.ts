@@ -40,7 +40,7 @@ interface CardError {
   readonly retry?: () => void;
 }
 
-/** The client's projects: those that were sent, with the artists' replies, and the drafts. */
+/** The client's projects: sent ones with the artists' replies, and drafts. */
 @Component({
   selector: 'vl-page-client-progetti',
   imports: [Button, Callout, EmptyState, Failure, LoadingRow, ProjectCardView, Tr, UndoBar],
@@ -67,7 +67,7 @@ export class ProgettiPage {
 
   protected readonly drawnCards = drawnSoFar(this.cards);
 
-  /** The draft that is being opened, or the project that is being copied. */
+  /** Token of the draft that is being opened, or of the project that is being copied. */
   protected readonly taking = new Sending<string>();
   protected readonly starting = new Sending();
   protected readonly guestText = GUEST_PROJECT_TEXT;
@@ -93,7 +93,7 @@ export class ProgettiPage {
     });
   }
 
-  /** A new draft with the answers of a project that was sent. */
+  /** Creates a draft with the answers of a sent project. */
   protected duplicate({ token }: Pick<ProjectCard, 'token'>): void {
     if (this.taking.busy()) return;
     this.cardError.set(null);
@@ -133,7 +133,8 @@ export class ProgettiPage {
     });
     this.cardError.set(null);
     this.hidden.hide(token);
-    // Reading renews the session: when the page is closed, there is no time left for that.
+    // Refresh now, because that also renews the session. If the page is closed before the deletion is sent,
+    // there is no time left to renew it.
     this.projects.refresh();
   }
 

@@ -6,7 +6,7 @@ import { Button } from '../../../ui/button.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { ProjectCard } from './project-cards.ts';
 
-/** One project in the list: a draft to go on with, or a sent one with a row for each artist. */
+/** A project in the list: a draft, or a sent project with a row for each artist. */
 @Component({
   selector: 'vl-project-card',
   imports: [Avatar, BadgeLabel, Button, RouterLink, Tr],
@@ -16,7 +16,7 @@ import type { ProjectCard } from './project-cards.ts';
 export class ProjectCardView {
   readonly card = input.required<ProjectCard>();
   readonly queryParams = input<Params | null>(null);
-  /** It is being opened or copied. */
+  /** Whether the project is being opened or copied. */
   readonly busy = input(false, { transform: booleanAttribute });
 
   readonly resume = output<ProjectCard>();

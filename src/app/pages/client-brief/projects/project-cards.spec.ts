@@ -12,12 +12,12 @@ function sent(publicToken: string, ...replies: Reply[]): Project {
 
 const sitting = (startsAt: string, endsAt: string) =>
   fakeReply('BOOKED', { appointment: { startsAt, endsAt, place: null, deposit: null } });
-/** The first of two sessions was yesterday. */
+/** Booked, with the first of two sessions yesterday. */
 const BETWEEN = sitting('2026-05-03T08:00:00.000Z', '2026-05-03T12:00:00.000Z');
 const PAST_MIDNIGHT = sitting('2026-05-03T20:00:00.000Z', '2026-05-04T11:00:00.000Z');
 const offer = fakeProposal({ estimatedHours: 2.5, slotCount: 2 });
 
-it('puts first what waits for the client, and last what is settled', () => {
+it('lists projects that wait for the client first, and settled ones last', () => {
   const projects = [
     sent('booked', fakeReply('BOOKED'), fakeReply('PROPOSAL')),
     fakeProject({ publicToken: 'draft' }),
@@ -51,7 +51,7 @@ it.each([
   [[fakeReply('DONE')], '1 su 1 ha risposto', true, 'COMPLETATO', 'none'],
   [[fakeReply('DECLINED'), fakeReply('GONE')], OVER, true, 'CHIUSO', 'none'],
   [[], OVER, false, 'CHIUSO', 'none'],
-])('sums up its replies (%#)', (replies, status, statusDone, badge, accent) => {
+])('summarises the replies to a project (case %#)', (replies, status, statusDone, badge, accent) => {
   const [card] = projectCards([sent('t', ...replies)], NOW) as SentCard[];
   expect([card.status, card.statusDone, card.badge.label, card.accent]).toEqual([
     status,
@@ -61,7 +61,7 @@ it.each([
   ]);
 });
 
-it('names the studio that has yet to choose who answers, or turned the project down', () => {
+it('names the studio that hasn’t assigned the project yet or has declined it', () => {
   const targetStudio = { slug: 'ago', name: 'Ago Nero' };
   const refused = fakeReply('DECLINED');
   const projects = [
@@ -79,7 +79,7 @@ it('names the studio that has yet to choose who answers, or turned the project d
   ]);
 });
 
-describe('a reply', () => {
+describe('the row of a reply', () => {
   it.each([
     [fakeReply('PROPOSAL', { proposal: offer }), '450 € · 2,5 h · 2 date'],
     [
@@ -96,7 +96,9 @@ describe('a reply', () => {
     [fakeReply('WAITING'), 'Inviato ieri'],
     [BETWEEN, '3 mag · un’altra è possibile'],
     [fakeReply('WAITING', { passedFrom: { displayName: 'Elia' } }), 'Consigliato da Elia'],
-  ])('%#: %s', (given, detail) => expect(replyRow(given, NOW).detail).toBe(detail));
+  ])('shows the right details (case %#)', (given, detail) =>
+    expect(replyRow(given, NOW).detail).toBe(detail),
+  );
 
   it.each([
     ['PROPOSAL', {}, []],
@@ -104,11 +106,11 @@ describe('a reply', () => {
     ['PROPOSAL', { changeRequestedAt: NOW }, ['noa']],
     ['INFO_REQUESTED', {}, ['noa']],
     ['BOOKED', {}, ['noa']],
-  ] as const)('%s %j leads to where it is answered', (state, changes, path) =>
+  ] as const)('in state %s with %j links to the page where the client can respond', (state, changes, path) =>
     expect(replyRow(fakeReply(state, changes), NOW).path).toEqual(path),
   );
 
-  it('in an unknown state is shown as it is', () => {
+  it('shows an unknown state as it is', () => {
     expect(replyRow(fakeReply('LATER' as never), NOW)).toMatchObject({
       say: 'LATER',
       tone: 'other',
@@ -117,7 +119,7 @@ describe('a reply', () => {
   });
 });
 
-it('says what a draft lacks', () => {
+it('shows what is missing in a draft', () => {
   const [card] = projectCards([fakeProject({ entryMode: 'WANTED', missing: ['ZONE', 'TIMING'] })], NOW);
   expect(card).toMatchObject({
     title: 'Risposta a un Wanted',

@@ -1,4 +1,4 @@
-/** The client's projects as cards: what waits for an answer first, what is settled last. */
+/** Cards of the client's projects. Projects that wait for the client come first, settled ones last. */
 import type { Project, Proposal, Reply, ReplyState } from '../../../../../contract/projects.ts';
 import type { MissingItem } from '../../../../../contract/shared.ts';
 import { type Badge, projectBadge, unreadBadgeText } from '../../../domain/badges.ts';
@@ -49,7 +49,10 @@ export type ProjectCard = DraftCard | SentCard;
 
 export interface ReplyRow {
   readonly key: string;
-  /** Below the project's address: the conversation, or nothing where only the project has the answer. */
+  /**
+   * Path segments below the project's page: the conversation, or none if the client has to respond on the
+   * project's page itself.
+   */
   readonly path: readonly string[];
   readonly name: string;
   readonly photoUrl: string | null;
@@ -63,7 +66,7 @@ type CardGroup = 'ACTION' | 'WAITING' | 'DRAFT' | 'SETTLED';
 
 const CARD_ORDER: Readonly<Record<CardGroup, number>> = { ACTION: 0, WAITING: 1, DRAFT: 2, SETTLED: 3 };
 
-/** The replies that wait for the client. */
+/** States in which the artist waits for the client. */
 const ACTION_STATES: readonly ReplyState[] = ['PROPOSAL', 'INFO_REQUESTED', 'DATE_CHOSEN'];
 
 export function projectCards(
@@ -100,7 +103,7 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
   const booked = states.includes('BOOKED');
   const actions = replies.filter(needsClient).length;
   const over = isOver(project, replies);
-  // What the client took back is no question any more, and no answer either. Nor is what ended with an account.
+  // Don't count requests that the client has withdrawn or whose artist has deleted their account.
   const asked = replies.filter(({ state }) => state !== 'WITHDRAWN' && state !== 'GONE');
   const answered = asked.filter(({ state }) => state !== 'WAITING').length;
   return {
@@ -122,12 +125,12 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
   };
 }
 
-/** Whoever has asked for another proposal waits for it. */
+/** Whether the artist waits for the client. After asking for a change, the client waits for the artist. */
 function needsClient(reply: Reply): boolean {
   return ACTION_STATES.includes(reply.state) && !isChangePending(reply);
 }
 
-/** Dates are chosen and deposits paid there; a question is answered in the conversation. */
+/** Dates are chosen and deposits paid on the project's page. Questions are answered in the conversation. */
 function isAnsweredInProject(reply: Reply): boolean {
   return needsClient(reply) && reply.state !== 'INFO_REQUESTED';
 }
@@ -175,7 +178,7 @@ const REPLY_CARD_STATES: Readonly<Record<ShownState, { say: string; tone: ReplyR
   GONE: { say: msg('Non è più su Vellora'), tone: 'dim' },
 };
 
-/** A state that this version doesn't know is shown as it is. */
+/** A state that this version of the app doesn't know is shown as it is. */
 export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): ReplyRow {
   const { submissionId, artist } = reply;
   const state = shownState(reply, now);
@@ -192,7 +195,7 @@ export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT
   };
 }
 
-/** Money that no date shows. */
+/** Shows a deposit that was paid for an appointment that didn't take place. */
 function moneyDetail({ held }: Reply): string {
   return held?.isPaid
     ? translate('Caparra versata: {amount}', { amount: formatMoney(held.amountCents) })
@@ -240,7 +243,7 @@ function dateCountText(count: number): string {
   return count === 1 ? translate('{n} data', { n: count }) : translate('{n} date', { n: count });
 }
 
-/** Who said no or why, without the full stop; empty when it was the artist, without a reason. */
+/** Returns who declined or why, without a full stop. Empty if the artist declined without a reason. */
 function declineCardText(decline: Reply['decline']): string {
   const hasReason =
     decline?.studio || decline?.note?.trim() || (decline?.reason && decline.reason !== 'OTHER');

@@ -6,7 +6,7 @@ import { translate } from '../../../domain/translate.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AlertAddressSheet } from '../../public-artist/alert-address-sheet.ts';
 
-/** Asks a visitor without an account where to write when an artist's books open. */
+/** Asks a visitor without an account for an email address, to notify them when an artist's books open. */
 @Component({
   selector: 'vl-books-notify-sheet',
   imports: [AlertAddressSheet, Tr],

@@ -13,7 +13,10 @@ import { type SendError, validateContact } from './send-contact.ts';
 
 const NOBODY: BriefContact = { name: '', email: '', phone: '' };
 
-/** The last look before a project goes out: to how many artists, and in whose name. The page sends. */
+/**
+ * Last step before a project is sent: shows to how many artists it goes, and the sender's contact details.
+ * The page sends it.
+ */
 @Component({
   selector: 'vl-invio-sheet',
   imports: [Button, Callout, ContactFields, PhotoWait, RouterLink, Sheet, SheetTitle, Tr, Well],
@@ -21,24 +24,24 @@ const NOBODY: BriefContact = { name: '', email: '', phone: '' };
   styleUrl: './invio-sheet.css',
 })
 export class InvioSheet {
-  /** How many artists get the project. */
+  /** Number of artists who will get the project. */
   readonly count = input.required<number>();
   readonly identity = input.required<BriefContact | null>();
-  /** Null until something is typed. */
+  /** Null until the client types something. */
   readonly typed = model.required<BriefContact | null>();
-  /** Null until somebody opens or hides the fields. */
+  /** Whether the fields are shown. Null until the client opens or hides them. */
   readonly editing = model.required<boolean | null>();
   readonly tried = model.required<boolean>();
   readonly signedIn = input.required<boolean>();
   readonly sending = input.required<boolean>();
   readonly error = input.required<SendError | null>();
 
-  /** Null: in the name that is known. */
+  /** Emits null to send with the contact details that are already known. */
   readonly send = output<BriefContact | null>();
   readonly fix = output();
   readonly closed = output();
 
-  /** What the client has typed wins over what becomes known about them later. */
+  /** Typed details take precedence over those that become known later. */
   protected readonly form = computed(() => this.typed() ?? this.identity() ?? NOBODY);
   private readonly fields = viewChild(ContactFields);
 

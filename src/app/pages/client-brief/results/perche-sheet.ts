@@ -5,7 +5,7 @@ import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** Why an artist fits the brief, or where not. */
+/** Explains how well an artist matches the brief. */
 @Component({
   selector: 'vl-perche-sheet',
   imports: [FitReasons, Sheet, SheetTitle, Tr],

@@ -9,7 +9,7 @@ import { FitLabel } from '../../../ui/fit-label.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { ResultView } from './results.ts';
 
-/** An artist to choose. The whole upper part is the check box. */
+/** A matching artist. The whole upper part of the card is a checkbox that selects them. */
 @Component({
   selector: 'vl-result-card',
   imports: [Avatar, BooksBadge, Button, Card, Checkbox, FitLabel, RouterLink, Tr],
@@ -19,7 +19,7 @@ import type { ResultView } from './results.ts';
 export class ResultCard {
   readonly result = input.required<ResultView>();
   readonly selected = input(false, { transform: booleanAttribute });
-  /** As many artists are selected as can be. */
+  /** Whether the maximum number of artists is selected. */
   readonly full = input(false, { transform: booleanAttribute });
   readonly queryParams = input<Params | null>(null);
   readonly notifying = input(false, { transform: booleanAttribute });

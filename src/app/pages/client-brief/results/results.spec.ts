@@ -31,7 +31,7 @@ describe('filters', () => {
     expect(filterMatches(all, new Set(filters), null).map(({ artist }) => artist.id)).toEqual(left);
   });
 
-  it('are offered when they tell artists apart', () => {
+  it('are offered only if they would narrow down the list', () => {
     const ids = (matches: typeof all, chosen: ResultFilter[] = []) =>
       visibleFilterChips(matches, new Set(chosen), null).map(({ id }) => id);
     expect(ids(all)).toEqual(['open', 'near', 'flash', 'healed']);
@@ -44,11 +44,13 @@ describe('filters', () => {
     [50, 50],
     [150, 50],
     [null, 50],
-  ])('take a radius of %s km for %s km nearby', (radius, km) => expect(nearLimitKm(radius)).toBe(km));
+  ])('with a radius of %s km count up to %s km as nearby', (radius, km) =>
+    expect(nearLimitKm(radius)).toBe(km),
+  );
 });
 
-describe('an artist', () => {
-  it('can be waited for while the books aren’t open', () => {
+describe('a matching artist', () => {
+  it('offers an alert unless the books are open', () => {
     expect([null, 'OPEN', 'SOON', 'CLOSED'].map((books) => notifyState(books as never, false))).toEqual([
       'none',
       'none',
@@ -64,12 +66,15 @@ describe('an artist', () => {
     ['CLOSED', 'CONVENTION', undefined, 'I books sono chiusi, ma alla convention si può prenotare.'],
     ['CLOSED', 'FIRST_SLOT', 3, ''],
     ['SOON', 'GUEST_SPOT', 3, ''],
-  ] as const)('with books %s and %s', (books, kind, slotsFree, note) => {
-    expect(closedBooksNote(books, { kind, slotsFree })).toBe(note);
-  });
+  ] as const)(
+    'with books %s and a %s says whether booking is still possible',
+    (books, kind, slotsFree, note) => {
+      expect(closedBooksNote(books, { kind, slotsFree })).toBe(note);
+    },
+  );
 });
 
-it('writes the brief in one line', () => {
+it('summarises the brief in one line', () => {
   const answers = {
     ...emptyAnswers(),
     zoneSlugs: ['avambraccio-sx'],
@@ -82,7 +87,7 @@ it('writes the brief in one line', () => {
   expect(briefLine(answers)).toBe('Avambraccio sx · 22 cm · stile da definire · entro 3 mesi · fino a 50 km');
 });
 
-describe('the sender', () => {
+describe('the sender’s contact details', () => {
   const fine = { name: 'Gi', email: 'a@b.it', phone: '' };
 
   it.each([
@@ -92,7 +97,7 @@ describe('the sender', () => {
     [{ ...fine, email: 'a@b.i' }, ['email']],
     [{ ...fine, email: 'a b@c.it' }, ['email']],
     [{ name: '', email: '', phone: '1'.repeat(40) }, ['name', 'email']],
-  ])('%o is refused for %o', (contact, fields) => {
+  ])('%o have errors in %o', (contact, fields) => {
     expect(Object.keys(validateContact(contact))).toEqual(fields);
   });
 
@@ -101,7 +106,7 @@ describe('the sender', () => {
     [{ code: 'INVALID', message: 'Servono Nome ed email' }, true, false],
     [{ code: 'INVALID', message: 'Altro' }, false, false],
     [{ code: 'BRIEF_INCOMPLETE', message: 'x', missing: ['ZONE'] }, false, true],
-  ])('is asked again after %o: %s', (body, needsContact, fix) => {
+  ])('are requested again after the error %o: %s', (body, needsContact, fix) => {
     const error = new HttpErrorResponse({ status: 400, error: { statusCode: 400, ...body } });
     expect(sendErrorOf(error)).toMatchObject({ needsContact, fix });
   });

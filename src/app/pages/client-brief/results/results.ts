@@ -1,4 +1,4 @@
-/** The artists that fit a brief, as the client reads them. */
+/** Cards, filters and texts for the artists that match a brief. */
 import type { Match } from '../../../../../contract/projects.ts';
 import type { BooksStatus } from '../../../../../contract/shared.ts';
 import { type AvailabilityHint, formatAvailabilityHint } from '../../../domain/availability.ts';
@@ -18,7 +18,10 @@ import { joinParts, withinLine } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';
 
-/** Whether the client can ask to hear when the books open, or has done so. */
+/**
+ * Alert for the opening of the artist's books: `none` if it isn't offered, `off` if it can be set, `on` if it
+ * is set.
+ */
 export type NotifyState = 'none' | 'off' | 'on';
 
 export interface ResultView {
@@ -30,12 +33,12 @@ export interface ResultView {
   readonly fitLabel: CompatibilityLevel;
   readonly km: string;
   readonly next: string;
-  /** When closed books still leave a way in. */
+  /** How to book although the books are closed. */
   readonly note: string;
   readonly notify: NotifyState;
 }
 
-/** `alerted` holds the artists for whom an alert was set on this page. */
+/** `alerted` contains the ids of artists for whom an alert was set on this page. */
 export function resultView(match: Match, alerted: ReadonlySet<string>): ResultView {
   const { artist, fitLabel, distanceKm, next, alertActive } = match;
   return {
@@ -105,7 +108,7 @@ const RESULT_FILTERS: readonly FilterRule[] = [
 ];
 
 const NEAR_MAX_KM = 50;
-/** For a client who stays in the own city. */
+/** For clients who don't want to travel beyond their own city. */
 const NEAR_ZERO_RADIUS_KM = 15;
 
 export function nearLimitKm(radiusKm: number | null): number {
@@ -123,7 +126,7 @@ export function filterMatches(
   return matches.filter((match) => rules.every(({ passes }) => passes(match, nearKm)));
 }
 
-/** A filter that would keep everybody, or nobody, isn't offered. */
+/** Leaves out filters that would keep all artists or none, unless they are selected. */
 export function visibleFilterChips(
   matches: readonly Match[],
   filters: ReadonlySet<ResultFilter>,
@@ -140,7 +143,7 @@ export function visibleFilterChips(
 
 // Texts
 
-/** The whole brief in one line: "Avambraccio sx · 22 cm · Fineline · entro 3 mesi". */
+/** Returns the whole brief in one line: "Avambraccio sx · 22 cm · Fineline · entro 3 mesi". */
 export function briefLine(answers: BriefAnswers): string {
   const { zoneSlugs, styleSlugs, styleUnsure, moodSlugs, budgetBand, timeWindow, radiusKm } = answers;
   const isUnsure = !styleSlugs.length && styleUnsure;

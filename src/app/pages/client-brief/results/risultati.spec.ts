@@ -66,8 +66,8 @@ async function open(user?: Partial<User>) {
   };
 }
 
-describe('choosing and sending', () => {
-  it('sends to at most three artists, in the name that a guest leaves', async () => {
+describe('selecting artists and sending', () => {
+  it('sends to at most three artists, with the contact details of a visitor without an account', async () => {
     server.on('POST /projects/t1/send', { sent: 3, artists: [], project: fakeProject({ status: 'SENT' }) });
     const page = await open();
     for (const name of ['Noa', 'Elia', 'Sara', 'Ago']) await page.tap(name, 'checkbox');
@@ -92,7 +92,7 @@ describe('choosing and sending', () => {
     expect(TestBed.inject(Router).url).toBe('/app/progetti/inviato?progetto=t1');
   });
 
-  it('goes on without an artist who takes no projects any more', async () => {
+  it('still sends to the other artists if one no longer accepts projects', async () => {
     const refusal = { statusCode: 409, code: 'TARGET_CLOSED', message: 'Chiuso.' };
     server.on('GET /projects/t1/matches', matches, matches.slice(1)).on('POST /projects/t1/send', refusal, {
       sent: 1,
@@ -108,7 +108,7 @@ describe('choosing and sending', () => {
     expect(server.bodies.at(-1)).toEqual({ artistIds: ['Sara'] });
   });
 
-  it('needs nothing from a client whose account says who they are', async () => {
+  it('asks a signed-in client for no contact details', async () => {
     server.on('POST /projects/t1/send', 500, 0);
     const page = await open({ id: 'u1', name: 'Giulia', email: 'g@example.org' });
     await page.tap('Noa', 'checkbox');
@@ -122,13 +122,13 @@ describe('choosing and sending', () => {
   });
 });
 
-describe('an alert on closed books', () => {
+describe('an alert for closed books', () => {
   const user = { id: 'u1', name: 'Giulia', email: 'g@example.org' };
 
   it.each([
     ['deletes a new one', 0, 'DELETE /alerts/r1'],
     ['pauses one that was there before', 61_000, 'PATCH /alerts/r1'],
-  ])('can be taken back, which %s', async (_, age, call) => {
+  ])('can be undone, which %s', async (_, age, call) => {
     const createdAt = new Date(Date.now() - age).toISOString();
     server.on('POST /alerts', { id: 'r1', createdAt }).on(call, null);
     const page = await open(user);
@@ -139,21 +139,21 @@ describe('an alert on closed books', () => {
     expect(page.text()).toContain('Avvisami quando apre');
   });
 
-  it('says at the artist’s card that it wasn’t set', async () => {
+  it('shows an error at the artist’s card if it can’t be set', async () => {
     server.on('POST /alerts', 500);
     const page = await open(user);
     await page.tap('Avvisami quando apre');
     expect(page.text()).toContain('L’avviso non è partito.');
   });
 
-  it('asks a guest for an address', async () => {
+  it('asks a visitor without an account for an email address', async () => {
     const page = await open();
     await page.tap('Avvisami quando apre');
     expect(page.text()).toContain('Ti scrivo una volta sola, il giorno in cui Elia riapre i books.');
   });
 });
 
-it('asks for a brief when there is none, or one that is meant for somebody', async () => {
+it('asks for a brief if there is none, or only one for a single artist', async () => {
   localStorage.clear();
   expect((await open()).text()).toContain('Prima serve un brief');
   TestBed.resetTestingModule();
@@ -163,14 +163,14 @@ it('asks for a brief when there is none, or one that is meant for somebody', asy
   expect((await open()).text()).toContain('Prima serve un brief');
 });
 
-it('leads whoever has sent the brief, perhaps without an answer, to where that stands', async () => {
+it('redirects to the wizard if the brief has already been sent', async () => {
   server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
   await open();
   await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
   expect(TestBed.inject(BriefStore).isSent()).toBe(true);
 });
 
-it('leads nobody there who has left the results meanwhile', async () => {
+it('doesn’t redirect a client who has left the results meanwhile', async () => {
   const project = Promise.withResolvers<unknown>();
   server.on('GET /projects/t1', project.promise);
   TestBed.configureTestingModule({
@@ -185,7 +185,7 @@ it('leads nobody there who has left the results meanwhile', async () => {
   expect(TestBed.inject(Router).url).toBe('/');
 });
 
-it('shows who is near the newest city, also when an older one answers last', async () => {
+it('shows artists near the newest city, even if the response for an older one arrives last', async () => {
   const older = Promise.withResolvers<unknown>();
   const page = await open();
   server.on('GET /projects/t1/matches', older.promise, [fakeMatch('Vicina')]);
@@ -202,7 +202,7 @@ it('shows who is near the newest city, also when an older one answers last', asy
   expect([cityRow.isConnected, cityRow.textContent]).toEqual([true, expect.stringContaining('Bari')]);
 });
 
-it('offers to try again when the results don’t come', async () => {
+it('offers a retry if the results fail to load', async () => {
   server.on('GET /projects/t1/matches', 500, matches);
   const page = await open();
   expect(page.text()).toContain('Non siamo riusciti a caricare i risultati.');

@@ -43,7 +43,7 @@ import {
 } from './results.ts';
 import { SEND_FAILED_TEXT, cleanContact, sendErrorOf } from './send-contact.ts';
 
-/** The artists that fit the brief in progress. The client picks up to three and sends it to them. */
+/** The artists that match the brief in progress. The client selects up to three and sends it to them. */
 @Component({
   selector: 'vl-page-client-risultati',
   imports: [
@@ -83,7 +83,7 @@ export class RisultatiPage {
     read: ElementRef,
   });
 
-  /** Null: there is no brief that is open to any artist. Asked again when the client is at home elsewhere. */
+  /** Null if there is no brief that is open to all artists. Reloaded when the client's city changes. */
   protected readonly found = new Reading(() => {
     this.origin.located();
     return defer(() => this.find());
@@ -93,7 +93,7 @@ export class RisultatiPage {
   protected readonly why = signal<Match | null>(null);
 
   protected readonly invioOpen = signal(false);
-  // What was typed is there again when a sheet is opened the next time.
+  // Stored in the page, so that typed details are still there when a sheet is opened again.
   protected readonly alertEmail = signal('');
   protected readonly contact = signal<BriefContact | null>(null);
   protected readonly contactOpen = signal<boolean | null>(null);
@@ -107,10 +107,16 @@ export class RisultatiPage {
     return isUnansweredError(error) ? { ...told, message: this.sending.error() ?? '' } : told;
   });
   private readonly storedContact = signal<BriefContact | null>(null);
-  /** Who was selected when the project went out: sending empties the selection before this page is left. */
+  /**
+   * Ids of the artists to whom the project was sent. Sending clears the store's selection before this page is
+   * left.
+   */
   private readonly sentTo = signal<readonly string[] | null>(null);
 
-  /** The changes from other devices that these artists were found with. */
+  /**
+   * The store's `news` when these artists were loaded. If it has changed by the time of sending, the client
+   * has to review the brief first.
+   */
   private knownNews = 0;
 
   private readonly radiusKm = computed(() => this.store.answers().radiusKm);
@@ -147,7 +153,8 @@ export class RisultatiPage {
   private async find(): Promise<readonly Match[] | null> {
     const matches = (await this.store.openToAll()) ? await this.store.loadMatches() : null;
     this.knownNews = this.store.news();
-    // Sent from here, too, if the answer was lost: the brief's own page says so, and leads to the project.
+    // The brief was sent elsewhere, or from here without a response. The wizard says so, and links to the
+    // project.
     if (this.store.isSent() && !this.life.destroyed) {
       await openWizard(this.store, this.router, { missing: [] }, { replaceUrl: true });
     }
@@ -208,7 +215,7 @@ export class RisultatiPage {
       failed: (error) => {
         this.refusal.set(error);
         if (this.sendError()?.needsContact) this.contactOpen.set(true);
-        // Without the artist who is gone the others can still get it.
+        // Reload the results, so that the project can be sent to the remaining artists.
         if (errorCode(error) === 'TARGET_CLOSED') this.found.load();
       },
     });
@@ -233,7 +240,7 @@ export class RisultatiPage {
     void this.router.navigateByUrl('/app/progetti/brief');
   }
 
-  /** Whoever has sent a project from this draft before needn't type their address again. */
+  /** Loads the contact details that are stored with the draft, so that the client needn't type them again. */
   private async readContact(): Promise<void> {
     const token = this.store.token();
     if (token === null || this.storedContact()) return;
@@ -243,7 +250,7 @@ export class RisultatiPage {
       const { name, email, phone } = contact;
       this.storedContact.set({ name: name ?? '', email: email ?? '', phone: phone ?? '' });
     } catch {
-      // The sheet asks for it.
+      // The sheet then asks for the contact details.
     }
   }
 }

@@ -8,7 +8,7 @@ import { missingText } from '../brief-missing.ts';
 
 export type ContactErrors = Partial<BriefContact>;
 
-/** In the order of the fields. Whatever is fine is missing. */
+/** Returns the errors in the order of the fields. Valid fields are left out. */
 export function validateContact({ name, email, phone }: BriefContact): ContactErrors {
   return {
     ...problem('name', nameProblem(name.trim())),
@@ -34,7 +34,7 @@ function emailProblem(email: string): string {
   return isValidEmail(email) ? '' : translate('Questa email non sembra giusta: controlla che ci sia la @.');
 }
 
-/** The fields that say something. */
+/** Returns the trimmed fields, without empty ones. */
 export function cleanContact(contact: BriefContact | null): Partial<BriefContact> {
   const entries = Object.entries(contact ?? {}).map(([field, text]) => [field, text.trim()]);
   return Object.fromEntries(entries.filter(([, text]) => text));
@@ -44,12 +44,12 @@ export const SEND_FAILED_TEXT = msg(
   'Non siamo riusciti a inviare il progetto. Controlla la connessione e riprova.',
 );
 
-/** Why a project didn't go out. */
+/** Why a project couldn't be sent. */
 export interface SendError {
   readonly message: string;
-  /** The brief lacks something that the client must add. */
+  /** Whether the brief lacks an answer. */
   readonly fix: boolean;
-  /** The client must say who sends it. */
+  /** Whether contact details are missing or invalid. */
   readonly needsContact: boolean;
 }
 

@@ -23,7 +23,7 @@ const sentTo = (...names: string[]): Partial<Project> => ({
   sent: { artists: names.map(card) },
 });
 
-describe('who got it', () => {
+describe('the confirmation text', () => {
   it.each([
     [null, 'Gli artisti selezionati lo hanno ricevuto.'],
     [{ sent: 3, artists: [] }, '3 artisti lo hanno ricevuto.'],
@@ -34,13 +34,13 @@ describe('who got it', () => {
       { sent: 1, artists: [], entryMode: 'STUDIO' as const, targetStudio: { slug: 'b', name: 'Bottega' } },
       'Bottega lo ha ricevuto.',
     ],
-  ])('%#: %s', (given, line) => {
+  ])('names the recipients (case %#)', (given, line) => {
     const { sent = 0, artists = [], ...project } = given ?? {};
     expect(sentLine(given && { sent, artists, project: fakeProject(project) })).toBe(line);
   });
 });
 
-describe('the page', () => {
+describe('the confirmation page', () => {
   let server: FakeServer;
 
   beforeEach(() => {
@@ -67,7 +67,7 @@ describe('the page', () => {
     return page.nativeElement;
   }
 
-  it('confirms the project that it was opened for, never the one sent before', async () => {
+  it('confirms the project in its URL, never the one sent before', async () => {
     const store = TestBed.inject(BriefStore);
     store.setNotes('x');
     await store.send();
@@ -76,7 +76,7 @@ describe('the page', () => {
 
     server.on('GET /projects/t2', fakeProject({ ...sentTo('Elia', 'Sara'), publicToken: 't2' }));
     const page = await openElement('t2');
-    // Taken back meanwhile, perhaps from here: nobody else has received it.
+    // The project has been withdrawn meanwhile. The page still says who received it.
     server.on('GET /projects/t2', 404);
     TestBed.inject(Outdated).next();
     await new Promise((answered) => setTimeout(answered));
@@ -87,34 +87,38 @@ describe('the page', () => {
   it.each([
     ['the answer', (_: string) => 'POST /me/projects/t1/take-back'],
     ['its key, when no answer comes', (key: string) => `GET /projects/${key}`],
-  ])('says where the answers go, and mends a mistyped address: the draft comes by %s', async (_, call) => {
-    const store = TestBed.inject(BriefStore);
-    store.setNotes('x');
-    await store.send({ email: 'matra@example.org' });
-    server.on('GET /projects/t2', fakeProject({ ...sentTo('Sara'), publicToken: 't2' }));
-    expect(await open('t2')).not.toContain('Ti scriviamo a');
+  ])(
+    'shows the email address for responses and lets the client correct it, finding the draft by %s',
+    async (_, call) => {
+      const store = TestBed.inject(BriefStore);
+      store.setNotes('x');
+      await store.send({ email: 'matra@example.org' });
+      server.on('GET /projects/t2', fakeProject({ ...sentTo('Sara'), publicToken: 't2' }));
+      expect(await open('t2')).not.toContain('Ti scriviamo a');
 
-    const page = await openElement('t1');
-    expect(page.textContent).toContain('Ti scriviamo a matra@example.org.');
-    server.on('POST /me/projects/t1/take-back', 0);
-    const tap = async (name: string) => {
-      const find = () => [...page.querySelectorAll('button')].find((each) => each.textContent.includes(name));
-      await vi.waitFor(() => expect(find()).toBeDefined());
-      find()?.click();
-    };
-    await tap('Non è il tuo indirizzo?');
-    await tap('Ritira e correggi');
-    await vi.waitFor(() => expect(page.textContent).toContain('Non sappiamo se'));
-    // Known before anybody has answered.
-    const [key] = store.knownTokens();
-    server.on(call(key), fakeProject({ publicToken: key, notes: 'x' }));
-    await tap('Ritira e correggi');
-    await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
-    expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual([key, [key], ['Noa']]);
-    expect(localStorage.getItem(STORAGE_KEYS.projectSentTo)).toBeNull();
-  });
+      const page = await openElement('t1');
+      expect(page.textContent).toContain('Ti scriviamo a matra@example.org.');
+      server.on('POST /me/projects/t1/take-back', 0);
+      const tap = async (name: string) => {
+        const find = () =>
+          [...page.querySelectorAll('button')].find((each) => each.textContent.includes(name));
+        await vi.waitFor(() => expect(find()).toBeDefined());
+        find()?.click();
+      };
+      await tap('Non è il tuo indirizzo?');
+      await tap('Ritira e correggi');
+      await vi.waitFor(() => expect(page.textContent).toContain('Non sappiamo se'));
+      // The device knows the new draft's token before the server has responded.
+      const [key] = store.knownTokens();
+      server.on(call(key), fakeProject({ publicToken: key, notes: 'x' }));
+      await tap('Ritira e correggi');
+      await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
+      expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual([key, [key], ['Noa']]);
+      expect(localStorage.getItem(STORAGE_KEYS.projectSentTo)).toBeNull();
+    },
+  );
 
-  it('opens the draft of somebody who has signed out meanwhile for nobody else', async () => {
+  it('doesn’t open the new draft if its owner has signed out meanwhile', async () => {
     const store = TestBed.inject(BriefStore);
     server.on('POST /me/projects/t1/take-back', () => {
       const [key] = store.knownTokens();
@@ -125,7 +129,7 @@ describe('the page', () => {
     expect(store.token()).toBeNull();
   });
 
-  it('leads to the projects when the brief is still a draft', async () => {
+  it('redirects to the list of projects if the brief is still a draft', async () => {
     server.on('GET /projects/t2', fakeProject({ publicToken: 't2' }));
     await open('t2');
     expect(TestBed.inject(Router).url).toBe('/app/progetti');

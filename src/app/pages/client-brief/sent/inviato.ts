@@ -15,7 +15,7 @@ import { BriefStore } from '../brief-store.ts';
 import { SentAddress } from '../sent-address.ts';
 import { SENT_NEXT_STEPS, sentLine } from './sent-line.ts';
 
-/** Says who got the project. Opened later, it asks the server. */
+/** Confirms who received the project. If it wasn't sent just now, the page loads it from the server. */
 @Component({
   selector: 'vl-page-client-inviato',
   imports: [Button, Card, Checklist, LoadingRow, SectionTitle, SentAddress, Tr],
@@ -31,14 +31,15 @@ export class InviatoPage {
   private readonly projects = inject(ProjectsApi);
   private readonly back = inject(BackNavigationService);
 
-  /** What this device has just sent, if that is what the page was opened for. */
+  /** The result of the last brief sent from this device, if this page is about that brief. */
   private readonly last = computed(() => {
     const [last, token] = [this.store.lastSent(), this.progetto()];
     return !token || last?.project.publicToken === token ? last : null;
   });
   protected readonly asked = new Reading<Project>((): Observable<Project> | null => {
     const token = this.progetto();
-    // Read once: a withdrawal that nobody has answered may have arrived, and what says so stays in sight.
+    // Load the project only once. If the client withdraws it here and the response is lost, a reload might
+    // fail and hide the message about that.
     return token && !this.last() && untracked(this.asked.value)?.publicToken !== token
       ? this.projects.draft(token).pipe(tap((project) => this.leaveDraft(project)))
       : null;

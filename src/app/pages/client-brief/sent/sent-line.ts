@@ -8,7 +8,7 @@ export const SENT_NEXT_STEPS: readonly string[] = [
   msg('Rifiutano il progetto, con il motivo'),
 ];
 
-/** Who got the project: by name when there was only one choice, else how many. */
+/** Names the recipient if the brief was addressed to one. Otherwise says how many artists received it. */
 export function sentLine(result: SendResult | null): string {
   const name = result && recipientName(result);
   if (name) return translate('{name} lo ha ricevuto.', { name });

@@ -4,7 +4,7 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import { type RegionHotspot, silhouetteBoxes } from '../body-map-view.ts';
 import { STAGE, figureParts } from './figure.ts';
 
-/** The drawn body, cut like an old print, before the smoke behind it. */
+/** The drawn body in the style of an old engraving, with smoke behind it. */
 @Component({
   selector: 'vl-body-figure',
   template: `
@@ -62,7 +62,7 @@ export class BodyFigure {
   protected readonly mirrored = `translate(${STAGE.width}) scale(-1 1)`;
   protected readonly smoke = computed(() => silhouetteBoxes(this.view()));
   protected readonly parts = computed(() => figureParts(this.view()));
-  /** The parts that are chosen or being looked at are coloured, no further than the skin goes. */
+  /** The parts that are chosen or open. Their colour is clipped to the outline of the body. */
   protected readonly lit = computed(() => this.hits().filter(({ mark }) => mark !== 'none'));
   protected readonly skinId = uniqueId('skin');
   protected readonly inkId = uniqueId('ink');

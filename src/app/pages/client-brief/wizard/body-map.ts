@@ -38,13 +38,13 @@ import {
 } from '../body-map-view.ts';
 import { BodyFigure } from './body-figure.ts';
 
-/** A zone and the region in whose list it was picked: some zones stand in two lists. */
+/** A zone, and the region in whose list it was chosen. Some zones are listed in two regions. */
 export interface ZonePick {
   readonly zone: string;
   readonly region: BodyRegion;
 }
 
-/** The body from four sides: a tap on a part lists its zones, and those are picked from the list. */
+/** Shows the body from four sides. Tapping a region lists its zones, from which the client chooses. */
 @Component({
   selector: 'vl-body-map',
   imports: [BodyFigure, Button, Card, Chip, ChipStrip, OptionButton, SectionTitle, Stage, Tr],
@@ -122,7 +122,7 @@ export class BodyMap {
     afterNextRender(act, { injector: this.injector });
   }
 
-  /** A phone's screen has no room for the figure and the list together. */
+  /** Phones have no room for both the figure and the list, so scroll to the one that matters. */
   private reveal(part: ElementRef<HTMLElement> | undefined): void {
     part?.nativeElement.scrollIntoView({ block: 'nearest', behavior: smoothly() });
   }

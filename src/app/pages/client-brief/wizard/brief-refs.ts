@@ -16,10 +16,10 @@ import { ACCEPTED_IMAGE_TYPES, UPLOAD_FAILED_TEXT, imageRefusal } from '../../..
 import { isOneOf } from '../../../domain/cases.ts';
 import { grownReferenceSlots, referenceGrid } from '../reference-grid.ts';
 
-/** The place of a reference picture, or the one for the photo of the zone. */
+/** Index of a slot for reference images, or the slot for the photo of the zone. */
 type Slot = number | 'zone';
 
-/** Pictures that show what the client has in mind, what the skin carries already, and notes. */
+/** Asks for reference images, an existing tattoo in the zone, and notes. */
 @Component({
   selector: 'vl-brief-refs',
   imports: [Button, Card, FieldLabel, ImagePicker, OptionList, OptionRow, TextArea, TileAdd, Tr],
@@ -30,11 +30,14 @@ export class BriefRefs {
   protected readonly store = inject(BriefStore);
 
   private readonly refCount = signal<number | null>(null);
-  /** One picture at a time: a second one is ignored until the first has arrived. */
+  /** Uploads one image at a time. Others are ignored until it has arrived. */
   protected readonly sending = new Sending<Slot>();
   protected readonly grid = computed(() => referenceGrid(this.refCount(), this.store.references()));
 
-  /** Whoever writes to one artist has told the idea before; a post or a design is one. */
+  /**
+   * Whether the notes should include the subject. Briefs for a single artist have a step for it, and wanted
+   * posts and flash designs define it.
+   */
   protected readonly asksSubject = computed(() => isOneOf(this.store.mode(), 'discovery', 'studio'));
 
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
@@ -49,7 +52,7 @@ export class BriefRefs {
   protected put(file: File, index: number): void {
     this.upload(file, index, async () => {
       const old = this.store.references().at(index);
-      // A picture is given up only when its successor is safe, unless there is no room for both.
+      // Remove the old image only after the new one has been added, unless there is no room for both.
       const isFull = !this.store.canAddReference();
       if (old && isFull) await this.store.removeReference(old.id);
       const isAdded = await this.store.addReference(file);

@@ -10,7 +10,7 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
 import { picturesText } from '../../../domain/project-texts.ts';
 
-/** Every answer once more, each leading back to its question, and a name for the project. */
+/** Lists all answers with a link to the step of each, and asks for the project's title. */
 @Component({
   selector: 'vl-brief-summary',
   imports: [Button, FieldLabel, Photo, PhotoFrame, TextInput, Tr],
@@ -18,7 +18,7 @@ import { picturesText } from '../../../domain/project-texts.ts';
   styleUrl: './brief-summary.css',
 })
 export class BriefSummary {
-  /** The step that changes an answer. */
+  /** Index of the step to edit. */
   readonly edit = output<number>();
 
   protected readonly store = inject(BriefStore);

@@ -85,7 +85,7 @@ const url = () => TestBed.inject(Router).url;
 const bodyOf = (call: string) => server.bodies[server.calls.lastIndexOf(call)];
 
 describe('sending', () => {
-  it('asks a guest for a contact, and keeps it while the brief doesn’t leave', async () => {
+  it('asks a visitor for contact details, and keeps them if sending fails', async () => {
     const page = await open('?artista=noa');
     page.store.pickQuickZone('sterno');
     await page.tap('Passo 6 di 6');
@@ -109,7 +109,7 @@ describe('sending', () => {
     expect(bodyOf('POST /projects/t1/send')).toEqual({ contactName: 'A', contactEmail: 'a@example.org' });
   });
 
-  it('goes to the member of a studio that the address names, without questions to a known client', async () => {
+  it('sends to the studio member in the URL, without asking a signed-in client for contact details', async () => {
     const page = await open('?studio=bottega&membro=m1', { id: 'u1', name: 'Ada' });
     page.store.pickQuickZone('sterno');
     await page.tap('Passo 7 di 7');
@@ -118,7 +118,7 @@ describe('sending', () => {
     expect(bodyOf('POST /studios/p/bottega/requests')).toEqual({ projectToken: 't1', memberId: 'm1' });
   });
 
-  it('says what it waits for while a photo is on its way, which is no error, and then leaves', async () => {
+  it('waits for a photo that is still uploading, without showing an error, and then sends', async () => {
     const upload = Promise.withResolvers<unknown>();
     server.on('POST /media/upload', upload.promise).on('POST /projects/t1/send', SENT);
     const page = await open('?artista=noa', { id: 'u1', name: 'Ada' });
@@ -132,7 +132,7 @@ describe('sending', () => {
     await vi.waitFor(() => expect(url()).toContain('/app/progetti/inviato'));
   });
 
-  it('leads a guest on to others, too, when the artist takes no briefs any more', async () => {
+  it('offers a visitor other artists if this one no longer accepts briefs', async () => {
     server.on('POST /projects/t1/send', { code: 'TARGET_CLOSED', statusCode: 409, message: '' });
     const page = await open('?artista=noa');
     page.store.pickQuickZone('sterno');
@@ -145,7 +145,7 @@ describe('sending', () => {
     expect(page.text()).not.toContain('Lascia nome e email');
   });
 
-  it('says that the wanted post has ended for which the brief was meant, and leads on to others', async () => {
+  it('says that the wanted post has ended, and offers other artists', async () => {
     const post = { id: 'w1', title: 'Luna', styles: [], moods: [], places: [], zones: [], artist: NOA };
     const message = 'Qui non si possono inviare progetti in questo momento.';
     server
@@ -163,7 +163,7 @@ describe('sending', () => {
   });
 });
 
-it('says before it leaves what speaks against its artist', async () => {
+it('warns before sending if the artist’s settings conflict with the brief', async () => {
   const terms = { acceptsCustom: false, acceptsCoverUp: false, notAccepting: ['Nomi', 'Mani'] };
   const target = { ...NOA, booksStatus: 'CLOSED', ...terms } as const;
   server.on('PATCH /projects/t1', fakeProject({ entryMode: 'DIRECT', target }));
@@ -179,7 +179,7 @@ it('says before it leaves what speaks against its artist', async () => {
   await page.see('Noa non fa cover-up, e nella zona hai già un tatuaggio');
 });
 
-it('takes words out that were meant for one artist, where nobody asks for them', async () => {
+it('lets the client remove a text that was written for another recipient', async () => {
   const page = await open('?artista=noa');
   page.store.setConcept('Ciao Noa, ho visto la tua rondine');
   await page.goTo('/app/progetti/brief');
@@ -195,14 +195,14 @@ it.each([
   ['', 7, true],
   ['?studio=bottega', 6, true],
   ['?artista=noa', 5, false],
-])('asks for the subject in the notes where nothing else does: %s', async (query, step, asks) => {
+])('asks for the subject in the notes only if no other step does (query "%s")', async (query, step, asks) => {
   const page = await open(query);
   await page.tap(`Passo ${step} di`);
   await page.see('Sì solo se va coperto o rielaborato.');
   expect(page.text().includes('Prima di tutto il soggetto')).toBe(asks);
 });
 
-it('says that it was sent elsewhere, with what came too late, and makes room for the next', async () => {
+it('says that the brief was sent elsewhere, shows unsaved texts, and lets the client start a new one', async () => {
   const page = await open('');
   page.store.setNotes('Un lupo');
   await page.store.flush();
@@ -216,7 +216,7 @@ it('says that it was sent elsewhere, with what came too late, and makes room for
   await page.see('1 di 8');
 });
 
-it('follows a brief that another device has addressed to somebody else, also in its address', async () => {
+it('switches to a recipient that was chosen on another device, and updates the URL', async () => {
   const page = await open('');
   page.store.setNotes('x');
   await page.store.flush();
@@ -228,7 +228,7 @@ it('follows a brief that another device has addressed to somebody else, also in 
 });
 
 describe('steps', () => {
-  it('are undone one by one by the phone’s back button, which then leaves the page', async () => {
+  it('can be undone one by one with the phone’s back button, which then leaves the page', async () => {
     const page = await open('');
     const back = TestBed.inject(BackNavigationService);
     await page.tap('Passo 3 di 8');
@@ -240,7 +240,7 @@ describe('steps', () => {
     await vi.waitFor(() => expect(url()).not.toContain('brief'));
   });
 
-  it('are undone by the browser’s back button too, after a sheet that is open', async () => {
+  it('can be undone with the browser’s back button, which closes an open sheet first', async () => {
     const page = await open('');
     await page.tap('Passo 2 di 8');
     await page.tap('Passo 8 di 8');
@@ -260,7 +260,7 @@ describe('steps', () => {
     await vi.waitFor(() => expect(url()).not.toContain('brief'));
   });
 
-  it('follow the newest address, also when an older one answers last', async () => {
+  it('follow the newest URL, even if an older recipient loads last', async () => {
     const slow = Promise.withResolvers();
     server.on('GET /artists/noa', slow.promise);
     const page = await open('');
@@ -273,7 +273,7 @@ describe('steps', () => {
     expect(page.store.mode()).toBe('discovery');
   });
 
-  it('ask whether several zones are one tattoo, but for the two sides of one place', async () => {
+  it('ask whether several zones are one tattoo, unless they are the same zone on both sides', async () => {
     const page = await open('');
     for (const zone of ['polso-sx', 'polso-dx']) page.store.pickZone(zone, 'braccio-sx');
     await page.tap('Passo 3 di 8');

@@ -60,13 +60,19 @@ import {
 } from './later-steps.ts';
 import { StylePicker } from './style-picker.ts';
 
-/** The first tap on a slow phone leads from one to the other: neither may wait for more scripts. */
+/**
+ * The only steps in the page's main bundle. On a slow phone, the first tap leads from one to the other, and
+ * neither may wait for more code.
+ */
 const FIRST_STEPS: readonly BriefStep[] = ['zone', 'style'];
 
-/** How soon a tablet on the table shows what was written on the phone. */
+/** How often changes from other devices are loaded. */
 const OTHER_DEVICES_MS = 30_000;
 
-/** A client describes a tattoo, one question at a time. The answers live in the store, also after the page. */
+/**
+ * Wizard in which a client describes a tattoo, one question at a time. `BriefStore` keeps the answers after
+ * the page is left.
+ */
 @Component({
   selector: 'vl-page-client-brief',
   imports: [
@@ -104,7 +110,7 @@ export class BriefPage {
   readonly wanted = input<string>();
   readonly flash = input<string>();
   readonly studio = input<string>();
-  /** The member of the studio that the brief is meant for; without one it goes to the studio's desk. */
+  /** Id of the studio member who should get the brief. Without it, the brief goes to the studio's desk. */
   readonly membro = input<string>();
 
   protected readonly store = inject(BriefStore);
@@ -141,20 +147,26 @@ export class BriefPage {
   protected readonly sheet = signal<'galleria' | 'stile' | 'contatti' | null>(null);
   protected readonly infoStyle = signal('');
   protected readonly styleExamples = new Map<string, StyleExamples>();
-  // What was typed is there again when the sheet is opened the next time.
+  // Stored in the page, so that typed details are still there when the sheet is opened again.
   protected readonly contact = signal<BriefContact>({ name: '', email: '', phone: '' });
   protected readonly contactTried = signal(false);
   protected readonly sending = new Sending();
-  /** Whom or what the brief was for has gone. The brief hasn't. */
+  /**
+   * Whether the recipient or the wanted post or flash design is gone. The brief can still go to other
+   * artists.
+   */
   protected readonly isGone = signal(false);
-  /** Taps that came before the page could answer have been answered: they wait for whatever is being fetched. */
+  /**
+   * True once the app is stable and early taps have been replayed. Loading more code before that would delay
+   * them.
+   */
   protected readonly awake = signal(false);
-  /** Something is asked for that is fetched only after the first steps. */
+  /** Whether the client has opened a step or a sheet that isn't in the main bundle. */
   protected readonly needsMore = computed(
     () => this.sheet() !== null || !FIRST_STEPS.includes(this.store.stepId()),
   );
 
-  /** The store goes on sending when somebody leaves the page and comes back. */
+  /** The store may still be sending if the client has left the page and returned. */
   protected readonly busy = computed(() => this.store.sending() || this.sending.busy());
   protected readonly entryError = computed(() => {
     const error = this.store.contextError();
@@ -182,12 +194,13 @@ export class BriefPage {
     });
     this.back.useHandler(() => this.previousStep(), { chevron: false });
     keepFresh(() => void this.store.refresh(), OTHER_DEVICES_MS);
-    // Once its client knows that it was sent, the next brief begins, unless there is something to take along.
+    // The client has seen that the brief was sent, so start a new one, unless there are unsaved texts that
+    // they may want to copy.
     inject(DestroyRef).onDestroy(() => {
       if (this.store.isSent() && !this.store.lateTexts().length) void this.store.startNew();
     });
     const known = this.store.moved();
-    // Else the address would give the brief back to whom it was meant for before.
+    // Update the URL, because it would address the brief to its previous recipient again.
     effect(() => {
       const moved = this.store.moved();
       if (!moved || moved === known) return;
@@ -200,7 +213,7 @@ export class BriefPage {
     void this.store.start(this.requested());
   }
 
-  /** The browser fetches the missing scripts anew; the answers are on the device. */
+  /** Reloads the page to load the missing code. The answers are stored on the device. */
   protected reload(): void {
     this.document.defaultView?.location.reload();
   }
@@ -243,7 +256,7 @@ export class BriefPage {
     this.afterStepChange();
   }
 
-  /** Ends the brief: a discovery goes on to the artists that fit, any other is sent. */
+  /** Completes the brief. Without a recipient, it leads to the matching artists, otherwise it is sent. */
   protected find(): void {
     if (!this.store.ready() || this.busy()) return;
     this.sending.forgive();
@@ -258,7 +271,7 @@ export class BriefPage {
     }
   }
 
-  /** The same answers, for whoever fits. */
+  /** Opens the same brief to all artists. */
   protected async findOthers(): Promise<void> {
     this.sending.forgive();
     this.isGone.set(false);
@@ -278,12 +291,12 @@ export class BriefPage {
     this.sending.send(sent, {
       task: msg('mandare il tuo progetto'),
       fallback: msg('Il brief non è partito: controlla la connessione e riprova.'),
-      // No waiting opens a wanted post again.
+      // The server's message sounds temporary, but a wanted post that has ended doesn't reopen.
       failed: (error) => {
         const code = errorCode(error);
         if (code !== 'TARGET_CLOSED' && code !== 'FLASH_TAKEN') return undefined;
         this.isGone.set(true);
-        // Over the way on.
+        // The sheet would cover the button that leads to other artists.
         this.sheet.set(null);
         return this.store.mode() === 'wanted' ? () => contextErrorText('wanted', 'NOT_FOUND') : undefined;
       },

@@ -8,7 +8,7 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
 import { dayPartChips, weekdayChips } from '../timing-chips.ts';
 
-/** What the client can spend and when there is time: two questions, or both in one step. */
+/** Asks for budget and timing, in separate steps or in one. */
 @Component({
   selector: 'vl-budget-timing',
   imports: [Button, OptionButton, OptionList, OptionRow, Tr],

@@ -8,7 +8,10 @@ import { type BriefContact, contactErrors, contactValid } from '../brief-contact
 import { ContactFields } from '../contact-fields.ts';
 import { PhotoWait } from '../photo-wait.ts';
 
-/** Asks somebody without an account where the answers shall go. The page sends. */
+/**
+ * Asks a visitor without an account for contact details, to which the artists respond. The page sends the
+ * brief.
+ */
 @Component({
   selector: 'vl-contact-sheet',
   imports: [Button, ContactFields, PhotoWait, RouterLink, Sheet, SheetTitle, Tr],
@@ -17,7 +20,7 @@ import { PhotoWait } from '../photo-wait.ts';
 })
 export class ContactSheet {
   readonly contact = model.required<BriefContact>();
-  /** From the first try on, the fields say what is wrong with them. */
+  /** Set by the first attempt to send. From then on, invalid fields show an error. */
   readonly tried = model.required<boolean>();
   readonly cta = input.required<string>();
   readonly targetName = input.required<string>();

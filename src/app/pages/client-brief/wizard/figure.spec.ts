@@ -3,7 +3,7 @@ import { BODY_VIEWS, type BodyRegion } from '../../../domain/body-map.ts';
 import { STAGE, figureParts } from './figure.ts';
 import type { Point } from './ink.ts';
 
-/** The points that a path runs through, without the ones that only bend it. */
+/** Returns the points on a path, without the control points of its curves. */
 function pointsOf(path: string): Point[] {
   return path.split(/[MCZ]/).flatMap((stroke) => {
     const numbers = stroke.split(' ').map(Number);
@@ -19,7 +19,7 @@ function isInside([x, y]: Point, outline: readonly Point[]): boolean {
   }, false);
 }
 
-/** How much of a region's tap area shows a body, from 0 to 1. */
+/** Returns how much of a region's tap area is covered by the body, from 0 to 1. */
 function bodyIn({ hit: [x, y, w, h] }: BodyRegion, outlines: readonly Point[][]): number {
   const steps = Array.from({ length: 20 }, (_, index) => (index + 0.5) / 20);
   const spots = steps.flatMap((across) =>
@@ -32,7 +32,7 @@ function bodyIn({ hit: [x, y, w, h] }: BodyRegion, outlines: readonly Point[][])
 }
 
 describe('the figure', () => {
-  it.each(BODY_VIEWS)('has a limb wherever a region can be tapped: $id', ({ id, regions }) => {
+  it.each(BODY_VIEWS)('covers every region that can be tapped: $id', ({ id, regions }) => {
     const outlines = figureParts(id).map(({ outline }) => pointsOf(outline));
     const empty = regions.filter((region) => bodyIn(region, outlines) < 0.35).map(({ name }) => name);
     expect(empty).toEqual([]);

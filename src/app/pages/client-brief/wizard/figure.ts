@@ -1,9 +1,9 @@
 /**
- * The body that the map shows, drawn point by point on a stage of 190 by 418. Its limbs lie where the catalogue
- * has its regions, so whoever taps a forearm taps the arm.
+ * The body on the map, drawn point by point on a stage of 190 by 418. Its limbs match the regions of the
+ * catalogue, so that tapping a forearm opens the arm.
  *
- * Lines are written "x,y x,y …". Seen from the front or from behind only one half of the body is written, and x
- * is the distance from the middle; the other half is its mirror image.
+ * Lines are written as "x,y x,y …". For the front and the back, only one half of the body is written, and x
+ * is the distance from the middle. The other half is its mirror image.
  */
 import type { BodyViewId } from '../../../domain/body-regions.ts';
 import { once } from '../../../domain/once.ts';
@@ -11,24 +11,24 @@ import { type Point, brushStroke, hatching, inkLine } from './ink.ts';
 
 export const STAGE = { width: 190, height: 418 } as const;
 
-/** The heaviest that a line inside the body gets. */
+/** Maximum width of a line inside the body. */
 const WEIGHT = 0.95;
 
 const MIDDLE = STAGE.width / 2;
 
-/** One part of the figure as path data. */
+/** Path data of one part of the figure. */
 export interface FigurePart {
   readonly outline: string;
   readonly lines: string;
   readonly shade: string;
-  /** Lines and shade are those of its right half: on the left they stand mirrored. */
+  /** Lines and shade only cover the right half. They are mirrored for the left one. */
   readonly isHalf?: boolean;
 }
 
 interface Sketch {
   readonly outline: string;
   readonly lines: readonly string[];
-  /** Edges where the body turns away, and how far the hatching reaches to their left (negative: right). */
+  /** Edges to shade, and how far the hatching extends to their left (negative: right). */
   readonly shades: readonly (readonly [edge: string, reach: number])[];
 }
 
@@ -140,7 +140,7 @@ const BACK: Sketch = {
   ],
 };
 
-/** Looking left, the near arm held forward so that the flank shows. */
+/** The body facing left. The near arm is held forward, so that the flank is visible. */
 const SIDE: Sketch = {
   outline: `
     110,193.4 117,185 120.4,173 118.6,160 112.8,150 109.4,138 110.6,126 115.4,110 119.4,94 119.6,80 115.8,68
@@ -215,7 +215,7 @@ const front = once(() => [mirrored(FRONT)]);
 const back = once(() => [mirrored(BACK)]);
 const side = once(() => [asWritten(SIDE), asWritten(NEAR_ARM)]);
 
-/** From the back to the front. Both sides share one drawing, a schematic profile. */
+/** Returns the parts from back to front. Both side views share one drawing. */
 export function figureParts(view: BodyViewId): readonly FigurePart[] {
   if (view === 'LEFT' || view === 'RIGHT') return side();
   return view === 'BACK' ? back() : front();

@@ -2,27 +2,27 @@
 
 export type Point = readonly [x: number, y: number];
 
-/** An edge where the form turns away: its strokes reach `reach` units to its left (negative: to its right). */
+/** An edge to shade. The strokes extend `reach` units to its left (negative: right). */
 export interface Shade {
   readonly edge: readonly Point[];
   readonly reach: number;
 }
 
-/** How far a line swings out between two points. */
+/** How strongly a line curves between two points. */
 const SWING = 0.34;
-/** From one stroke of a shade to the next. */
+/** Distance between the strokes of a shade. */
 const ROW = 1.9;
-/** How broad a stroke of a shade is where it leaves the edge. */
+/** Width of a shade's stroke at the edge. */
 const ROOT = 0.9;
 
-/** One smooth line through all points, as path data. A point given twice makes a corner. */
+/** Returns path data for a smooth line through all points. A point that is given twice makes a corner. */
 export function inkLine(points: readonly Point[]): string {
   return `M${place(points[0])}${bends(points)
     .map(([, out, into, end]) => `C${place(out)} ${place(into)} ${place(end)}`)
     .join('')}`;
 }
 
-/** A stroke that starts thin, swells to its full weight and runs out again. */
+/** Returns a stroke that starts thin, swells to its full weight and tapers off again. */
 export function brushStroke(points: readonly Point[], weight: number): string {
   const last = points.length - 1;
   const side = (half: number) =>
@@ -34,7 +34,10 @@ export function brushStroke(points: readonly Point[], weight: number): string {
   return `${inkLine([...side(weight / 2), ...side(-weight / 2).reverse()])}Z`;
 }
 
-/** Rows of strokes that leave an edge and run out towards the middle of the form, longest half-way along. */
+/**
+ * Returns rows of strokes from the edges towards the middle of the form. They are longest halfway along the
+ * edge.
+ */
 export function hatching(shades: readonly Shade[]): string {
   return shades
     .flatMap(({ edge, reach }) => {
@@ -67,7 +70,7 @@ function bends(points: readonly Point[]): Bend[] {
   });
 }
 
-/** Places at even distances on the smooth line through the points, and where the line goes there. */
+/** Returns points at equal distances on the smooth line, with its direction at each of them. */
 function alongLine(points: readonly Point[], step: number): { at: Point; along: Point }[] {
   const trail = bends(points).flatMap((bend) => [0, 0.2, 0.4, 0.6, 0.8].map((part) => on(bend, part)));
   trail.push(points[points.length - 1]);

@@ -1,4 +1,4 @@
-// What a brief needs after its first two questions: fetched together, as soon as those have been drawn and answer taps.
+// One bundle for everything after the first two steps. It is loaded once these are rendered and interactive.
 export { CharCounter } from '../../../ui/char-counter.ts';
 export { OptionList, OptionRow } from '../../../ui/option-list.ts';
 export { TextArea } from '../../../ui/text-input.ts';

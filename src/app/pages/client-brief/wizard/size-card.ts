@@ -7,7 +7,7 @@ import { Slider } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { SizeRow } from '../size-rows.ts';
 
-/** Sets one size in centimetres and shows how much of the skin it takes. */
+/** Sets one size in centimetres, and previews how much of the zone it covers. */
 @Component({
   selector: 'vl-size-card',
   imports: [Button, Card, OptionButton, Slider, Stage, Tr],

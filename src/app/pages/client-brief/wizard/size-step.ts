@@ -12,7 +12,7 @@ import { effectiveScope } from '../../../domain/brief-sizes.ts';
 import { BriefStore } from '../brief-store.ts';
 import { SizeCard } from './size-card.ts';
 
-/** How large the tattoo is: as a whole, or zone by zone. */
+/** Asks for the size of the tattoo, as a whole or for each zone. */
 @Component({
   selector: 'vl-size-step',
   imports: [Button, Chip, ChipStrip, ChoiceCard, SizeCard, Tr, Well],
@@ -20,9 +20,9 @@ import { SizeCard } from './size-card.ts';
   styleUrl: './size-step.css',
 })
 export class SizeStep {
-  /** The body map as the client left it: its view offers the zones to start with. */
+  /** State of the body map. If no zone has been chosen, its view determines which ones are offered here. */
   readonly map = model.required<BodyMapState>();
-  /** The zone whose card is open while every zone has a size of its own. */
+  /** The zone whose card is expanded, if each zone has its own size. */
   readonly openZone = model<string | null>(null);
   readonly toMap = output();
 

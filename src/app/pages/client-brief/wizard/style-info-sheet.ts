@@ -92,7 +92,7 @@ import { styleInfoCard } from '../style-info.ts';
 export class StyleInfoSheet {
   readonly slug = input.required<string>();
   readonly selected = input.required<readonly string[]>();
-  /** The examples that have been read already, by style. */
+  /** Cache of the examples that have been loaded, by style. */
   readonly known = input.required<Map<string, StyleExamples>>();
   readonly closed = output();
   readonly apply = output<string>();

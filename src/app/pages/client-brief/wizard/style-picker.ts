@@ -25,7 +25,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { briefStyleGroups, moodFamilyGroups, stylesCountText, stylesFull } from '../style-groups.ts';
 
-/** Up to three styles, found by family or by name, and the moods that go with them. */
+/** Lets the client choose up to three styles, by family or by name, and moods to go with them. */
 @Component({
   selector: 'vl-style-picker',
   imports: [
@@ -71,7 +71,10 @@ export class StylePicker {
   protected readonly countLabel = computed(() => stylesCountText(this.selected().length));
   protected readonly full = computed(() => stylesFull(this.selected()));
 
-  /** The card with the choices grows above the list, which stays where the finger is. */
+  /**
+   * The card with the chosen styles grows above the list. Scrolls by the same distance, so that the list
+   * doesn't move under the finger.
+   */
   protected toggleListed(slug: string): void {
     const top = () => this.moodsHead().nativeElement.getBoundingClientRect().top;
     const before = top();

@@ -1,18 +1,24 @@
-/** What the board of designs shows, what its addresses carry, and what it says about alerts. */
+/** Texts, URL parameters and alert targets of the flash board. */
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { BRIEF_QUERY_KEYS } from '../../../domain/brief-entry.ts';
 import { styleInlineName } from '../../../domain/style-names.ts';
 import { styleBySlug } from '../../../domain/styles.ts';
 import { translate } from '../../../domain/translate.ts';
 
-/** Waits for the design to be free again, or for the artist who takes none now. */
+/**
+ * The event to notify the client of: `flash` when the design is available again, `books` when its artist's
+ * books open.
+ */
 export type NotifyKind = 'flash' | 'books';
 
 export function flashNotifyKind({ status, requestable }: Pick<Flash, 'status' | 'requestable'>): NotifyKind {
   return status === 'AVAILABLE' && !requestable ? 'books' : 'flash';
 }
 
-/** What an alert is set on: an alert on the books is one for all designs of the artist. */
+/**
+ * Id of the design or artist that the alert is for. An alert on an artist's books covers all of their
+ * designs.
+ */
 export function notifyTargetId(flash: Flash): string {
   return flashNotifyKind(flash) === 'books' ? flash.artist.id : flash.id;
 }
@@ -53,16 +59,18 @@ export function flashNotifyDoneText(kind: NotifyKind, email: string): string {
 
 interface FlashBoardEmpty {
   readonly text: string;
-  /** What there is to be taken back: all filters, or that only free designs show. Nothing on an empty board. */
+  /**
+   * Button of the empty board: `clear` removes all filters, `reserved` also shows reserved designs. Null if
+   * neither would help.
+   */
   readonly action: 'clear' | 'reserved' | null;
 }
 
 interface BoardFilter {
   readonly styleSlug: string | null;
   readonly onlyAvailable: boolean;
-  /** There are designs that somebody has reserved. */
   readonly hasReserved: boolean;
-  /** The client came from a design and looks for others like it. */
+  /** Whether the client has tapped "Vedi simili" on a design. */
   readonly isSimilar: boolean;
 }
 

@@ -35,7 +35,7 @@ beforeEach(() => {
 
 const actions = (page: Awaited<ReturnType<typeof openPage>>) => page.textsOf('button.action');
 
-it('one alert on an artist’s books stands on all of their designs, and is taken back from all', async () => {
+it('shows an alert on an artist’s books on all of their designs, and undo removes it from all', async () => {
   server.on('POST /alerts', rule(0)).on('DELETE /alerts/r', {});
   const page = await openPage(FlashPage, server, { user });
   expect(actions(page)).toEqual(['Avvisami', 'Avvisami', 'Avvisami', 'Vedi simili', 'Riserva']);
@@ -48,7 +48,7 @@ it('one alert on an artist’s books stands on all of their designs, and is take
   expect(server.calls.at(-1)).toBe('DELETE /alerts/r');
 });
 
-it('an alert that was there before is only paused, and stays when that fails', async () => {
+it('undo only pauses an alert that already existed, and keeps it if the request fails', async () => {
   server.on('POST /alerts', rule(120_000)).on('PATCH /alerts/r', 500, {});
   const page = await openPage(FlashPage, server, { user });
   await page.tap('Avvisami Rosa');
@@ -61,7 +61,7 @@ it('an alert that was there before is only paused, and stays when that fails', a
   expect(actions(page)[2]).toBe('Avvisami');
 });
 
-it('an alert is taken back also when the board has been read again meanwhile', async () => {
+it('undoes an alert even if the board was reloaded in between', async () => {
   const reserved = design('Rosa', 'elio', { status: 'RESERVED' });
   server.on('GET /flash', [reserved], [{ ...reserved, watchedByMe: true }]);
   server.on('POST /alerts', rule(0)).on('DELETE /alerts/r', {});
@@ -73,7 +73,7 @@ it('an alert is taken back also when the board has been read again meanwhile', a
   expect(actions(page)).toEqual(['Avvisami']);
 });
 
-it('a guest leaves an address', async () => {
+it('sets an alert for a visitor without an account once they enter a valid email address', async () => {
   localStorage.setItem('vellora.project.tokens', '["t2","t1"]');
   server.on('POST /alerts', rule(0));
   const page = await openPage(FlashPage, server);
@@ -91,7 +91,7 @@ it('a guest leaves an address', async () => {
   expect(page.text()).toContain('Fatto. Se torna disponibile ti scrivo ad anna@example.org.');
 });
 
-it('shows what the address asks for', async () => {
+it('applies the filters in the URL', async () => {
   const inputs = { stile: 'blackwork', simile: 'Faro', disponibili: 'Sì' };
   const page = await openPage(FlashPage, server, { inputs });
   expect(server.queries.at(-1)).toBe('includeSold=true&style=blackwork&onlyAvailable=true');
@@ -102,7 +102,7 @@ it('shows what the address asks for', async () => {
 it.each([
   ['RESERVED' as const, true],
   ['SOLD' as const, false],
-])('says of a %s design alone whether others may come free: %s', async (status, is) => {
+])('if the only design is %s, says that reserved designs may become free: %s', async (status, is) => {
   server.on('GET /flash', [], [design('Faro', 'elio', { status })]);
   const page = await openPage(FlashPage, server, { inputs: { disponibili: '1' } });
   expect(page.text().includes('quelli riservati possono tornare liberi')).toBe(is);
@@ -113,7 +113,7 @@ it.each([
   [' TRUE ', true],
   ['no', false],
   [undefined, false],
-])('takes %j for %s', (value, is) => expect(isTruthyParam(value)).toBe(is));
+])('reads the URL parameter %j as %s', (value, is) => expect(isTruthyParam(value)).toBe(is));
 
 const none = { styleSlug: null, onlyAvailable: false, hasReserved: false, isSimilar: false };
 it.each([
@@ -124,6 +124,6 @@ it.each([
     'Nessun flash disponibile adesso: quelli riservati possono tornare liberi.',
   ],
   [none, 'Quando un tatuatore ne pubblica uno, lo trovi qui.'],
-])('an empty board of %j says why', (filter, text) => {
+])('explains why the board is empty with the filters %j', (filter, text) => {
   expect(flashBoardEmpty(filter).text).toBe(text);
 });

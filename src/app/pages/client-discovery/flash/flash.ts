@@ -34,7 +34,7 @@ import {
 } from './flash-board.ts';
 import { FlashNotifySheet } from './notify-sheet.ts';
 
-/** The ready designs of all artists. */
+/** Board with the flash designs of all artists. */
 @Component({
   selector: 'vl-page-client-flash',
   imports: [
@@ -67,7 +67,7 @@ import { FlashNotifySheet } from './notify-sheet.ts';
 })
 export class FlashPage {
   readonly stile = input<string>();
-  /** The design whose like the client looks for. */
+  /** Query parameter: id of the design for which the client wants similar ones. It isn't listed itself. */
   readonly simile = input<string>();
   readonly disponibili = input<string>();
 
@@ -85,7 +85,7 @@ export class FlashPage {
   protected readonly stylesOpen = signal(false);
   protected readonly styleSearch = signal('');
   protected readonly notifyFor = signal<Flash | null>(null);
-  /** An address typed for one design is still there for the next. */
+  /** Stored in the page, so that an email address typed for one design is prefilled for the next. */
   protected readonly notifyEmail = signal('');
 
   protected readonly board = new Reading(() => {
@@ -95,7 +95,7 @@ export class FlashPage {
     };
     return untracked(() => this.api.flash({ ...filter, tokens: this.tokens() }));
   }, '');
-  /** What the wish for free designs hides, once it leaves nothing. */
+  /** Designs hidden by the "Solo disponibili" filter. Loaded only if that filter leaves nothing to show. */
   private readonly hidden = new Reading(
     () =>
       this.onlyAvailable() && !this.styleSlug() && this.board.value()?.length === 0
@@ -161,7 +161,7 @@ export class FlashPage {
   }
 
   protected undoNotify(targetId: string): void {
-    // The board may have been read again since, and know of the alert.
+    // The board may have been reloaded since, and include the alert.
     this.board.update((list) =>
       list.map((flash) => (notifyTargetId(flash) === targetId ? { ...flash, watchedByMe: false } : flash)),
     );

@@ -9,7 +9,7 @@ import {
   flashNotifyTitle,
 } from './flash-board.ts';
 
-/** Asks somebody without an account where to write when a design can be had. */
+/** Asks a visitor without an account for an email address, to notify them when the design is available. */
 @Component({
   selector: 'vl-flash-notify-sheet',
   imports: [AlertAddressSheet],

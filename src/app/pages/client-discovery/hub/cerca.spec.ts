@@ -19,7 +19,7 @@ const artist = (displayName: string, claimed: boolean) => ({
 
 beforeEach(() => localStorage.clear());
 
-it('greets the client and shows what there is near them', async () => {
+it('greets the client, and shows nearby artists and the number of walk-ins today', async () => {
   const server = new FakeServer()
     .on('GET /walk-ins/count', { today: 4 })
     .on('GET /artists', { items: [artist('Nina', true), artist('Ada', false)] });
@@ -34,7 +34,7 @@ it('greets the client and shows what there is near them', async () => {
   ]);
 });
 
-it('does without what it can’t read', async () => {
+it('offers a retry if the artists fail to load, and leaves out the walk-in badge', async () => {
   const server = new FakeServer().on('GET /artists', 500, { items: [] });
   const page = await openPage(CercaPage, server);
   expect([page.find('Accedi') !== undefined, page.textsOf('vl-badge')]).toEqual([true, []]);

@@ -29,7 +29,7 @@ import { OriginService } from '../origin.ts';
 import { HUB_ENTRIES, HUB_EXPLORE } from './hub-links.ts';
 import { nearbyCards } from './nearby-cards.ts';
 
-/** Where clients begin: with their own project, with somebody they know of, or by looking around. */
+/** Start page for clients: describe a project, look for a known artist, or browse the boards. */
 @Component({
   selector: 'vl-page-client-cerca',
   imports: [
@@ -77,7 +77,7 @@ export class CercaPage {
   });
   protected readonly signedOut = computed(() => this.auth.state() === 'anonymous');
 
-  /** Without an answer there is simply no badge. */
+  /** No error text: if the request fails, the badge is left out. */
   private readonly walkIns = new Reading(() => this.discover.walkInCount(this.origin.query()), '');
   protected readonly walkInTodayText = computed(() => {
     const today = this.walkIns.value()?.today ?? 0;

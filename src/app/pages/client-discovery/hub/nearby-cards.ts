@@ -10,13 +10,13 @@ export interface NearbyCard {
   readonly line1: string;
   readonly line2: string;
   readonly photoUrl: string | null;
-  /** They choose the drawing that stands in for a photo. */
+  /** Style names, which determine the placeholder drawing if there is no photo. */
   readonly styles: readonly string[];
 }
 
 const NEARBY_LIMIT = 5;
 
-/** Pages that still wait for their artist are left out. */
+/** Leaves out artist pages that nobody has claimed yet. */
 export function nearbyCards(artists: readonly DirectoryArtist[]): NearbyCard[] {
   return artists
     .filter(({ claimed }) => claimed)

@@ -1,11 +1,11 @@
-/** What a client writes to an artist to take a free place. */
+/** Form with which a client requests a walk-in slot. */
 import type { User } from '../../../../../contract/auth.ts';
 import type { WalkInClaim } from '../../../../../contract/discovery.ts';
 import { CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { translate } from '../../../domain/translate.ts';
 import { isValidEmail } from '../../../domain/typed-email.ts';
 
-/** As typed. */
+/** The form's values as typed, before trimming. */
 export interface WalkInClaimDraft {
   readonly name: string;
   readonly email: string;

@@ -1,4 +1,4 @@
-/** What a convention says, and who of its line-up has a page here. */
+/** Card of a convention, with the artists from its line-up who have a page here. */
 import type { Convention } from '../../../../../contract/discovery.ts';
 import { type LineupRow, lineupRowFromSlots } from '../../../domain/artist-rows.ts';
 import { formatDateRangeLong } from '../../../domain/date-ranges.ts';

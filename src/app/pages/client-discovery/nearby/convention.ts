@@ -20,7 +20,7 @@ import { OriginService } from '../origin.ts';
 import { conventionCard } from './convention-texts.ts';
 import { OriginLine } from './origin-line.ts';
 
-/** The coming conventions, and the artists one can meet there. */
+/** Board of upcoming conventions, with the artists at each. */
 @Component({
   selector: 'vl-page-client-convention',
   imports: [

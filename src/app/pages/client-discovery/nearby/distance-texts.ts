@@ -1,14 +1,17 @@
 import { formatDistance } from '../../../domain/measures.ts';
 
-/** Nobody is nearer than a walk round the corner. */
+/** Shorter distances are shown as this one. */
 const MIN_SHOWN_DISTANCE_KM = 0.1;
 
-/** Distances lie between cities: within one there is none to tell. */
+/**
+ * Returns an empty string for 0 and null. Distances are measured between cities, so within one city there is
+ * none to show.
+ */
 export function distanceText(km: number | null): string {
   return km ? formatDistance(Math.max(km, MIN_SHOWN_DISTANCE_KM)) : '';
 }
 
-/** The same for the middle of a line: number and unit stay together. */
+/** Like `distanceText`, but with a non-breaking space before the unit, for use within a line. */
 export function distanceTextNoBreak(km: number | null): string {
   return distanceText(km).replace(' ', '\u00a0');
 }

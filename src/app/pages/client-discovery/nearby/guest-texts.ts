@@ -1,4 +1,4 @@
-/** What a guest spot says, and the cities to choose from. */
+/** Cards, texts and city filter of the guest spot board. */
 import type { GuestSpot } from '../../../../../contract/discovery.ts';
 import { formatDateRange } from '../../../domain/date-ranges.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
@@ -19,7 +19,7 @@ export interface GuestSpotCard {
   readonly isFull: boolean;
 }
 
-/** `near`: the client looks around, not in a certain city. */
+/** `near` is true if the client hasn't chosen a city. The card then shows the distance. */
 export function guestSpotCard(spot: GuestSpot, near: boolean): GuestSpotCard {
   const { id, artist, startsAt, endsAt, distanceKm, slotsFree } = spot;
   return {
@@ -55,7 +55,7 @@ export function guestStyleEmptyText(styleName: string, city: string | null): str
     : translate('Nessun tatuatore {style} in guest spot, per ora.', { style });
 }
 
-/** By their start. Around the client, the nearest of those that start together comes first. */
+/** Sorts by start date. If `near` is true, spots with the same start date are sorted by distance. */
 export function sortGuestSpots(spots: readonly GuestSpot[], near: boolean): GuestSpot[] {
   const km = ({ distanceKm }: GuestSpot) => (near ? (distanceKm ?? Infinity) : 0);
   return spots.toSorted(
@@ -69,7 +69,7 @@ const GUEST_CITY_CHIPS_MAX = 6;
 
 const isSame = (one: string, other: string | null) => one.toLowerCase() === other?.toLowerCase();
 
-/** The first cities; one that was chosen stays among them. */
+/** Returns the first few cities, and always includes the chosen one. */
 export function guestCityChips(cities: readonly string[], chosen: string | null): string[] {
   const names = cities.filter((name) => name && name !== NEAR_ME_LABEL).slice(0, GUEST_CITY_CHIPS_MAX);
   return chosen && !names.some((name) => isSame(name, chosen))

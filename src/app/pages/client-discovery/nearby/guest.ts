@@ -29,7 +29,7 @@ import {
 } from './guest-texts.ts';
 import { OriginLine } from './origin-line.ts';
 
-/** The artists who are coming to work near the client, or in a city. */
+/** Board of guest spots near the client, or in a chosen city. */
 @Component({
   selector: 'vl-page-client-guest',
   imports: [
@@ -66,7 +66,10 @@ export class GuestPage {
   protected readonly styleSearch = signal('');
 
   private readonly cities = new Reading(() => this.api.guestSpotCities(), '');
-  /** All at once, so that the chosen one is scrolled into view where it stays. */
+  /**
+   * Empty until the cities are loaded. All chips then appear at once, and the selected one is scrolled into
+   * view at its final position.
+   */
   protected readonly chips = computed(() => {
     const cities = (this.cities.value() ?? []).map(({ city }) => city);
     return this.cities.state() === 'loading' ? [] : guestCityChips(cities, this.city());

@@ -17,7 +17,7 @@ const walkIn = (more: Partial<WalkIn>): WalkIn => ({
   ...more,
 });
 
-describe('a free place', () => {
+describe('a walk-in slot', () => {
   const tomorrow = '2027-03-10T14:00:00.000Z';
   const hours = { kind: 'HOURS', opensAtMin: 600, closesAtMin: 1140 } as const;
   it.each<[string, Partial<WalkIn>]>([
@@ -28,11 +28,11 @@ describe('a free place', () => {
     ['Venerdì 10:00 – 19:00', { ...hours, startsAt: '2027-03-12T09:00:00.000Z' }],
     ['Oggi fino alle 19:00', { ...hours, opensAtMin: null }],
     ['16 mar 10:00 – 19:00', { ...hours, startsAt: '2027-03-16T09:00:00.000Z' }],
-  ])('is to be had "%s"', (text, more) => {
+  ])('shows its time as "%s"', (text, more) => {
     expect(walkInWhen(walkIn(more), NOW)).toBe(text);
   });
 
-  it('names its day in the language of the reader', () => {
+  it('shows its weekday in the user’s language', () => {
     const friday = walkIn({ startsAt: '2027-03-12T14:00:00.000Z' });
     expect(inLanguage('fr', () => walkInWhen(friday, NOW))).toBe('Vendredi 15:00');
   });
@@ -40,7 +40,7 @@ describe('a free place', () => {
   it.each<[string, Partial<WalkIn>]>([
     ['Ago, Milano', {}],
     ['Fiera, Monza · 14 km', { venue: 'Fiera', city: 'Monza', distanceKm: 14 }],
-  ])('is at "%s"', (text, more) => expect(walkInSubLine(walkIn(more))).toBe(text));
+  ])('shows its place as "%s"', (text, more) => expect(walkInSubLine(walkIn(more))).toBe(text));
 
   it.each([
     [null, ''],
@@ -48,7 +48,7 @@ describe('a free place', () => {
     [0.04, '0,1 km'],
     [2, '2 km'],
     [12.4, '12 km'],
-  ])('at %s km is "%s" away', (km, text) => expect(distanceText(km)).toBe(text));
+  ])('shows a distance of %s km as "%s"', (km, text) => expect(distanceText(km)).toBe(text));
 });
 
 it.each([
@@ -60,7 +60,7 @@ it.each([
     'La nota è troppo lunga: stai sotto i 500 caratteri.',
   ],
   [{ name: 'Anna', email: ' a@b.it ', note: 'x'.repeat(500) }, ''],
-])('of a claim by %j it says "%s"', (draft, text) => {
+])('validates the walk-in request %j with the error "%s"', (draft, text) => {
   expect(claimErrorText(claimInvalidFields({ note: '', ...draft }))).toBe(text);
 });
 
@@ -70,8 +70,8 @@ const spot = (id: string, more: Partial<GuestSpot> = {}): GuestSpot => ({
   ...more,
 });
 
-describe('a guest spot', () => {
-  it('says when, from where to where, and how much room there is', () => {
+describe('the guest spot board', () => {
+  it('shows the dates, route and free slots of a guest spot', () => {
     expect(guestSpotCard(spot('1', { distanceKm: 126, slotsFree: 1 }), true)).toMatchObject({
       when: '28 – 31 MAR',
       route: 'Milano → Bottega, Torino · 126\u00a0km',
@@ -87,7 +87,7 @@ describe('a guest spot', () => {
     });
   });
 
-  it('comes before a farther one of the same start, unless a city was chosen', () => {
+  it('sorts guest spots with the same start date by distance, unless a city is chosen', () => {
     const spots = [
       spot('a'),
       spot('b', { distanceKm: 12 }),
@@ -105,9 +105,11 @@ describe('a guest spot', () => {
     [null, ['A', 'B', 'C', 'D', 'E', 'F']],
     ['G', ['G', 'A', 'B', 'C', 'D', 'E']],
     ['b', ['A', 'B', 'C', 'D', 'E', 'F']],
-  ])('is looked for in %s among %j', (chosen, chips) => expect(guestCityChips(eight, chosen)).toEqual(chips));
+  ])('with the city %s chosen, offers the cities %j', (chosen, chips) =>
+    expect(guestCityChips(eight, chosen)).toEqual(chips),
+  );
 
-  it('lowers the style in a sentence, but not in German', () => {
+  it('writes a style in lower case within a sentence, except in German', () => {
     expect(guestStyleEmptyText('Blackwork', 'Roma')).toBe(
       'Nessun tatuatore blackwork in guest spot a Roma, per ora.',
     );
@@ -115,7 +117,7 @@ describe('a guest spot', () => {
   });
 });
 
-it('a convention says what is known of it', () => {
+it('shows a convention’s dates, place and line-up, and leaves out what isn’t known yet', () => {
   const convention: Convention = {
     ...{ id: '1', name: 'Notte', coverUrl: null, startsAt: '2027-02-13T10:00:00.000Z', endsAt: null },
     ...{ venue: null, city: 'Bergamo', distanceKm: 46, edition: null, tagline: ' ' },

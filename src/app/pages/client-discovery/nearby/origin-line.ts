@@ -5,7 +5,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { AccountCitySheet } from '../account-city-sheet.ts';
 import { OriginService } from '../origin.ts';
 
-/** Says from where the distances of a board are measured, and lets the client change it. */
+/** Shows the city from which a board's distances are measured, and lets the client change it. */
 @Component({
   selector: 'vl-origin-line',
   imports: [AccountCitySheet, Button, Sentence, Tr],

@@ -19,7 +19,7 @@ import {
   type WalkInClaimDraft,
 } from './claim-form.ts';
 
-/** Asks an artist for a free place. */
+/** Sheet for requesting a walk-in slot from its artist. */
 @Component({
   selector: 'vl-walkin-prendo-sheet',
   imports: [Field, TextArea, Tr, VisitorSheet],
@@ -67,10 +67,12 @@ import {
   `,
 })
 export class WalkinPrendoSheet {
-  /** The place that is being asked for. */
   readonly row = input.required<WalkIn>();
   readonly draft = model.required<WalkInClaimDraft>();
-  /** Hears of the request also when the sheet is closed by then. */
+  /**
+   * Called once the request is saved. A callback instead of an output, because the sheet may be closed by
+   * then.
+   */
   readonly sent = input.required<(row: WalkIn) => void>();
   readonly closed = output();
 

@@ -1,4 +1,4 @@
-/** What a free place near the client says: when it is, where, and whether it was asked for. */
+/** Card of a walk-in slot: time, place, and whether the client has requested it. */
 import type { WalkIn } from '../../../../../contract/discovery.ts';
 import type { ArtistLine } from '../../../domain/artist-line.ts';
 import { type Badge, walkInBadge } from '../../../domain/badges.ts';

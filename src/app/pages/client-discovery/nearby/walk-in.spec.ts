@@ -28,7 +28,7 @@ beforeEach(() => {
     .on('POST /walk-ins/a/claim', 409, { queued: false });
 });
 
-it('a guest asks for a place, and the device remembers it', async () => {
+it('lets a visitor without an account request a slot, and remembers it on the device', async () => {
   const page = await openPage(WalkinPage, server);
   await page.tap('Lo prendo io: Nina');
   expect(page.text()).toContain('Leggi l’informativa privacy');
@@ -48,7 +48,7 @@ it('a guest asks for a place, and the device remembers it', async () => {
   page.leave();
 });
 
-it('a request arrives behind a closed sheet too, and the next one needs no name again', async () => {
+it('marks a slot as requested after the sheet is closed, and prefills the next request', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on('POST /walk-ins/a/claim', answer.promise);
   const page = await openPage(WalkinPage, server);
@@ -67,20 +67,20 @@ it('a request arrives behind a closed sheet too, and the next one needs no name 
   ]);
 });
 
-it('what another guest asked for on this device is none of an account’s', async () => {
+it('ignores a visitor’s requests on this device once a user is signed in', async () => {
   localStorage.setItem('vellora.walkin.asked', '["b"]');
   const user = { name: 'Marta Rossi', email: 'marta@example.org' };
   const page = await openPage(WalkinPage, server, { user });
   expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Lo prendo io']);
 });
 
-it('the device knows what a guest asked for before', async () => {
+it('marks the slots that a visitor has requested before on this device', async () => {
   localStorage.setItem('vellora.walkin.asked', '["b"]');
   const page = await openPage(WalkinPage, server);
   expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Richiesta mandata']);
 });
 
-it('what a mail speaks of comes first, or is said to be gone', async () => {
+it('lists the slot of an email link first, or says that it is no longer free', async () => {
   const buttons = (page: Awaited<ReturnType<typeof openPage>>) =>
     page.all('li button').map((button) => button.getAttribute('aria-label')?.split(',')[0]);
   const page = await openPage(WalkinPage, server, { inputs: { posto: 'b' } });

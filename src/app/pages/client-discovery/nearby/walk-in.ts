@@ -28,7 +28,7 @@ import { walkInCard } from './walk-in-texts.ts';
 
 const WALKIN_DAYS = 7;
 
-/** The free places of the next days near the client. */
+/** Walk-in board: free slots near the client in the next few days. */
 @Component({
   selector: 'vl-page-client-walkin',
   imports: [
@@ -50,7 +50,9 @@ const WALKIN_DAYS = 7;
   host: { class: 'vl-page' },
 })
 export class WalkinPage {
-  /** The place that a mail speaks of. It comes first, wherever and whenever it is. */
+  /**
+   * Query parameter: id of the slot in an email link. It is listed first, regardless of its place and date.
+   */
   readonly posto = input<string>();
 
   private readonly api = inject(DiscoverApi);
@@ -76,7 +78,7 @@ export class WalkinPage {
     return Boolean(id) && !this.cards().some((card) => card.id === id);
   });
   protected readonly picked = signal<WalkIn | null>(null);
-  /** What was typed for one place is there again for the next one. */
+  /** Stored in the page, so that details typed for one slot are prefilled for the next. */
   protected readonly draft = signal(claimDraftFor(null));
   protected readonly announcement = signal('');
 
@@ -107,7 +109,10 @@ export class WalkinPage {
     this.picked.set(row);
   }
 
-  /** The server knows what accounts have asked for; of everybody else only the device does. */
+  /**
+   * Marks the slots that a visitor has requested without an account, which only the device knows. For
+   * signed-in users the server marks them.
+   */
   private withAsked(rows: WalkIn[]): WalkIn[] {
     if (this.auth.user()) return rows;
     const asked = askedIds(this.storage);

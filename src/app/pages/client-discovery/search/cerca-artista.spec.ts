@@ -43,11 +43,11 @@ it.each([
     { stile: 'boh', citta: 'Paesino', filtro: 'books-aperti' },
     { q: '', avail: 'books_open', style: null, city: 'Paesino' },
   ],
-])('reads %j from the address', (query, state) => {
+])('reads the search from the URL parameters %j', (query, state) => {
   expect(searchStateFromQuery(convertToParamMap(query))).toEqual(state);
 });
 
-it('writes only what is searched into the address', () => {
+it('writes only the search text and active filters to the URL', () => {
   const nothing = { q: null, filtro: null, stile: null, citta: null };
   expect(searchUrlParams({ ...NO_FILTERS, q: ' ' })).toEqual(nothing);
   expect(searchUrlParams({ ...NO_FILTERS, q: 'ago', avail: 'on_platform' })).toEqual({
@@ -57,7 +57,7 @@ it('writes only what is searched into the address', () => {
   });
 });
 
-it('says of whom it shows where they are and what they do', () => {
+it('shows an artist’s city and styles, and takes the city of an unclaimed page from its location', () => {
   expect(searchPersonRow(artist('Nina'))).toMatchObject({ sub: 'Milano · Blackwork', books: 'OPEN' });
   const waiting = { city: null, where: 'Parma · da Instagram', claimed: false, styles: [] };
   expect(searchPersonRow(artist('Ada', waiting))).toMatchObject({ sub: 'Parma', books: null });
@@ -67,11 +67,11 @@ it.each([
   [{ style: 'blackwork', city: 'Roma' }, 'Nessun tatuatore blackwork a Roma con questi filtri.', 'filters'],
   [{ avail: 'books_open' as const }, 'Nessun tatuatore con questi filtri.', 'filters'],
   [{}, 'Nessun tatuatore, studio o città per «ago». Prova con meno lettere.', 'query'],
-])('with %j nobody found reads "%s"', (filters, text, action) => {
+])('with the filters %j, explains an empty result: "%s"', (filters, text, action) => {
   expect(searchEmptyState({ ...NO_FILTERS, q: 'ago', ...filters })).toEqual({ text, action });
 });
 
-it('asks once for a word, however it was typed', async () => {
+it('sends one request for the same search text, ignoring spaces around it', async () => {
   const server = new FakeServer().on(
     'GET /artists',
     answer([artist('Nina')]),

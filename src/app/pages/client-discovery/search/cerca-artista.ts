@@ -31,7 +31,7 @@ import {
 
 const SEARCH_DEBOUNCE_MS = 250;
 
-/** Finds an artist, a studio or a city by name. The address keeps what is searched. */
+/** Searches for artists by name, studio or city. The search text and the filters are mirrored in the URL. */
 @Component({
   selector: 'vl-page-client-cerca-artista',
   imports: [
@@ -65,7 +65,7 @@ export class CercaArtistaPage {
   protected readonly styleSearch = signal('');
   protected readonly state = signal<SearchState>({ ...this.entered, q: this.entered.q.trim() });
   private typing?: ReturnType<typeof setTimeout>;
-  /** What the address holds already. */
+  /** The parameters that are already in the URL, serialised. */
   private lastUrlKey = JSON.stringify(searchUrlParams(this.entered));
 
   protected readonly list = new ArtistPages((page) =>
@@ -109,7 +109,7 @@ export class CercaArtistaPage {
     this.search();
   }
 
-  /** Filters by more, or by less. */
+  /** Applies a change to the search and closes the open sheet. */
   protected filter(change: Partial<SearchState>): void {
     this.sheet.set(null);
     const state = { ...this.state(), ...change };

@@ -1,4 +1,4 @@
-/** What the search for an artist looks for, how that stands in its address, and what its rows and its end say. */
+/** The artist search: its URL parameters, request, result rows and empty state. */
 import type { ParamMap } from '@angular/router';
 import type {
   DirectoryArtist,
@@ -20,7 +20,7 @@ const SEARCH_CITY_MAX = 64;
 export interface SearchState {
   readonly q: string;
   readonly avail: DirectoryAvailability;
-  /** The slug of a style of today's catalogue. */
+  /** Slug of a style in the current catalogue. */
   readonly style: string | null;
   readonly city: string | null;
 }
@@ -37,13 +37,13 @@ export function searchStateFromQuery(query: ParamMap): SearchState {
   };
 }
 
-/** A city that we know is written as we write it. */
+/** Returns the official spelling of a known city, or any other text as typed. */
 export function searchCityFromParam(typed: string | null): string | null {
   const city = (typed ?? '').trim().slice(0, SEARCH_CITY_MAX).trim();
   return cityByName(city)?.name ?? (city || null);
 }
 
-/** Null takes a key out of the address. */
+/** Null removes a parameter from the URL. */
 export function searchUrlParams({ q, avail, style, city }: SearchState): Record<string, string | null> {
   const option = AVAILABILITY_OPTIONS.find(({ value }) => value === avail);
   return { q: q.trim() || null, filtro: option?.slug ?? null, stile: style, citta: city?.trim() || null };
@@ -63,7 +63,7 @@ export function searchDirectoryQuery({ q, avail, style, city }: SearchState, pag
 export function searchPersonRow(artist: DirectoryArtist): PersonRow {
   const { slug, displayName, photoUrl, claimed, booksStatus, city, where } = artist;
   const styles = artist.styles.slice(0, 2).filter(({ name }) => name);
-  // Nobody has put a city down for some pages that still wait for their artist.
+  // Some unclaimed pages have no `city`. Their `where` starts with it.
   const place = city?.trim() || (claimed ? '' : (where ?? '').split('·')[0].trim());
   return {
     key: slug,
@@ -81,7 +81,7 @@ interface SearchEmpty {
   readonly action: 'filters' | 'query' | null;
 }
 
-/** Filters are the first thing to take back when nobody was found. */
+/** Suggests removing the filters before clearing the search text. */
 export function searchEmptyState({ q, avail, style, city }: SearchState): SearchEmpty {
   const styleName = midSentenceLabel(styleNameBySlug(style) ?? '');
   if (styleName && city) {

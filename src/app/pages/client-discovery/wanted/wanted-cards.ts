@@ -15,7 +15,7 @@ export interface WantedCard {
   readonly spec: string;
   readonly cta: InterestButton;
   readonly responded: boolean;
-  /** Of the client's own answer, when it is known. */
+  /** Token of the project with which the client has responded to the post, if known. */
   readonly projectToken: string | null;
 }
 

@@ -16,7 +16,10 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type WantedCard, wantedCard } from './wanted-cards.ts';
 
-/** What artists would like to tattoo now. The project is the headline, as on a poster. */
+/**
+ * Board of wanted posts: projects that artists would like to tattoo now. Each card is like a poster, with the
+ * project as its headline.
+ */
 @Component({
   selector: 'vl-page-client-wanted',
   imports: [ArtistLineWidget, Button, Card, EmptyState, Failure, LoadingRow, RouterLink, Tr],

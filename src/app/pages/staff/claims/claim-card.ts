@@ -19,7 +19,7 @@ import { Chevron } from '../../../ui/chevron.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { ClaimCard } from './claim-cards.ts';
 
-/** One claim, to be approved in two taps. */
+/** A claim, which is approved in two taps. */
 @Component({
   selector: 'vl-admin-claim-card',
   imports: [BadgeLabel, Button, Callout, Card, Chevron, OutsideLink, RouterLink, Tr],
@@ -28,16 +28,16 @@ import type { ClaimCard } from './claim-cards.ts';
 })
 export class AdminClaimCard {
   readonly card = input.required<ClaimCard>();
-  /** Goes along with links to public pages, so that the way back leads here. */
+  /** Query parameters for links to public pages, so that Back returns here. */
   readonly from = input<Record<string, string>>({});
   readonly armed = input(false, { transform: booleanAttribute });
   readonly explainer = input('');
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
-  /** What was done a moment ago. */
+  /** Message about what has just been done. */
   readonly done = input<string | null>(null);
 
-  /** The first tap. */
+  /** Emits at the first tap, and `confirm` at the second. */
   readonly approve = output();
   readonly confirm = output();
   readonly cancel = output();

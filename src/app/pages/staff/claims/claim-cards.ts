@@ -1,4 +1,4 @@
-/** Who claims which page, as the staff reads it. */
+/** View models for the claims that the staff reviews. */
 import type { ClaimStatus, ProfileClaim } from '../../../../../contract/admin.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
 import { GIVEN_TO_ANOTHER } from '../../../domain/claim-note.ts';
@@ -38,7 +38,6 @@ export function claimTab(stato: string | undefined): ClaimTab {
 
 const LATE = 2 * DAY_MS;
 
-/** What the card of a claim shows. */
 export interface ClaimCard {
   readonly id: string;
   readonly status: ClaimStatus;
@@ -46,7 +45,7 @@ export interface ClaimCard {
   readonly tag: string;
   readonly tone: BadgeTone;
   readonly age: string;
-  /** Of the page that is claimed. */
+  /** Name and slug of the claimed page. */
   readonly name: string;
   readonly slug: string;
   readonly handle: string;
@@ -101,7 +100,10 @@ export function claimTone({ status, createdAt }: ProfileClaim, now: number): Bad
   return now - Date.parse(createdAt) > LATE ? 'amber' : 'neutral';
 }
 
-/** What has waited longest comes first, then what was decided last. `kept` stay whatever was decided. */
+/**
+ * Sorts pending claims by age, oldest first, and others by decision, newest first. Claims in `kept` are
+ * included whatever their status.
+ */
 export function claimsForTab(
   all: readonly ProfileClaim[],
   status: ClaimStatus,
@@ -114,7 +116,7 @@ export function claimsForTab(
     .sort((a, b) => at(a) - at(b) || (a.id < b.id ? -1 : 1));
 }
 
-/** The other claims on the same page that still wait. */
+/** Returns the other pending claims for the same page. */
 export function siblingClaims(all: readonly ProfileClaim[], id: string): ProfileClaim[] {
   const slug = all.find((claim) => claim.id === id)?.unclaimed.slug;
   return all.filter(
@@ -122,7 +124,7 @@ export function siblingClaims(all: readonly ProfileClaim[], id: string): Profile
   );
 }
 
-/** What an approval will do, before it is done. */
+/** Explains what approving the claim will do. */
 export function approveExplainer({ name, email }: ClaimCard, siblings: number): string {
   const what = translate(
     'La pagina di {name} passa a {email}: creiamo l’account (o usiamo quello che ha già) e gli mandiamo il link per scegliere la password, che vale 7 giorni. Finché non la pubblica, la pagina resta com’è.',
@@ -138,7 +140,7 @@ export function approveExplainer({ name, email }: ClaimCard, siblings: number): 
   return `${what} ${others}`;
 }
 
-/** The claim as it stands after its approval, and those that end with it. */
+/** Returns the claims after an approval. All other pending claims for the same page are rejected. */
 export function afterApproval(all: readonly ProfileClaim[], id: string, reviewedAt: string): ProfileClaim[] {
   const siblings = siblingClaims(all, id);
   return all.map((claim) => {

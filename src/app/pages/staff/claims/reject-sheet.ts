@@ -8,7 +8,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** Refuses a claim. The claimant reads the reason, when there is one. */
+/** Sheet for rejecting a claim. The claimant receives the reason, if there is one. */
 @Component({
   selector: 'vl-admin-reject-sheet',
   imports: [CharCounter, SendButton, Sheet, SheetTitle, TextArea, Tr],

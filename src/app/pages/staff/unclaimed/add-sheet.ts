@@ -14,7 +14,7 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import type { UnclaimedDraft } from './unclaimed-draft.ts';
 import { styleMatches } from './unclaimed-form.ts';
 
-/** Makes a page from what is public about an artist. */
+/** Sheet for creating an artist's page from public information. */
 @Component({
   selector: 'vl-admin-unclaimed-add-sheet',
   imports: [Button, Callout, Chip, ChipStrip, FieldLabel, Sheet, SheetTitle, TextArea, TextInput, Tr],

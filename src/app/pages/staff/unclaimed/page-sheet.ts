@@ -18,7 +18,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { pendingClaimsText } from './unclaimed-rows.ts';
 
-/** What an unclaimed page says, and the way to take it down. */
+/** Sheet with the details of an unclaimed page, and a button for taking it down. */
 @Component({
   selector: 'vl-admin-unclaimed-sheet',
   imports: [BadgeLabel, Button, Callout, OutsideLink, Removal, RouterLink, Sheet, SheetTitle, Tr],
@@ -28,7 +28,10 @@ import { pendingClaimsText } from './unclaimed-rows.ts';
 export class AdminUnclaimedSheet {
   readonly profile = input.required<UnclaimedProfile>();
   readonly from = input.required<Record<string, string>>();
-  /** With the slug of a page that is down now. Runs also when the sheet has been closed meanwhile. */
+  /**
+   * Called with the slug of a page that has been taken down, even if the sheet was closed before the response
+   * arrived.
+   */
   readonly removed = input.required<(slug: string) => void>();
   readonly closed = output();
 

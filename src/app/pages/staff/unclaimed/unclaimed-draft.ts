@@ -11,15 +11,17 @@ import {
   unclaimedBody,
 } from './unclaimed-form.ts';
 
-/** A page that is being typed, whether its sheet is open or not. Created while its page is being created. */
+/**
+ * Form state of a new unclaimed page. It survives closing the sheet. Must be created in an injection context.
+ */
 export class UnclaimedDraft {
   private readonly api = inject(AdminApi);
-  /** The pages that there are: none is made twice. */
+  /** Existing pages, to prevent duplicates. */
   private readonly known: Signal<readonly UnclaimedProfile[]>;
   private readonly added: (page: UnclaimedProfile) => void;
   readonly sending: Sending;
   private readonly typed = signal(EMPTY_FORM);
-  /** The fields that were wrong when the form was last sent, as long as they weren't touched since. */
+  /** Fields that were invalid when the form was last submitted and haven't been edited since. */
   private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);
 
   readonly form = this.typed.asReadonly();

@@ -1,4 +1,4 @@
-/** What the staff fills in to make a page for an artist who isn't there yet. */
+/** Form in which the staff creates a page for an artist who hasn't joined yet. */
 import type { UnclaimedProfile, UnclaimedProfileBody } from '../../../../../contract/admin.ts';
 import { UNCLAIMED_LIMITS } from '../../../../../contract/limits.ts';
 import { foldAccents, slugify } from '../../../domain/slug.ts';
@@ -29,7 +29,7 @@ export const EMPTY_FORM: UnclaimedForm = {
 
 type FormErrors = Partial<Record<keyof UnclaimedForm, string>>;
 
-/** What is wrong with each field, in the order in which they are told. */
+/** Returns the errors by field, in the order in which they are shown. */
 export function checkUnclaimedForm(form: UnclaimedForm, known: readonly UnclaimedProfile[]): FormErrors {
   const texts = {
     displayName: nameError(form.displayName.trim(), known),
@@ -66,7 +66,7 @@ function whereError(where: string): string | undefined {
     : undefined;
 }
 
-/** The bare name, also out of the address of a profile. */
+/** Returns the bare user name, also from the URL of a profile. */
 export function normalInstagram(typed: string): string {
   const text = typed.trim();
   const [, name] = /^(?:https?:\/\/)?(?:www\.)?instagram\.com\/([^/?#\s]*)/i.exec(text) ?? [];
@@ -92,7 +92,7 @@ export function toggleUnclaimedStyle(picked: readonly string[], slug: string): r
 
 const MOST_MATCHES = 8;
 
-/** Styles to add, by their name in the shown language or in Italian. */
+/** Finds styles by their Italian or translated name. Leaves out those already picked. */
 export function styleMatches(query: string, picked: readonly string[]): { slug: string; name: string }[] {
   const wanted = foldAccents(query).trim();
   if (!wanted) return [];

@@ -18,7 +18,7 @@ import { AdminUnclaimedSheet } from './page-sheet.ts';
 import { UnclaimedDraft } from './unclaimed-draft.ts';
 import { PAGES_AT_ONCE, SEARCH_FROM, sortUnclaimed, unclaimedRow, unclaimedView } from './unclaimed-rows.ts';
 
-/** The pages that the staff made for artists who aren't there yet. */
+/** List of the pages that the staff has created for artists who haven't joined yet. */
 @Component({
   selector: 'vl-unclaimed-pages',
   imports: [
@@ -47,11 +47,11 @@ export class UnclaimedPages {
   private readonly limit = signal(PAGES_AT_ONCE);
   private readonly openSlug = signal<string | null>(null);
   protected readonly adding = signal(false);
-  /** What was done last. */
+  /** Message about the last action. */
   protected readonly note = signal<string | null>(null);
 
   protected readonly known = computed(() => this.list().value() ?? []);
-  /** What is typed for a new page stays until it is made. */
+  /** Owned by this component, so that the form survives closing its sheet. */
   protected readonly draft = new UnclaimedDraft(this.known, this.adding, (page) => this.onAdded(page));
   private readonly view = computed(() => unclaimedView(this.known(), this.query(), this.limit()));
   protected readonly rows = computed(() => this.view().pages.map(unclaimedRow));

@@ -1,4 +1,4 @@
-/** The list of pages that still wait for their artist. */
+/** View models for the list of unclaimed pages. */
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { instagramHandle } from '../../../domain/contact-links.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -6,7 +6,7 @@ import { foldAccents } from '../../../domain/slug.ts';
 import { translate } from '../../../domain/translate.ts';
 
 export const PAGES_AT_ONCE = 20;
-/** So many are found without a search. */
+/** Number of pages from which the search field is shown. */
 export const SEARCH_FROM = 9;
 
 export interface UnclaimedRow {
@@ -41,14 +41,14 @@ export function matchesUnclaimedQuery(page: UnclaimedProfile, query: string): bo
 
 const names = new Intl.Collator('it', { sensitivity: 'base' });
 
-/** Those taken down stand last. */
+/** Sorts pages by name, with those taken down last. */
 export function sortUnclaimed(pages: readonly UnclaimedProfile[]): UnclaimedProfile[] {
   return [...pages].sort(
     (a, b) => Number(a.hidden) - Number(b.hidden) || names.compare(a.displayName, b.displayName),
   );
 }
 
-/** A rejected claim waits no more. */
+/** Updates the number of pending claims after a rejection. */
 export function withOneClaimLess(pages: readonly UnclaimedProfile[], slug: string): UnclaimedProfile[] {
   return pages.map((page) =>
     page.slug === slug ? { ...page, pendingClaims: Math.max(0, page.pendingClaims - 1) } : page,

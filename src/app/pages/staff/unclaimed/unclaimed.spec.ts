@@ -35,12 +35,12 @@ it.each<[Partial<UnclaimedForm>, string[]]>([
   [{ sourceUrl: 'fiera' }, ['sourceUrl']],
   [{ sourceUrl: `a.it/${'x'.repeat(495)}` }, ['sourceUrl']],
   [{ sourceUrl: 'ftp://a.it' }, ['sourceUrl']],
-])('%o is wrong in %o', (change, fields) => {
+])('with %o reports errors in %o', (change, fields) => {
   const known = [page('Irma Zano', { hidden: true })];
   expect(Object.keys(checkUnclaimedForm({ ...FORM, ...change }, known))).toEqual(fields);
 });
 
-it('sends addresses whole and handles bare', () => {
+it('sends complete URLs and bare Instagram names', () => {
   const instagram = 'https://www.Instagram.com/ada.remoldini/?hl=it';
   expect(unclaimedBody({ ...FORM, instagram, sourceUrl: ' fiera.it/ospiti ' })).toEqual({
     displayName: 'Ada Remoldini',
@@ -53,7 +53,7 @@ it('sends addresses whole and handles bare', () => {
   });
 });
 
-it('takes at most six known styles', () => {
+it('accepts at most six styles, and only known ones', () => {
   const six = ['blackwork', 'fineline', 'dotwork', 'realismo', 'lettering', 'traditional'];
   expect(toggleUnclaimedStyle(six, 'giapponese')).toBe(six);
   expect(toggleUnclaimedStyle(six, 'dotwork')).toHaveLength(5);
@@ -62,7 +62,7 @@ it('takes at most six known styles', () => {
   expect(styleMatches(' ', [])).toEqual([]);
 });
 
-it('lists pages by name, those taken down last, and finds them by handle', () => {
+it('sorts pages by name, with those taken down last, and finds them by Instagram name', () => {
   const pages = [
     page('Zoe'),
     page('Èlia', { hidden: true }),

@@ -12,7 +12,7 @@ import { StudioAgendaPage } from './agenda.ts';
 import { slotDayLabel } from './slots.ts';
 
 const ROME = 'Europe/Rome';
-/** A day of next week, so that today never matters. */
+/** A day next week, so that the tests don't depend on the current time. */
 const day = addDaysToKey(weekOf(toDateKey(ROME, Date.now()))[0], 8);
 const at = (hour: number) => dateKeyToInstant(ROME, day, hour * 60).toISOString();
 
@@ -45,7 +45,7 @@ const server = () =>
 const [CHECK, BOOK] = ['POST /studios/s1/calendar/bookings/check', 'POST /studios/s1/calendar/bookings'];
 const checked = () => new Promise((done) => setTimeout(done, 300));
 
-it('books a client once nothing is in the way', async () => {
+it('books a client once there are no conflicts', async () => {
   const clash = {
     rule: 'STATION_DOUBLE',
     stationName: chair.name,
@@ -94,7 +94,7 @@ it('books a client once nothing is in the way', async () => {
   expect(page.textsOf('[data-state="booked"]')).toEqual(['Nina', 'Nina']);
 });
 
-it('asks about the newest time only, and lets a studio book over a clash', async () => {
+it('checks only the latest choice for conflicts, and books despite them if the studio allows that', async () => {
   const lost = Promise.withResolvers();
   const outside = { rule: 'OUTSIDE_STUDIO_HOURS', startsAt: at(14), endsAt: at(17) };
   const desk = server()
@@ -117,14 +117,14 @@ it('asks about the newest time only, and lets a studio book over a clash', async
   expect(page.text()).toContain('Conflitto di persona');
   expect(page.find('Prenota')?.getAttribute('aria-disabled')).toBeNull();
 
-  // What was found out about another time doesn't stay for as long as a slow answer takes.
+  // Conflicts of the previous time disappear even if the new check gets no response.
   desk.on(CHECK, new Promise(() => undefined));
   await page.press('Quando');
   await page.press('15:00');
   await vi.waitFor(() => expect(page.text()).not.toContain('Conflitto di persona'));
 });
 
-it('shows the week that the address asks for, and says when it can’t', async () => {
+it('opens the week from the URL, and shows an error if it can’t be loaded', async () => {
   const conflict = { ...session, conflict: true };
   const desk = server().on('GET /studios/s1/calendar', 500, agenda(conflict));
   const inputs = { id: 's1', giorno: day, vista: 'settimana' };

@@ -67,7 +67,7 @@ const AGENDA_LEGEND: readonly LegendItem[] = [
   { label: msg('Conflitto'), color: 'var(--vl-danger-edge)' },
 ];
 
-/** Who works when in the studio, and at which station: one day as a table or a week as a list. */
+/** The studio's shared calendar: one day as a table, or a week as a list. */
 @Component({
   selector: 'vl-page-studio-agenda',
   imports: [
@@ -124,7 +124,7 @@ export class StudioAgendaPage {
   );
   protected readonly calendar = this.agenda.value;
   protected readonly failed = computed(() => this.agenda.error() !== null);
-  /** Null while they are on their way; a studio whose hours can't be read seems to have none. */
+  /** The opening hours. Null while they are loading, empty if loading has failed. */
   protected readonly rules = computed(
     () => this.hoursList.value() ?? (this.hoursList.error() === null ? null : []),
   );
@@ -135,7 +135,7 @@ export class StudioAgendaPage {
   );
 
   // Filters
-  /** Who and what can be chosen stays while another week is on its way. */
+  /** The calendar that was loaded last, so that the filters stay available while another week is loading. */
   protected readonly known = linkedSignal<StudioCalendar | null, StudioCalendar | null>({
     source: this.calendar,
     computation: (calendar, before) => calendar ?? before?.value ?? null,
@@ -147,7 +147,7 @@ export class StudioAgendaPage {
   protected readonly filterLabel = computed(() =>
     filterLabel(this.filters(), this.artists(), this.stationOptions()),
   );
-  /** One for each key of the address, if there is a choice. */
+  /** The filters, one for each query parameter. Leaves out those without a choice. */
   protected readonly filterGroups = computed(() => {
     const [{ memberId, stationId }, artists, stations] = [
       this.filters(),
@@ -172,7 +172,7 @@ export class StudioAgendaPage {
   protected readonly canFilter = computed(() => this.filterGroups().length > 0);
   protected readonly filtersOpen = signal(false);
 
-  // What is shown
+  // Content
   private readonly bookings = computed(() => agendaBookings(this.calendar(), this.filters()));
   protected readonly strip = computed(() =>
     agendaStrip(
@@ -197,7 +197,7 @@ export class StudioAgendaPage {
     const calendar = this.calendar();
     return calendar ? unplacedTexts(calendar, this.filters(), this.day(), this.tz()) : [];
   });
-  /** More than a line holds are only counted until somebody asks who they are. */
+  /** If there are many appointments without a station, only their number is shown until the user opens the list. */
   protected readonly countsUnplaced = computed(() => this.unplaced().length > 4);
   protected readonly unplacedOpen = signal(false);
   protected readonly unplacedText = computed(() => joinParts(...this.unplaced()));
@@ -209,7 +209,7 @@ export class StudioAgendaPage {
   });
   protected readonly legend = AGENDA_LEGEND;
 
-  // The bar
+  // Toolbar
   protected readonly toolbarLabel = computed(() =>
     this.view() === 'settimana' ? weekRangeLabel(this.monday()) : dateKeyUpperLabel(this.day()),
   );
@@ -222,14 +222,14 @@ export class StudioAgendaPage {
   protected readonly bookableStations = computed(() => bookableStations(this.known()));
   protected readonly sheet = signal<'prenota' | 'giorno' | null>(null);
 
-  /** The new appointment may not change what is shown. */
+  /** Confirms a new booking, which may not be visible in the current view. */
   protected readonly booked = bookedNote();
 
   constructor() {
     new UndoHistory();
     keepFresh(this.refresh);
     const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    // Whoever comes for a day of the week sees that one first. On a phone it may stand far below.
+    // If the URL names a day, scroll to it once. In the week list it may be far down on a phone.
     const arrival = afterRenderEffect(() => {
       if (!this.calendar()) return;
       arrival.destroy();
@@ -244,7 +244,7 @@ export class StudioAgendaPage {
 
   protected readonly refresh = (): void => this.agenda.refresh();
 
-  /** Null takes a value out of the address. */
+  /** Updates the query parameters. Null removes one. */
   private go(queryParams: Params): void {
     void this.router.navigate(['/studio', this.id(), 'agenda'], {
       queryParams,
@@ -286,7 +286,7 @@ export class StudioAgendaPage {
     this.goDay(day);
   }
 
-  /** Whoever gave up may have learnt that somebody else was faster. */
+  /** Refreshes the agenda when booking is abandoned, because a conflict may have shown that it is outdated. */
   protected giveUpBooking(): void {
     this.sheet.set(null);
     this.refresh();
@@ -297,7 +297,7 @@ export class StudioAgendaPage {
     this.refresh();
   };
 
-  /** Shows the new appointment, whatever the agenda showed before. */
+  /** Shows the new appointment. Changes the day and removes filters if necessary. */
   protected onBooked({ startsAt, artistName, stationId }: AgendaEntry): void {
     this.sheet.set(null);
     const { memberId, stationId: shownStation } = this.filters();

@@ -38,11 +38,11 @@ import { isAgendaDay } from './days.ts';
 import { initialSlot, slotChoices, slotDayLabel, slotText } from './slots.ts';
 
 const CHECK_AFTER_MS = 250;
-/** A quick answer takes the place of the one before without a flicker. */
+/** How long old conflicts stay visible while a new check is running. This avoids flicker. */
 const CHECK_IS_SLOW_MS = 700;
 const SHORTEST_NAME = 2;
 
-/** Books a client with somebody of the studio, and says beforehand what is in the way. */
+/** Sheet for booking a client with a member of the studio. Shows conflicts before the booking is sent. */
 @Component({
   selector: 'vl-studio-booking-sheet',
   imports: [Button, Callout, ChipChoice, SectionTitle, Sheet, SheetTitle, StickyBar, TextInput, Tr],
@@ -51,18 +51,18 @@ const SHORTEST_NAME = 2;
 })
 export class StudioBookingSheet {
   readonly studioId = input.required<string>();
-  /** The day that the agenda shows. */
+  /** The day shown in the agenda. */
   readonly day = input.required<DateKey>();
   readonly today = input.required<DateKey>();
   readonly tz = input.required<string>();
   readonly members = input.required<readonly { readonly memberId: string; readonly name: string }[]>();
   readonly stations = input.required<readonly { readonly id: string; readonly name: string }[]>();
   readonly rules = input.required<readonly HoursRule[] | null>();
-  /** Whatever is in the way forbids the appointment. */
+  /** Whether a conflict prevents the booking. */
   readonly preventConflicts = input.required<boolean>();
   readonly preferMember = input.required<string | null>();
   readonly preferStation = input.required<string | null>();
-  /** Runs also when the sheet has been closed meanwhile. */
+  /** Called even if the sheet was closed before the response arrived. */
   readonly stored = input.required<(entry: AgendaEntry) => void>();
   readonly booked = output<AgendaEntry>();
   readonly closed = output();
@@ -84,16 +84,16 @@ export class StudioBookingSheet {
     return (preferred ?? this.stations().at(0))?.id ?? null;
   });
   protected readonly slot = typed(() => initialSlot(this.day(), this.now(), this.rules()));
-  /** As it is typed: the slot keeps the last day that can be booked. */
+  /** Text of the date field. `slot` keeps the last valid day. */
   protected readonly dayText = typed(() => this.slot().day);
   protected readonly pickerOpen = signal(false);
   private readonly conflicts = signal<readonly BookingConflict[]>([]);
   private check?: Subscription;
-  /** Since the last answer without a clash. */
+  /** Whether the conflicts were already scrolled into view. Reset once a check finds none. */
   private hasSeenClash = false;
   protected readonly saving = new Sending();
 
-  /** The time stands still while the sheet is open, until the next day begins. */
+  /** The time at which the sheet was opened. It changes only when a new day begins. */
   private readonly now = computed(() => ({
     today: this.today(),
     nowMin: minutesOfDay(this.tz(), Date.now()),
@@ -130,7 +130,7 @@ export class StudioBookingSheet {
       (!this.isClashing() || !this.preventConflicts()),
   );
 
-  /** What the server is asked about. */
+  /** The appointment to check for conflicts. Null if it is incomplete or in the past. */
   private readonly planned = computed(() => {
     const [memberId, stationId, slot] = [this.memberId(), this.stationId(), this.slot()];
     if (!memberId || this.past()) return null;
@@ -145,7 +145,7 @@ export class StudioBookingSheet {
         this.conflicts.set([]);
         return;
       }
-      // Booking asks again: a check that fails forbids nothing.
+      // Ignore a failed check: the server checks again when the booking is sent.
       this.check = timer(CHECK_AFTER_MS)
         .pipe(
           switchMap(() => this.api.checkBooking(untracked(this.studioId), planned)),
@@ -155,12 +155,13 @@ export class StudioBookingSheet {
           this.hasSeenClash &&= conflicts.length > 0;
           this.conflicts.set(conflicts);
         });
-      // They speak of what was planned before.
+      // These conflicts belong to the previous choice.
       const outdated = setTimeout(() => this.conflicts.set([]), CHECK_IS_SLOW_MS);
       this.check.add(() => clearTimeout(outdated));
       onCleanup(() => this.check?.unsubscribe());
     });
-    // The button may cover it. As long as every other time clashes too, the person stays where they choose.
+    // Scroll to the conflicts, which the button may cover. Don't scroll again while the user tries other times
+    // that have conflicts too.
     afterRenderEffect(() => {
       if (!this.isClashing()) return;
       if (!this.hasSeenClash) this.clashes()?.nativeElement.scrollIntoView({ block: 'nearest' });
@@ -207,7 +208,7 @@ export class StudioBookingSheet {
       failed: (error) => {
         const refused = studioConflictsError(error);
         if (!refused) return;
-        // A check that is still on its way may have found the time free.
+        // Cancel a check in flight, because it may have started before the time was taken.
         this.check?.unsubscribe();
         this.hasSeenClash &&= this.isClashing();
         this.conflicts.set(refused.conflicts);

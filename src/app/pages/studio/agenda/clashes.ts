@@ -1,4 +1,4 @@
-/** Why an appointment doesn't fit into the studio, as the agenda says it. */
+/** Texts for the conflicts of an appointment in a studio. */
 import type { BookingConflict } from '../../../../../contract/shared.ts';
 import { dayNumberText, noonOfKey } from '../../../domain/calendar-days.ts';
 import { monthLongName } from '../../../domain/calendar-names.ts';
@@ -7,11 +7,11 @@ import { type DateKey, parseDateKey } from '../../../domain/day-keys.ts';
 import { formatTime } from '../../../domain/times.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
-/** The time itself is out of the question, whoever works then. */
+/** Whether the time is impossible for every artist. */
 export const isHardConflict = ({ rule }: BookingConflict): boolean =>
   rule === 'STATION_DOUBLE' || rule === 'OUTSIDE_STUDIO_HOURS';
 
-/** What speaks against the station, and what against the person. */
+/** Texts for the conflicts, grouped into those of the station and those of the artist. */
 export function conflictCards(
   conflicts: readonly BookingConflict[],
   artist: string,

@@ -10,7 +10,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { isAgendaDay } from './days.ts';
 
-/** Leads to any day, also one that has passed. */
+/** Sheet for going to any day, including past ones. */
 @Component({
   selector: 'vl-agenda-day-sheet',
   imports: [Button, FieldLabel, Sheet, SheetTitle, TextInput, Tr],
@@ -44,7 +44,7 @@ import { isAgendaDay } from './days.ts';
   `,
 })
 export class AgendaDaySheet {
-  /** The one that is shown. */
+  /** The day shown in the agenda. */
   readonly day = input.required<DateKey>();
   readonly pick = output<DateKey>();
   readonly closed = output();

@@ -1,4 +1,4 @@
-/** The days that the agenda can show, and how it moves among them. */
+/** The days that the agenda can show, and the navigation between them. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/calendar-days.ts';
@@ -20,12 +20,12 @@ export function isAgendaDay(text: string | null | undefined): text is DateKey {
   return typeof text === 'string' && isDateKey(text) && text >= '2000' && text < '2101';
 }
 
-/** The day that the address asks for. */
+/** The day from the URL, or today if that is missing or invalid. */
 export function agendaDay(query: string | undefined, today: DateKey): DateKey {
   return isAgendaDay(query) ? query : today;
 }
 
-/** Today needs no word in the address. */
+/** Value for the URL. Null for today, which is the default. */
 export function dayQueryValue(day: DateKey, today: DateKey): DateKey | null {
   return day === today ? null : day;
 }
@@ -47,18 +47,18 @@ export function weekRangeLabel(monday: DateKey): string {
   return `${first} – ${label(sunday)}`;
 }
 
-/** Null on a day on which the studio is closed. */
+/** The studio's opening hours on this weekday. Null if it is closed. */
 export function openingHoursOf(rules: readonly HoursRule[] | null, weekday: number): OpeningHours | null {
   const rule = rules?.find((each) => each.weekday === weekday);
   return rule && rule.endMin > rule.startMin ? { openMin: rule.startMin, closeMin: rule.endMin } : null;
 }
 
-/** A studio that names no hours at all is never closed. */
+/** A studio without any opening hours never counts as closed. */
 export function isClosedOn(rules: readonly HoursRule[] | null, weekday: number): boolean {
   return Boolean(rules?.length) && !openingHoursOf(rules, weekday);
 }
 
-/** From the day's midnight, by the clock: negative on the days before, 1440 or more on those after. */
+/** Minutes since the day's midnight, by the clock. Negative for earlier days, 1440 or more for later ones. */
 export function minuteOffsetInDay(instant: Instant, day: DateKey, zone: string): number {
   return daysBetweenKeys(day, toDateKey(zone, instant)) * DAY_MIN + minutesOfDay(zone, instant);
 }

@@ -1,4 +1,4 @@
-/** Whose appointments the agenda shows, and at which station. */
+/** Filters the agenda by artist and station. */
 import type { StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -8,7 +8,7 @@ interface FilterOption {
   readonly label: string;
 }
 
-/** Null: all of them. */
+/** The selected artist and station. Null means all. */
 export interface AgendaFilters {
   readonly memberId: string | null;
   readonly stationId: string | null;
@@ -20,7 +20,7 @@ export function agendaArtists(calendar: StudioCalendar | null): FilterOption[] {
     .map(({ memberId, name }) => ({ id: memberId, label: name }));
 }
 
-/** Those artists with what takes their time. */
+/** The busy times of the artists that match the filter. */
 export function agendaPeople(
   calendar: StudioCalendar,
   { memberId }: AgendaFilters,
@@ -37,7 +37,7 @@ export function stationOptions(calendar: StudioCalendar | null): FilterOption[] 
   return bookableStations(calendar).map(({ id, name }) => ({ id, label: name }));
 }
 
-/** Those of the address that name somebody or something here. */
+/** Reads the filters from the URL. Ignores ids that aren't in this calendar. */
 export function agendaFilters(
   calendar: StudioCalendar | null,
   artist: string | undefined,

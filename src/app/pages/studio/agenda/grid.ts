@@ -1,4 +1,4 @@
-/** One day of the studio as a table: rows of two hours, and a column for each station or artist. */
+/** The agenda's table for one day, with rows of two hours and a column for each station or artist. */
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
 import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
@@ -20,7 +20,7 @@ export interface AgendaGridColumn {
 }
 
 export interface AgendaCell {
-  /** `taken`: nobody can be booked there, for whatever reason. */
+  /** `taken` means that the time isn't available, although no appointment is shown. */
   readonly state: 'free' | 'booked' | 'taken' | 'conflict';
   readonly label: string;
 }
@@ -34,13 +34,13 @@ export interface AgendaGrid {
   }[];
 }
 
-/** What is taken, in minutes from the day's midnight. */
+/** A busy time, in minutes from midnight. */
 interface Interval {
   readonly start: number;
   readonly end: number;
   readonly label: string;
   readonly conflict: boolean;
-  /** No appointment that is shown here: it takes the time all the same. */
+  /** True for busy time that isn't an appointment shown here. */
   readonly isBlock?: boolean;
 }
 
@@ -51,10 +51,9 @@ const isBooking = ({ kind }: AgendaEntry) => kind === 'BOOKING';
 /** A guest may be listed as "Guest · Yuki". */
 export const withoutGuestPrefix = (name: string): string => name.replace(/^Guest\s*·\s*/, '').trim();
 
-/** How somebody else's appointment stands in a column that shows one person's. */
+/** Replaces the details of other artists' appointments when the agenda shows only one artist. */
 const BLOCKED = { kind: 'BLOCK', conflict: false } as const;
 
-/** The ids of a member's appointments. */
 function bookingIdsOf(calendar: StudioCalendar, memberId: string): Set<string> {
   const column = calendar.columns.find((each) => each.memberId === memberId);
   return new Set(column?.entries.filter(isBooking).map(({ id }) => id));
@@ -81,7 +80,7 @@ export function agendaColumns(
     }));
 }
 
-/** Whoever can be booked, and whoever no longer can but still has appointments. */
+/** Columns for everyone who can be booked, and for others who still have appointments. */
 function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
   const shown = columns.filter(({ bookable, entries }) => bookable || entries.some(isBooking));
   const heads = artistHeads(shown.map(({ name }) => name));
@@ -95,7 +94,7 @@ function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
   }));
 }
 
-/** First names; two who share one are told apart by their last names' initials. */
+/** First names for the column headings. If two people share one, the initial of the last name is added. */
 export function artistHeads(names: readonly string[]): string[] {
   const firstNames = names.map((name) => firstWord(name).toLocaleLowerCase('it'));
   return names.map((name, place) => {
@@ -108,7 +107,10 @@ export function artistHeads(names: readonly string[]): string[] {
 
 // Rows and cells
 
-/** Every two hours from the opening, and again from the closing on. What lies outside adds rows of its own. */
+/**
+ * Start times of the rows: every two hours from the opening, and again from the closing. Appointments outside
+ * the opening hours add rows.
+ */
 export function agendaRowStarts(
   openMin: number,
   closeMin: number,
@@ -183,7 +185,7 @@ export function agendaGrid(
   };
 }
 
-/** "Nadia 12:30 – 13:30", "Bruno 15:00 – 16:00": appointments that no column shows. */
+/** Appointments that no column shows, such as "Nadia 12:30 – 13:30". */
 export function unplacedTexts(
   calendar: StudioCalendar,
   { memberId, stationId }: AgendaFilters,

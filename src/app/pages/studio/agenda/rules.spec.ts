@@ -10,7 +10,7 @@ import { agendaBookings, agendaDayMarks, agendaWeekList } from './week.ts';
 
 const ROME = 'Europe/Rome';
 
-/** On Monday 4 May 2026, with clocks in Rome two hours ahead of UTC. */
+/** `from` and `to` are times in UTC, such as "4T20:00" for 4 May 2026. Rome is two hours ahead. */
 const entry = (id: string, from: string, to: string, more: Partial<AgendaEntry> = {}): AgendaEntry => ({
   id,
   kind: 'BOOKING',
@@ -54,11 +54,11 @@ it.each([
   ['2101-01-01', false],
   ['2025-02-30', false],
   ['oggi', false],
-])('shows %s: %s', (day, isShown) => {
+])('accepts %s as a day of the agenda: %s', (day, isShown) => {
   expect(isAgendaDay(day)).toBe(isShown);
 });
 
-it('names a week within one month and across two', () => {
+it('shows one month in the label of a week, or both if it spans two', () => {
   expect(['2026-05-04', '2026-12-28'].map(weekRangeLabel)).toEqual(['4 – 10 MAG', '28 DIC – 3 GEN']);
 });
 
@@ -123,7 +123,7 @@ describe('the table of a day', () => {
     ]);
   });
 
-  it('tells below it who has no station', () => {
+  it('is followed by the appointments without a station', () => {
     const text = (filters: Parameters<typeof unplacedTexts>[1], day = '2026-05-04') =>
       unplacedTexts(calendar, filters, day, ROME);
     expect(text(everything)).toEqual(['Nina 22:00 – 01:00']);
@@ -135,13 +135,13 @@ describe('the table of a day', () => {
   });
 });
 
-it('filters only by whom and what it knows', () => {
+it('ignores filters for unknown artists and stations', () => {
   expect(agendaFilters(calendar, 'nina', 's1')).toEqual({ memberId: 'nina', stationId: 's1' });
   expect(agendaFilters(calendar, 'paola', 's2')).toEqual(everything);
   expect(agendaFilters(null, 'nina', 's1')).toEqual(everything);
 });
 
-it('lists and marks an appointment that goes on past midnight on both of its days', () => {
+it('shows an appointment that lasts past midnight on both days', () => {
   const week = ['2026-05-04', '2026-05-05', '2026-05-06'];
   const rules: HoursRule[] = [
     { weekday: 1, startMin: 600, endMin: 1200 },
@@ -164,7 +164,7 @@ it('lists and marks an appointment that goes on past midnight on both of its day
   ]);
 });
 
-it('calls a day free only while somebody could be booked', () => {
+it('shows a day as free only if at least one artist has time', () => {
   const block = (from: string, to: string) => entry(from, from, to, { kind: 'BLOCK' });
   const holiday = [block('3T22:00', '4T22:00')];
   const hours = [block('4T08:00', '4T12:00'), block('4T12:00', '4T18:00')];
@@ -179,7 +179,7 @@ it('calls a day free only while somebody could be booked', () => {
   ]);
 });
 
-describe('a new booking', () => {
+describe('the time of a new booking', () => {
   const everyDay = (startMin: number, endMin: number) =>
     ([1, 2, 3, 4, 5, 6, 7] as const).map((weekday) => ({ weekday, startMin, endMin }));
   const [today, tomorrow] = ['2026-05-04', '2026-05-05'];
@@ -192,11 +192,11 @@ describe('a new booking', () => {
     ['today when the agenda shows the past', '2026-05-01', 600, null, today, 840],
     ['two hours before an early closing', tomorrow, 600, everyDay(600, 900), tomorrow, 780],
     ['at the opening of a short day', tomorrow, 600, everyDay(600, 630), tomorrow, 600],
-  ])('begins %s', (_, shown, nowMin, rules, day, startMin) => {
+  ])('is by default %s', (_, shown, nowMin, rules, day, startMin) => {
     expect(initialSlot(shown, { today, nowMin }, rules)).toEqual({ day, startMin, durationMin: 180 });
   });
 
-  it('says when it is', () => {
+  it('is shown with the day and the station', () => {
     const label = (day: string) => slotDayLabel(day, today);
     expect([today, tomorrow, '2026-05-10', '2026-05-11'].map(label)).toEqual([
       'Oggi',
@@ -234,7 +234,7 @@ it.each<[Partial<BookingConflict>, string]>([
     { rule: 'OUTSIDE_AVAILABILITY', workFrom: '10:00', workTo: '18:00' },
     'Nina il 4 maggio lavora dalle 10:00 alle 18:00.',
   ],
-])('words %o', (changes, line) => {
+])('explains the conflict %o', (changes, line) => {
   const { startsAt, endsAt } = seated;
   const nothing = { stationName: null, otherName: null, workFrom: null, workTo: null };
   const conflict = { ...nothing, guestFrom: null, guestTo: null, startsAt, endsAt, ...changes };

@@ -1,4 +1,4 @@
-/** When the agenda can book somebody, and how it says that. */
+/** Default time, choices and labels for a new appointment in the agenda. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { CalendarNow } from '../../../domain/booking-clashes.ts';
 import { newBookingDraft } from '../../../domain/booking-draft.ts';
@@ -26,12 +26,15 @@ import { formatMinutes } from '../../../domain/times.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 import { openingHoursOf } from './days.ts';
 
-/** On a closed day the usual hours are offered too: the server says whether the studio allows them. */
+/**
+ * Hours in which appointments can be booked. On a closed day these are the usual hours, because the server
+ * decides whether the studio allows that.
+ */
 export function bookingWindow(rules: readonly HoursRule[] | null, day: DateKey): OpeningHours {
   return openingHoursOf(rules, weekdayOfKey(day)) ?? USUAL_HOURS;
 }
 
-/** The starts and lengths to choose from, with those of the slot. */
+/** The start times and lengths to choose from, always including those of `slot`. */
 export function slotChoices(
   slot: CalendarSlot,
   { today, nowMin }: CalendarNow,
@@ -41,7 +44,10 @@ export function slotChoices(
   return bookingFormOptions(today, slot, { ...CALENDAR_FORM_OPTIONS, ...window, nowMin });
 }
 
-/** Where the sheet begins: the agenda's day, but never a time that has passed. */
+/**
+ * The default time of a new appointment. It is on the agenda's day, or at the next possible time if that is in
+ * the past.
+ */
 export function initialSlot(
   day: DateKey,
   now: CalendarNow,

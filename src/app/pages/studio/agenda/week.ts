@@ -1,4 +1,4 @@
-/** The week of the agenda: its strip of days, and its list of appointments. */
+/** The agenda's week: the strip of days, and the list of appointments. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
@@ -30,7 +30,7 @@ export interface AgendaWeekDay {
 
 type DayMark = NonNullable<StripDay['mark']>;
 
-/** The appointments that pass the filters, in the order in which they begin. */
+/** The appointments that match the filters, sorted by start. */
 export function agendaBookings(
   calendar: StudioCalendar | null,
   { memberId, stationId }: AgendaFilters,
@@ -49,11 +49,11 @@ export function agendaBookings(
   );
 }
 
-/** An appointment that goes on past midnight is on both days. */
+/** An appointment that lasts past midnight counts for both days. */
 const isOnDay = ({ startsAt, endsAt }: AgendaEntry, day: DateKey, zone: string) =>
   toDateKey(zone, startsAt) <= day && day <= toDateKey(zone, Date.parse(endsAt) - 1);
 
-/** What each day holds. */
+/** Marks the days with appointments, and those with conflicts. */
 export function agendaDayMarks(
   bookings: readonly AgendaEntry[],
   week: readonly DateKey[],
@@ -136,7 +136,7 @@ function statusText(count: number, isClosed: boolean, isFull: boolean): string {
   return isFull ? translate('Occupato') : translate('Libero');
 }
 
-/** These leave no time between opening and closing. The earliest come first. */
+/** Whether `entries` leave no free time during the opening hours. They must be sorted by start. */
 function isTaken(
   entries: readonly AgendaEntry[],
   day: DateKey,

@@ -45,7 +45,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('books whoever walks in with somebody who is free', async () => {
+it('books a walk-in client with an artist who is free', async () => {
   const conflict = {
     code: 'BOOKING_CONFLICT',
     statusCode: 409,
@@ -62,7 +62,7 @@ it('books whoever walks in with somebody who is free', async () => {
   await page.tap('Mettilo qui');
   expect(page.text()).toContain('Con Tommaso Ghelfi · Specchio');
   await page.fill('Nome del cliente', 'mar');
-  // Until half past three he is free, then somebody comes.
+  // The agenda has an appointment that the counter doesn't know of yet.
   expect(page.text()).toContain('C’è già Olga Tosi dalle 16:00 alle 17:00.');
   await page.tap('17:00');
   expect(page.text()).not.toContain('Olga Tosi');
@@ -75,7 +75,7 @@ it('books whoever walks in with somebody who is free', async () => {
   expect(page.find('Prenota')?.ariaDisabled).toBe('true');
 });
 
-it('gives a walk-in the contacts of a known client only when somebody says that it is them', async () => {
+it('links a walk-in to a known client only if the user selects them', async () => {
   const server = studio()
     .on('GET /studios/s1/calendar', { columns: [] })
     .on('POST /studios/s1/calendar/bookings', { ...entry, id: 'e2' });
@@ -91,7 +91,7 @@ it('gives a walk-in the contacts of a known client only when somebody says that 
   expect(await book('Marta Rossi')).toMatchObject({ clientName: 'Marta Rossi', clientEmail: known.email });
 });
 
-it('keeps what was typed when it could not be sent, and says when it was', async () => {
+it('keeps typed text if booking fails, and confirms a successful booking', async () => {
   const server = studio()
     .on('GET /studios/s1/calendar', 500)
     .on('POST /studios/s1/calendar/bookings', 500, { ...entry, id: 'e2' });
@@ -114,7 +114,7 @@ it('keeps what was typed when it could not be sent, and says when it was', async
   expect(server.calls.filter((call) => call.endsWith('/counter'))).toHaveLength(2);
 });
 
-it('says whom it has booked though the sheet was closed before the answer', async () => {
+it('confirms a booking even if the sheet was closed before the response arrived', async () => {
   const answer = Promise.withResolvers();
   const server = studio().on('POST /studios/s1/calendar/bookings', answer.promise);
   const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
@@ -128,7 +128,7 @@ it('says whom it has booked though the sheet was closed before the answer', asyn
   expect(page.text()).toContain('Zoe è in agenda con Tommaso Ghelfi.');
 });
 
-it('says when nobody can be seen', async () => {
+it('shows an error if the free artists can’t be loaded', async () => {
   const server = studio().on('GET /studios/s1/counter', 500, snapshot);
   const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
   expect(page.text()).toContain('Non riusciamo a rispondere');

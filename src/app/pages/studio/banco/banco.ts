@@ -20,7 +20,7 @@ import { type Taking, WalkInSheet } from './walk-in-sheet.ts';
 
 const COUNTER_POLL_MS = 60_000;
 
-/** The reception's answer to somebody who walks in: who is free now, for how long, and a button that books them. */
+/** Page for the reception. It shows who is free now and for how long, and books walk-in clients. */
 @Component({
   selector: 'vl-page-studio-banco',
   imports: [Button, Callout, Card, Failure, ListGroup, ListRow, LoadingRow, SectionTitle, Tr, WalkInSheet],
@@ -39,7 +39,7 @@ export class StudioCounterPage {
     () =>
       this.api.counter(this.id()).pipe(
         tap(() => this.deviceTime.set(Date.now())),
-        // The clock on the wall is the server's, however wrong this device's own may be.
+        // Show the server's time, because the clock of this device may be wrong.
         map((snapshot) => ({ snapshot, skew: (Date.parse(snapshot.now) || Date.now()) - Date.now() })),
       ),
     msg('Non riusciamo a vedere chi è libero. Controlla la connessione e riprova.'),
@@ -50,7 +50,7 @@ export class StudioCounterPage {
   });
   protected readonly zone = computed(() => this.counter.value()?.snapshot.timezone || this.context.tz());
 
-  /** Whom somebody is being given to. */
+  /** The free artist for whom the booking sheet is open. */
   protected readonly taking = signal<Taking | null>(null);
   protected readonly booked = bookedNote();
 
@@ -82,7 +82,7 @@ export class StudioCounterPage {
     this.counter.refresh();
   };
 
-  /** Whoever gave up may have learnt that somebody else was faster. */
+  /** Refreshes the page when booking is abandoned, because a conflict may have shown that it is outdated. */
   protected close(): void {
     this.taking.set(null);
     this.counter.refresh();

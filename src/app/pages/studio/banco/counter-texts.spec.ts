@@ -40,9 +40,11 @@ it.each<[Partial<CounterSnapshot>, string]>([
   [{ free: [free, free] }, 'Due artisti liberi adesso.'],
   [{ busy: [busy] }, 'Nessuno è libero adesso. Il primo si libera alle 16:00.'],
   [{ busy: [{ ...busy, reason: 'NO_STATION' }] }, 'Nessuno è libero adesso.'],
-])('sums up %j', (changes, text) => expect(counterSummary(snapshot(changes), 'Europe/Rome')).toBe(text));
+])('summarises who or what is free: %j', (changes, text) =>
+  expect(counterSummary(snapshot(changes), 'Europe/Rome')).toBe(text),
+);
 
-it('says for how long somebody is free, and what comes then', () => {
+it('shows how long each artist is free, and what comes next', () => {
   const nextClient = { firstName: 'Olga', lastInitial: 'T' };
   const view = counterView(
     snapshot({
@@ -87,13 +89,13 @@ describe('a free window', () => {
     [20 * 60, 24 * 60, [20, 21, 22, 23], [1, 2, 3, 4]],
     [23 * 60 + 31, 24 * 60, [23.5], [0.5]],
     [10 * 60, 20 * 60, [10, 11, 12, 13, 14, 15, 16, 17, 18, 19], [1, 2, 3, 4, 5]],
-  ])('from %i to %i', (fromMin, untilMin, starts, lengths) => {
+  ])('from minute %i to %i has start times and lengths that fit', (fromMin, untilMin, starts, lengths) => {
     const first = nextHalfHour(fromMin);
     expect(clock(counterStarts({ fromMin, untilMin }, first))).toEqual(starts);
     expect(clock(counterLengths(first, untilMin))).toEqual(lengths);
   });
 
-  it('shortens what began earlier', () => {
+  it('shortens a session that would end too late', () => {
     expect(fitCounterLength(17 * 60, 150, 18 * 60)).toBe(60);
     expect(fitCounterLength(15 * 60, 150, 18 * 60)).toBe(120);
   });

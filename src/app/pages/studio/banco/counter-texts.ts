@@ -1,4 +1,4 @@
-/** What the counter says to somebody who reads it from two steps away. */
+/** Texts for the counter page, which is read from a distance. */
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
@@ -8,7 +8,7 @@ import { capitalizeFirst, formatShortName, joinParts } from '../../../domain/sho
 import { formatTime } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
-/** By how many there are. */
+/** The index is the number of free stations. */
 const FREE_STATION_SENTENCES: readonly string[] = [
   msg('Nessuna postazione libera adesso.'),
   msg('Una postazione libera adesso.'),
@@ -22,7 +22,7 @@ const FREE_STATION_SENTENCES: readonly string[] = [
   msg('Nove postazioni libere adesso.'),
   msg('Dieci postazioni libere adesso.'),
 ];
-/** By how many are free before it. */
+/** The index is the number of stations that are free already. */
 const NEXT_STATION_SENTENCES: readonly string[] = [
   msg('La prima si libera alle {time}.'),
   msg('La seconda si libera alle {time}.'),
@@ -62,7 +62,7 @@ interface CounterView {
   readonly busy: readonly { readonly memberId: string; readonly name: string; readonly until: string }[];
 }
 
-/** `now` in milliseconds, by the server's clock. */
+/** `now` is the server's time in milliseconds. */
 export function counterView(snapshot: CounterSnapshot, now: number): CounterView {
   const zone = snapshot.timezone || DEFAULT_TIME_ZONE;
   return {

@@ -1,14 +1,17 @@
-/** When somebody who is free now can begin, and how long they can work. */
+/** Start times and lengths for booking a person who is free now. */
 import { BOOKING_DURATIONS } from '../../../domain/booking-options.ts';
 import { nextHalfHour, SNAP_MIN } from '../../../domain/calendar-slots.ts';
 
-/** Minutes of today between which the person is free. */
+/** Free time of a person today, in minutes from midnight. */
 export interface CounterWindow {
   readonly fromMin: number;
   readonly untilMin: number;
 }
 
-/** The next half hour, then every full hour that leaves one to work in. */
+/**
+ * Start times to choose from: the next half hour, and every full hour that leaves at least an hour. `chosen` is
+ * always included.
+ */
 export function counterStarts({ fromMin, untilMin }: CounterWindow, chosen: number): number[] {
   const first = nextHalfHour(fromMin);
   const starts = new Set([first, chosen]);
@@ -16,7 +19,7 @@ export function counterStarts({ fromMin, untilMin }: CounterWindow, chosen: numb
   return [...starts].sort((one, other) => one - other);
 }
 
-/** The usual lengths that fit, and all that is left. */
+/** Lengths to choose from: the usual ones that fit, and all the time that is left. */
 export function counterLengths(startMin: number, untilMin: number): number[] {
   const room = Math.floor((untilMin - startMin) / SNAP_MIN) * SNAP_MIN;
   if (room < 60) return [Math.max(SNAP_MIN, room)];
@@ -25,7 +28,7 @@ export function counterLengths(startMin: number, untilMin: number): number[] {
   return [...lengths].sort((one, other) => one - other);
 }
 
-/** The length itself when it fits, else the longest one below it. */
+/** Returns the length if it fits, or else the longest one that does. */
 export function fitCounterLength(startMin: number, length: number, untilMin: number): number {
   const lengths = counterLengths(startMin, untilMin);
   return lengths.findLast((each) => each <= length) ?? lengths[0];

@@ -27,13 +27,13 @@ import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } f
 
 const SEARCH_DELAY_MS = 250;
 
-/** Somebody who is free now, and until when today. */
+/** A person who is free now, with their free time today. */
 export interface Taking extends CounterWindow {
   readonly person: CounterFree;
   readonly today: DateKey;
 }
 
-/** Books whoever has walked in with the person who takes them. */
+/** Sheet for booking a walk-in client with a person who is free. */
 @Component({
   selector: 'vl-walk-in-sheet',
   imports: [NuovaprenotSheet, Tr],
@@ -59,7 +59,7 @@ export class WalkInSheet {
   readonly studioId = input.required<string>();
   readonly zone = input.required<string>();
   readonly taking = input.required<Taking>();
-  /** With the client's name as typed. Runs also when the sheet has been closed meanwhile. */
+  /** Called with the client's name as typed, even if the sheet was closed before the response arrived. */
   readonly booked = input.required<(taking: Taking, client: string) => void>();
   readonly closed = output();
 
@@ -82,7 +82,10 @@ export class WalkInSheet {
     return joinParts(translate('Con {name}', { name }), station?.name);
   });
 
-  /** Without it only the server can say what is in the way. */
+  /**
+   * The person's appointments, to show conflicts while the form is filled in. If they can't be loaded, only the
+   * server reports conflicts.
+   */
   private readonly agenda = new Reading(() => {
     const { person, today: from } = this.taking();
     return this.api
@@ -110,7 +113,7 @@ export class WalkInSheet {
       .pipe(
         debounceTime(SEARCH_DELAY_MS),
         map((name) => (name.length < SHORTEST_SEARCH ? '' : name)),
-        // Whoever a longer name means is among those that its beginning has found.
+        // Don't search again while the name only gets longer: the first response already contains every match.
         distinctUntilChanged((asked, name) =>
           asked ? name.toLowerCase().startsWith(asked.toLowerCase()) : !name,
         ),
@@ -131,7 +134,8 @@ export class WalkInSheet {
     const taking = this.taking();
     const { memberId, station } = taking.person;
     const seat = { memberId, stationId: station?.id ?? null };
-    // A name alone may be somebody else's, whose address would get this client's papers.
+    // Only a client whom the user has selected is linked. Another one with the same name would get this
+    // client's emails.
     const client = findLinkedClient(draft, this.clients());
     const body = studioBookingBody(draft, seat, this.zone(), client);
     this.saving.send(this.api.createBooking(this.studioId(), body), {

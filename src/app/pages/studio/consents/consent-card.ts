@@ -8,7 +8,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import type { ConsentAction, ConsentCardView } from './form-texts.ts';
 
-/** The consent form of one appointment, and what comes next with it. */
+/** The consent form of one appointment, with buttons for the next steps. */
 @Component({
   selector: 'vl-consent-card',
   imports: [BadgeLabel, Button, Callout, Card, Tr],

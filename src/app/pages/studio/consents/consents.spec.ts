@@ -19,7 +19,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('takes a form from the questionnaire to the signature', async () => {
+it('sends the questionnaire, and then marks the form as signed', async () => {
   const form = fakeConsent();
   const server = studio(form)
     .on('POST /studios/s1/consents/c1/send', 500, { sentAt: SENT_AT })
@@ -29,7 +29,7 @@ it('takes a form from the questionnaire to the signature', async () => {
   expect(page.text()).toContain('Non è andata. Controlla la connessione e riprova.');
   await page.tap('Manda il questionario');
   expect(page.textsOf('vl-badge')).toEqual(['INVIATO · DA STAMPARE']);
-  // The studio's own figures follow.
+  // The studio's counts are reloaded.
   expect(server.calls.filter((call) => call === 'GET /studios/s1')).toHaveLength(2);
 
   await page.tap('Da stampare');
@@ -38,7 +38,7 @@ it('takes a form from the questionnaire to the signature', async () => {
   expect(page.text()).toContain('Tutto firmato. Qui arrivano i moduli dei prossimi appuntamenti.');
 });
 
-it('shows what colleagues have signed meanwhile, however long it was left open', async () => {
+it('shows forms that were signed by colleagues while the page was open', async () => {
   const server = studio(fakeConsent()).on(
     'GET /studios/s1/consents',
     { items: [fakeConsent()] },
@@ -52,7 +52,7 @@ it('shows what colleagues have signed meanwhile, however long it was left open',
   expect(page.textsOf('vl-badge')).toEqual(['FIRMATO IN STUDIO']);
 });
 
-it('reads the archive as far as somebody scrolls', async () => {
+it('loads the archive in batches', async () => {
   const server = studio(fakeConsent({ state: 'SIGNED' }));
   const page = await openPage(StudioConsentsPage, server, { inputs });
   await page.tap('Archivio');
@@ -60,7 +60,7 @@ it('reads the archive as far as somebody scrolls', async () => {
   expect(page.textsOf('vl-badge')).toEqual(['FIRMATO IN STUDIO']);
 });
 
-it('opens the questionnaire at the counter in a tab that was there with the tap', async () => {
+it('opens the questionnaire in a tab created by the click, which browsers don’t block', async () => {
   const tab = { location: { href: '' }, close: vi.fn() };
   const open = vi.spyOn(window, 'open').mockReturnValue(tab as unknown as Window);
   const url = 'https://elsewhere.example/consenso/abc';
@@ -74,7 +74,7 @@ it('opens the questionnaire at the counter in a tab that was there with the tap'
   expect(page.textsOf('vl-badge')).toEqual(['INVIATO · DA STAMPARE']);
 });
 
-it('prints the sheet for a minor only once that is saved, without a tab through a frame', async () => {
+it('prints a minor’s form only once that setting is saved, and uses a frame if no tab can be opened', async () => {
   const form = fakeConsent({ state: 'SENT' });
   const [refused, saved] = [Promise.withResolvers(), Promise.withResolvers()];
   const server = studio(form)
@@ -110,7 +110,7 @@ it('prints the sheet for a minor only once that is saved, without a tab through 
   frame?.remove();
 });
 
-it('counts a form as printed in a tab once the server has printed it', async () => {
+it('marks a form that is printed in a tab only once the server has printed it', async () => {
   const form = fakeConsent({ state: 'SENT' });
   const printed = { ...form, printedAt: SENT_AT };
   const server = studio().on('GET /studios/s1/consents', { items: [form] }, { items: [printed] });
@@ -126,7 +126,7 @@ it('counts a form as printed in a tab once the server has printed it', async () 
   expect([before, page.textsOf('vl-badge')]).toEqual([['INVIATO · DA STAMPARE'], ['STAMPATO · DA FIRMARE']]);
 });
 
-it('prints in the browser of a phone, and counts the form as printed only once that has opened', async () => {
+it('prints in the phone’s in-app browser, and marks the form as printed only once that has opened', async () => {
   const url = 'https://vellora.example/api/print?key=k';
   const server = studio(fakeConsent({ state: 'SENT' })).on('POST /studios/s1/consents/c1/print/link', 500, {
     url,
@@ -146,7 +146,7 @@ it('prints in the browser of a phone, and counts the form as printed only once t
   expect([page.textsOf('vl-badge'), browse.mock.calls]).toEqual([['STAMPATO · DA FIRMARE'], [[{ url }]]]);
 });
 
-it('says so where the studio has no such forms', async () => {
+it('explains that consent forms aren’t enabled for the studio', async () => {
   const server = studio().on('GET /studios/s1/consents', 403);
   const page = await openPage(StudioConsentsPage, server, { inputs });
   expect(page.text()).toContain('I consensi non sono attivi per questo studio.');

@@ -28,7 +28,10 @@ const TASKS = {
   signed: msg('segnare come firmato il consenso di {name}'),
 };
 
-/** The consent forms of the studio's appointments: the client reads them at home or here, and signs them on paper. */
+/**
+ * The consent forms of the studio's appointments. Clients read them at home or in the studio, and sign them on
+ * paper.
+ */
 @Component({
   selector: 'vl-page-studio-consensi',
   imports: [
@@ -64,7 +67,7 @@ export class StudioConsentsPage {
       ? msg('I consensi non sono attivi per questo studio.')
       : this.reading.error(),
   );
-  /** The archive of a busy studio holds thousands. */
+  /** Grouped for virtual scrolling, because the archive of a busy studio has thousands of forms. */
   protected readonly groups = computed(() => {
     const [forms, now, zone] = [this.reading.value(), Date.now(), this.zone()];
     return forms && groupsInReach(forms.map((form) => ({ form, card: consentRow(form, now, zone) })));
@@ -73,7 +76,7 @@ export class StudioConsentsPage {
   protected readonly openedId = signal<string | null>(null);
   protected readonly opened = computed(() => this.forms.find(this.openedId()));
 
-  /** Names the form that something is being done with from its card. */
+  /** The card action in progress, identified by the id of the form. */
   protected readonly acting = new Sending<string>();
   private readonly acted = signal('');
 

@@ -1,6 +1,6 @@
 import type { Consent } from '../../../../../contract/consents.ts';
 
-/** A form that waits for its questionnaire to be sent. For tests. */
+/** A form whose questionnaire hasn't been sent yet, for tests. */
 export function fakeConsent(changes: Partial<Consent> = {}): Consent {
   return {
     id: 'c1',

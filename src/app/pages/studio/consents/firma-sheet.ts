@@ -27,7 +27,7 @@ const FAILED = {
   minor: msg('Non salvato'),
 };
 
-/** What a consent form asks, before it is printed for the client to sign. */
+/** Shows the questions of a consent form, and prints it for the client to sign. */
 @Component({
   selector: 'vl-firma-sheet',
   imports: [Button, Callout, Card, Checkbox, Sheet, SheetTitle, Toggle, ToggleRow, Tr],
@@ -38,7 +38,7 @@ export class FirmaSheet {
   readonly studioId = input.required<string>();
   readonly zone = input.required<string>();
   readonly form = input.required<Consent>();
-  /** The list that the form stands in. It hears of every change, also when the sheet has been closed meanwhile. */
+  /** The list that contains the form. It is updated after every change, even if the sheet has been closed. */
   readonly forms = input.required<FormList>();
   readonly closed = output();
 
@@ -65,7 +65,7 @@ export class FirmaSheet {
   private readonly minors = new Wishes<boolean>();
   private readonly wish = computed(() => this.minors.of(this.id()));
   protected readonly minor = computed(() => this.wish() ?? this.form().isMinor);
-  /** The sheet of paper depends on it. */
+  /** True while the setting for minors is being saved. The printed form depends on it. */
   protected readonly minorBusy = computed(() => this.wish() !== undefined);
   private readonly tried = signal<keyof typeof FAILED>('print');
   protected readonly error = computed(() => this.sending.error() ?? this.minors.error());
@@ -93,7 +93,8 @@ export class FirmaSheet {
       stored: (isThere) => {
         const forms = this.forms();
         if (isThere) forms.patchRow(id, { printedAt: printedAt ?? new Date().toISOString() });
-        // The server knows, once the person is back from the tab, or from a window that doesn't hide this one.
+        // We can't tell whether the new tab has loaded the form. Reload the list after a while, and when this
+        // window gets the focus back.
         else
           merge(timeToAskAgain(0), fromEvent(window, 'focus').pipe(take(1))).subscribe(() =>
             forms.reading.refresh(),

@@ -7,7 +7,7 @@ import { Reading } from '../../../core/reading.ts';
 import { msg } from '../../../domain/translate.ts';
 import { tabAdmitsConsent } from './form-texts.ts';
 
-/** The consent forms of a studio that one tab shows. Created while its page is being created. */
+/** The consent forms in the current tab. Must be created in an injection context. */
 export class FormList {
   private readonly api = inject(StudiosApi);
   readonly tab;
@@ -21,7 +21,7 @@ export class FormList {
       msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),
     );
     this.pieces = new ListPieces({
-      // Only what is signed grows with the years.
+      // Only the archive keeps growing, so only it is loaded in batches.
       name: () => (this.tab() === 'archivio' ? `${studioId()}/consensi` : null),
       read: (piece) => this.api.consents(studioId(), this.tab(), piece).pipe(map(({ items }) => items)),
       itemsOf: (forms) => forms,
@@ -34,7 +34,7 @@ export class FormList {
     return this.reading.value()?.find((form) => form.id === id) ?? null;
   }
 
-  /** What no longer belongs to the tab leaves it at once. */
+  /** Updates a form, and removes it if it no longer belongs to the current tab. */
   patchRow(id: string, changes: Partial<Consent>): void {
     this.reading.update((forms) =>
       forms

@@ -12,11 +12,11 @@ describe('a consent form', () => {
     ['2026-05-04T22:30:00.000Z', 'domani 00:30'],
     ['2026-05-07T08:00:00.000Z', '7 mag 10:00'],
     ['2026-05-03T08:00:00.000Z', '3 mag'],
-  ])('of %s reads "%s"', (startsAt, when) => {
+  ])('for an appointment at %s shows "%s"', (startsAt, when) => {
     expect(consentRow(fakeConsent({ startsAt }), NOW, ROME).when).toBe(when);
   });
 
-  it('says what is done to whom, and by whom', () => {
+  it('shows the client, the work and the artist', () => {
     const known = fakeConsent({ zones: ['Avambraccio sx', 'Polso sx'], style: 'Fineline' });
     expect(consentRow(known, NOW, ROME).what).toBe('Avambraccio sx, polso sx · fineline · Nina Ferri');
     expect(consentSummaryLine(known, NOW, ROME)).toBe(
@@ -33,12 +33,12 @@ describe('a consent form', () => {
     [{ canSend: false, printedAt: NOW }, ['print', 'signed']],
     [{ state: 'SENT' }, ['print', 'signed']],
     [{ state: 'SIGNED', printedAt: NOW }, ['view']],
-  ])('that is %j offers %j', (changes, actions) => {
+  ])('with %j offers the actions %j', (changes, actions) => {
     const { primary, alt } = consentActions(fakeConsent(changes));
     expect([primary, alt].flatMap((button) => button?.action ?? [])).toEqual(actions);
   });
 
-  it('leaves a tab that holds no such forms', () => {
+  it('is shown only in the tabs for its state', () => {
     const tabs = ['oggi', 'da-stampare', 'archivio'] as const;
     expect(tabs.map((tab) => tabAdmitsConsent(tab, 'SIGNED'))).toEqual([true, false, true]);
     expect(tabs.map((tab) => tabAdmitsConsent(tab, 'SENT'))).toEqual([true, true, false]);

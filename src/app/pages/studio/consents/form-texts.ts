@@ -1,4 +1,4 @@
-/** How a consent form is put into words, and what can be done with it. */
+/** Texts about a consent form, and the actions that its state allows. */
 import type {
   Consent,
   ConsentQuestionKey,
@@ -26,7 +26,7 @@ export const CONSENT_EMPTY_TEXTS: Readonly<Record<ConsentTab, string>> = {
   archivio: msg('Nessun modulo firmato, ancora.'),
 };
 
-/** What the form asks, as the studio speaks of its client. */
+/** The questions of the form, worded as statements about the client. */
 export const CONSENT_QUESTION_TEXTS: Readonly<Record<ConsentQuestionKey, string>> = {
   READ_RISKS: msg('Ha letto le informazioni su rischi e guarigione.'),
   NO_ANTICOAGULANTS: msg('Non assume farmaci che alterano la coagulazione.'),
@@ -79,7 +79,7 @@ export function consentSummaryLine(consent: Consent, now: Instant, zone: string)
   );
 }
 
-/** The name is gone with an account that was deleted. */
+/** Clients who have deleted their account have no name any more. */
 const clientName = ({ client }: Consent) => formatShortName(client) || translate('Cliente');
 
 function consentWhen(startsAt: Instant, now: Instant, zone: string): string {
@@ -110,7 +110,7 @@ export function consentActions({
   };
 }
 
-/** Whether a form that has just changed still belongs to the list that is shown. */
+/** Whether a form in this state belongs to this tab. */
 export function tabAdmitsConsent(tab: ConsentTab, state: ConsentState): boolean {
   return tab === 'oggi' || (tab === 'archivio') === (state === 'SIGNED');
 }

@@ -5,12 +5,12 @@ import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { parseUrl } from '../../../domain/web-link.ts';
 
-/** How long a browser may take to read what it prints. */
+/** How long the frame stays in the DOM after printing, because the browser may still be reading it. */
 const READ_MS = 1000;
 
 /**
- * Opens what is filled in or printed beside the app. Both are to be called within the tap: later a browser would
- * refuse the new tab.
+ * Opens forms outside the app, to be filled in or printed. Call these methods directly in the click handler:
+ * otherwise the browser blocks the new tab.
  */
 @Injectable({ providedIn: 'root' })
 export class FormWindows {
@@ -36,8 +36,9 @@ export class FormWindows {
   }
 
   /**
-   * In a tab that prints itself, or else through a frame that nobody sees. The web view of a phone prints nothing: there
-   * the phone's browser does, behind a link of its own. False when nobody here knows whether the tab has got its sheet.
+   * Prints a form in a new tab, or in a hidden frame if no tab can be opened. The native app opens `link` in
+   * the phone's browser, because its web view can't print. Returns false if it is unknown whether the tab has
+   * loaded the form.
    */
   async print(address: string, sheet: Observable<string>, link: Observable<UrlAnswer>): Promise<boolean> {
     if (this.isNative()) await this.follow(link);
@@ -46,7 +47,7 @@ export class FormWindows {
     return true;
   }
 
-  /** The studio may have come by another name of the site than the one in its links. */
+  /** Replaces the link's origin with the current one, because the site may have several host names. */
   private onThisOrigin(url: string): string {
     const link = parseUrl(url);
     return link ? location.origin + link.pathname + link.search + link.hash : url;
@@ -54,7 +55,7 @@ export class FormWindows {
 
   private printInFrame(sheet: string): void {
     const frame = this.document.createElement('iframe');
-    // It stands on the app's own origin and holds what strangers have typed: no script may run in it.
+    // The frame has the app's origin and contains text typed by clients, so it must not run scripts.
     frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
     frame.setAttribute('aria-hidden', 'true');
     frame.style.cssText =

@@ -42,7 +42,10 @@ import { StudioStore } from '../studio-store.ts';
 
 const DRAWINGS = ['studio-vetrina', 'sleeve-red-black', 'studio-tavolo', 'studio-sofa'];
 
-/** Opens a studio in four steps. It exists from the first one on; the address leads back to the others. */
+/**
+ * Wizard for creating a studio. The studio is created after the first step, and the URL then contains the
+ * current step, so that it can be resumed.
+ */
 @Component({
   selector: 'vl-page-studio-nuovo',
   imports: [
@@ -64,7 +67,7 @@ const DRAWINGS = ['studio-vetrina', 'sleeve-red-black', 'studio-tavolo', 'studio
   host: { class: 'vl-page' },
 })
 export class StudioCreatePage implements OnInit {
-  /** The studio that was begun, and how far. */
+  /** Query parameters: the studio that was already created, and the current step. */
   readonly studio = input<string>();
   readonly passo = input<string>();
 
@@ -99,7 +102,7 @@ export class StudioCreatePage implements OnInit {
     return id && this.step() === 1 ? this.api.team(id) : null;
   }, msg('Controlla la connessione e riprova.'));
   protected readonly inviteOpen = signal(false);
-  /** What is typed stays when the sheet is closed. */
+  /** These values stay when the sheet is closed. */
   protected readonly inviteName = signal('');
   protected readonly inviteEmail = signal('');
   protected readonly inviteRole = signal(DEFAULT_INVITE_ROLE);
@@ -134,7 +137,7 @@ export class StudioCreatePage implements OnInit {
         this.address.set(address ?? '');
         this.enter(step);
       },
-      // Without it the wizard begins anew.
+      // If the studio can't be loaded, the wizard starts from the beginning.
       () => undefined,
     );
   }
@@ -174,7 +177,7 @@ export class StudioCreatePage implements OnInit {
     this.prefValues.set({ ...shown, [id]: value } as ReturnType<typeof this.prefValues>);
   }
 
-  /** Somebody who tattoos is an artist here, whatever else they are. */
+  /** Label of a member's role. Owners and managers who tattoo are shown as artists. */
   protected roleOf({ role, booksStatus, artistSlug }: TeamMember): string {
     const tattoos = booksStatus !== null || artistSlug !== null;
     return tattoos && role !== 'GUEST' && role !== 'RECEPTION' ? ROLE_LABELS.ARTIST : ROLE_LABELS[role];
@@ -242,7 +245,7 @@ export class StudioCreatePage implements OnInit {
   private enter(step: number): void {
     this.step.set(step);
     this.sending.forgive();
-    // The summary shows what the studio has become; what is known of it will do.
+    // The summary can show the known data while the studio is being refreshed.
     if (step === 3) this.store.refreshQuietly();
     this.scroll.resetScroll();
   }

@@ -7,7 +7,7 @@ import { WORK_KINDS } from '../../../domain/studio-options.ts';
 import { translate } from '../../../domain/translate.ts';
 import { isValidEmail, normalizeEmail } from '../../../domain/typed-email.ts';
 
-/** A stay as it is typed. */
+/** The fields of the form for a guest's stay. */
 export interface GuestForm {
   readonly name: string;
   readonly city: string;
@@ -16,7 +16,7 @@ export interface GuestForm {
   readonly to: DateKey | '';
   readonly stationId: string | null;
   readonly works: readonly WorkKind[];
-  /** 0 while nobody knows. */
+  /** 0 if undecided. */
   readonly slots: number;
 }
 
@@ -56,7 +56,7 @@ export interface GuestProblem {
   readonly message: string;
 }
 
-/** The address counts only while it is typed: it never changes afterwards. */
+/** Validates the form. The email address is only checked for a new guest, because it can't be changed later. */
 export function guestProblems({ name, email, from, to }: GuestForm, editing: boolean): GuestProblem[] {
   const problems: GuestProblem[] = [];
   if (name.trim().length < GUEST_LIMITS.nameMin) {
@@ -71,14 +71,17 @@ export function guestProblems({ name, email, from, to }: GuestForm, editing: boo
   return problems;
 }
 
-/** Only what was changed. Blanks around a text are no change. */
+/** Returns only the fields that were changed. Whitespace around a text isn't a change. */
 export function guestPatch(form: GuestForm, guest: StudioGuest, zone: string): GuestPatch {
   return changedFields(guestBody(guestForm(guest, zone), zone, guest), guestBody(form, zone, guest));
 }
 
 const LAST_MINUTE = 23 * 60 + 59;
 
-/** From the first minute of the first day to the last one of the last day. A day that stays keeps its moment. */
+/**
+ * A stay lasts from the first minute of its first day to the last minute of its last day. If a day wasn't
+ * changed, its stored time is kept.
+ */
 export function guestBody(form: GuestForm, zone: string, stored: StudioGuest | null): GuestBody {
   const momentOn = (day: DateKey, minute: number, before?: Instant) =>
     before && toDateKey(zone, before) === day ? before : dateKeyToInstant(zone, day, minute).toISOString();
@@ -94,7 +97,7 @@ export function guestBody(form: GuestForm, zone: string, stored: StudioGuest | n
   };
 }
 
-/** The first days that the date fields offer. */
+/** The earliest days that can be selected in the date fields. */
 export function guestDateMins(form: GuestForm, today: DateKey, guest: StudioGuest | null, zone: string) {
   const begun = guest && toDateKey(zone, guest.startsAt);
   const from = begun && begun < today ? begun : today;

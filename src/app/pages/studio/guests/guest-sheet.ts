@@ -35,7 +35,7 @@ import { GUEST_WORK_OPTIONS, guestRemovalNote, guestSlotsLabel } from './guest-t
 
 type Field = GuestProblem['field'];
 
-/** Plans an artist's stay, changes it or calls it off. */
+/** Sheet for planning, changing or cancelling a guest's stay. */
 @Component({
   selector: 'vl-add-guest-sheet',
   imports: [
@@ -60,9 +60,9 @@ export class AddGuestSheet {
   readonly studioId = input.required<string>();
   readonly timezone = input.required<string>();
   readonly today = input.required<DateKey>();
-  /** The chairs that a guest can have. */
+  /** The stations that a guest can have. */
   readonly stations = input.required<readonly Pick<Station, 'id' | 'name'>[]>();
-  /** Null to add one. */
+  /** Null when adding a new one. */
   readonly guest = input.required<StudioGuest | null>();
   readonly added = output<StudioGuest>();
   readonly updated = output<StudioGuest>();
@@ -74,7 +74,7 @@ export class AddGuestSheet {
   protected readonly removing = new Sending();
 
   protected readonly form = typed(() => guestForm(this.guest(), this.timezone()));
-  /** The fields that have lost the focus. Before that nobody is told what is wrong with them. */
+  /** The fields that have lost the focus. Errors are only shown for these. */
   private readonly left = typed<readonly Field[]>(() => (this.guest() ? ['name', 'to'] : ['to']));
   private readonly allProblems = computed(() => guestProblems(this.form(), !!this.guest()));
   protected readonly problems = computed<Partial<Record<Field, string>>>(() =>
@@ -94,7 +94,7 @@ export class AddGuestSheet {
     guestDateMins(this.form(), this.today(), this.guest(), this.timezone()),
   );
 
-  /** Other days than the accepted ones, if the guest was asked for some. */
+  /** New dates that the guest was asked for and hasn't accepted yet. */
   protected readonly askedDays = computed(() => {
     const { memberId, asked } = this.guest() ?? {};
     return memberId && asked ? formatDateRange(asked.startsAt, asked.endsAt, this.timezone()) : null;
@@ -136,7 +136,7 @@ export class AddGuestSheet {
     });
   }
 
-  /** The days stay as the guest has accepted them. Whatever else was changed is saved with them. */
+  /** Keeps the dates that the guest has accepted, and saves all other changes. */
   protected keepDays(guest: StudioGuest): void {
     const { id, name, startsAt, endsAt } = guest;
     const zone = this.timezone();

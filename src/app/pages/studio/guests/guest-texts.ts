@@ -11,13 +11,13 @@ export const GUEST_WORK_OPTIONS: readonly { readonly value: WorkKind; readonly l
   { value: 'WALK_IN', label: msg('Walk-in') },
 ];
 
-/** A stay as its line of the list shows it. */
+/** A row in the list of guest stays. */
 export interface GuestRow {
   readonly id: string;
   readonly name: string;
   readonly when: string;
   readonly meta: string;
-  /** Null: they don't come. */
+  /** Null if the guest isn't coming. */
   readonly badge: Badge | null;
   readonly photoUrl: string | null;
   readonly styles: string;
@@ -44,7 +44,7 @@ export function guestRow(guest: StudioGuest, zone: string): GuestRow {
   };
 }
 
-/** Those who are there, then those who come, in the order in which they arrive. */
+/** Current guests first, then upcoming ones, both in order of arrival. */
 export function sortGuests(guests: readonly StudioGuest[]): StudioGuest[] {
   const rank = ({ state, startsAt }: StudioGuest) => (state === 'IN_PROGRESS' ? '0' : '1') + startsAt;
   return guests.toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
@@ -55,7 +55,7 @@ export function guestSlotsLabel(slots: number): string {
   return slots === 1 ? translate('1 SLOT') : translate('{n} SLOT', { n: slots });
 }
 
-/** What goes with a stay that is called off. */
+/** Explains what happens when a stay is cancelled. */
 export function guestRemovalNote({ name, memberId }: Pick<StudioGuest, 'name' | 'memberId'>): string {
   return [
     translate('Le date di {name} escono dal calendario e non partono più promemoria.', { name }),

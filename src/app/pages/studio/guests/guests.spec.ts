@@ -33,7 +33,7 @@ const luka: StudioGuest = {
 };
 const form = guestForm(luka, ROME);
 
-it('sends whole days of the studio, also when clocks change, and leaves alone what wasn’t changed', () => {
+it('saves whole days in the studio’s time zone, and keeps the times of unchanged days', () => {
   // Summer time begins on the 29th.
   expect(guestBody({ ...form, to: '2026-03-29' }, ROME, luka)).toEqual({
     name: 'Luka',
@@ -68,11 +68,11 @@ it.each<[Partial<typeof form>, boolean, string[]]>([
   [{ email: ' ' }, false, []],
   [{ from: '2026-03-30', to: '2026-03-30' }, true, []],
   [{ from: '2026-03-31', to: '2026-03-30' }, true, ['to']],
-])('%j, stored %s: wrong is %j', (changes, editing, fields) => {
+])('finds for %j (existing guest: %s) errors in the fields %j', (changes, editing, fields) => {
   expect(guestProblems({ ...form, ...changes }, editing).map(({ field }) => field)).toEqual(fields);
 });
 
-it('knows a change from a blank', () => {
+it('doesn’t treat whitespace as a change', () => {
   expect(guestPatch({ ...form, name: 'Luka ', email: 'altro' }, luka, ROME)).toEqual({});
   expect(guestPatch({ ...form, works: toggleGuestWork(form.works, 'FLASH') }, luka, ROME)).toEqual({
     works: ['CUSTOM', 'FLASH', 'WALK_IN'],
@@ -80,7 +80,7 @@ it('knows a change from a blank', () => {
   });
 });
 
-it('offers no days before today but those that have begun', () => {
+it('offers no past days, except the first day of a stay that has already begun', () => {
   const mins = (today: string) => guestDateMins({ ...form, from: '' }, today, luka, ROME).from;
   expect([mins('2026-03-20'), mins('2026-03-28')]).toEqual(['2026-03-20', '2026-03-27']);
   expect(guestDateMins(form, '2026-03-20', luka, ROME).to).toBe('2026-03-27');
@@ -97,7 +97,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('plans a stay', async () => {
+it('adds a guest’s stay', async () => {
   const noemi = { ...luka, id: 'g2', name: 'Noemi', startsAt: '2026-03-19T23:00:00.000Z' };
   const server = new FakeServer()
     .on('GET /studios/s1', () => fakeStudio({ preferences: stationsEnabled }))
@@ -145,7 +145,7 @@ it('plans a stay', async () => {
   expect(page.textsOf('li strong')).toEqual(['Noemi', 'Luka']);
 });
 
-it('drops a stay that is moved into the past, and one that is called off', async () => {
+it('removes a stay from the list when it is cancelled or moved to the past', async () => {
   const noemi = { ...luka, id: 'g2', name: 'Noemi', email: null };
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio())
@@ -168,7 +168,7 @@ it('drops a stay that is moved into the past, and one that is called off', async
   expect(page.text()).toContain('Nessun guest in arrivo.');
 });
 
-it('takes back the days that a guest was asked for, and saves what else was changed', async () => {
+it('withdraws new dates that a guest was asked for, and saves all other changes', async () => {
   const asked = { startsAt: luka.startsAt, endsAt: '2026-04-02T21:59:00.000Z' };
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio())

@@ -17,7 +17,7 @@ import { studioPageContext } from '../page-context.ts';
 import { AddGuestSheet } from './guest-sheet.ts';
 import { guestRow, sortGuests } from './guest-texts.ts';
 
-/** The artists who visit a studio, and when. */
+/** The studio's guest artists, with the dates of their stays. */
 @Component({
   selector: 'vl-page-studio-guest',
   imports: [
@@ -53,9 +53,9 @@ export class StudioGuestsPage {
     return guests && sortGuests(guests).map((guest) => guestRow(guest, this.tz()));
   });
 
-  /** Open on a stay, or on a new one. */
+  /** The open sheet. `guest` is null when adding a new stay. */
   protected readonly sheet = signal<{ readonly guest: StudioGuest | null } | null>(null);
-  /** A studio that is read again is no reason to take them from the sheet. */
+  /** Kept as a signal of its own, so that reloading the studio doesn't reload the stations. */
   private readonly areChairsOff = computed(
     () => this.context.studio()?.preferences.stationsEnabled === false,
   );
@@ -64,7 +64,7 @@ export class StudioGuestsPage {
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly chairs = computed(() => this.stations.value()?.filter(({ active }) => active) ?? []);
-  /** For those who don't see a row leave. */
+  /** Tells screen reader users that a row was removed. */
   protected readonly status = signal('');
 
   constructor() {

@@ -14,21 +14,21 @@ it.each<[StudioRole, string[]]>([
   ['OWNER', ['Walk-in al bancone', 'Team', 'Postazioni', 'Guest', 'Profilo pubblico', 'Impostazioni']],
   ['MANAGER', ['Walk-in al bancone', 'Team']],
   ['GUEST', []],
-])('offers what %s may run', async (role, areas) => {
+])('shows %s only the pages that the role allows', async (role, areas) => {
   const preferences = { ...DEFAULT_STUDIO_PREFERENCES, guestManagement: false };
   const server = new FakeServer().on('GET /studios/s1', fakeStudio({ role, preferences }));
   const page = await openPage(StudioHubPage, server, {
     inputs: { id: 's1' },
     user: { email: 'nadia@example.org', role: 'CLIENT' },
   });
-  // Those who lead the team leave it on their own record.
+  // Owners and managers leave the team on their own member page.
   const exits = role === 'GUEST' ? EXITS.toSpliced(2, 0, 'Esci dal team') : EXITS;
   expect(page.textsOf('.heading')).toEqual([...areas, ...exits]);
   expect(page.text().includes('Il tuo ruolo qui non gestisce altro')).toBe(!areas.length);
   expect(page.all('.account button').at(-1)?.textContent).toContain('nadia@example.org');
 });
 
-it('opens the studio again when that failed', async () => {
+it('can retry when the studio fails to load', async () => {
   const server = new FakeServer().on('GET /studios/s1', 500, fakeStudio());
   const page = await openPage(StudioHubPage, server, { inputs: { id: 's1' }, user: { artistSlug: 'nadia' } });
   await page.settle();
@@ -42,7 +42,7 @@ it('opens the studio again when that failed', async () => {
 it.each([
   ['', null],
   [', also when only the first answer was lost', 404],
-])('lets a guest leave, who hears first what becomes of the appointments%s', async (_, answer) => {
+])('lets a guest leave, after saying what happens to their appointments%s', async (_, answer) => {
   const studio = fakeStudio({ role: 'GUEST', memberId: 'm9', ownAppointments: 2 });
   const server = new FakeServer()
     .on('GET /studios/s1', studio)

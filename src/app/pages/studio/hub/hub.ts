@@ -26,7 +26,7 @@ import { studioPageContext } from '../page-context.ts';
 import type { StudioDestinations } from '../studio-store.ts';
 import { MemberRemoveSheet } from '../team/remove-sheet.ts';
 
-/** What there is to run in a studio, as far as the member may, and the ways out of it. */
+/** The pages of the studio that the member may open, and links to leave the team, switch studios or sign out. */
 @Component({
   selector: 'vl-page-studio-hub',
   imports: [EmptyState, LoadingRow, MemberRemoveSheet, RouterLink, RowCard, StudioLoadError, Tr],
@@ -89,7 +89,7 @@ export class StudioHubPage {
   }
 }
 
-/** Each with a drawing, by which it is found again before its name is read. */
+/** The pages that the member may open. The images make them easy to recognise. */
 function areasOf({ id, slug, counts, preferences }: Studio, may: StudioDestinations) {
   const areas = [
     {

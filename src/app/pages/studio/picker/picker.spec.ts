@@ -5,7 +5,7 @@ import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { StudioPickerPage } from './picker.ts';
 
-it('accepts an invitation again when nobody has answered, for it may have been accepted', async () => {
+it('can retry accepting an invitation if there was no response', async () => {
   const server = new FakeServer()
     .on('GET /studios/mine', { studios: [], invitations: [] })
     .on('POST /studios/invitations/accept', 0, { studioId: 's1' });

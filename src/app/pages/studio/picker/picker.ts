@@ -20,7 +20,7 @@ import { StudioLoadError } from '../load-error.ts';
 import { studioPath } from '../page-context.ts';
 import { StudioStore } from '../studio-store.ts';
 
-/** The way into the studios that somebody works in. With a single one it leads straight there. */
+/** Lets the user choose one of their studios. If there is only one, redirects to it. */
 @Component({
   selector: 'vl-page-studio-scelta',
   imports: [Button, Callout, LoadingRow, RouterLink, RowCard, StudioAvatar, StudioLoadError, Tr],
@@ -29,9 +29,9 @@ import { StudioStore } from '../studio-store.ts';
   host: { class: 'vl-page' },
 })
 export class StudioPickerPage {
-  /** The token of a mailed invitation. */
+  /** The token from an invitation email. */
   readonly invito = input<string>();
-  /** Keeps the list on screen, also when there is nothing to choose. */
+  /** If set, the list is shown even if there is only one studio. */
   readonly scegli = input<string>();
 
   private readonly api = inject(StudiosApi);
@@ -45,7 +45,7 @@ export class StudioPickerPage {
   private readonly refusal = signal<(() => string) | null>(null);
   protected readonly inviteError = computed(() => this.refusal()?.() ?? null);
 
-  /** Nothing while the page leads on to a studio. */
+  /** Null while redirecting to a studio. */
   private readonly memberships = new Reading(
     () => this.load(this.invito(), this.scegli()),
     msg('Controlla la connessione e riprova.'),
@@ -87,7 +87,7 @@ export class StudioPickerPage {
       this.open(studioId, true);
       return true;
     } catch (error) {
-      // It may have been accepted: only the server's answer tells, when it is asked again.
+      // There was no response, so the invitation may have been accepted. Allow another attempt to find out.
       if (isUnansweredError(error)) {
         this.hasTried = false;
         throw error;

@@ -9,25 +9,25 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { ProfilePicture } from './profile-picture.ts';
 
 interface GalleryOptions {
-  /** Read each time that the sheet opens. */
+  /** Whether the sheet is open. The photos are reloaded each time it opens. */
   readonly open: () => boolean;
   readonly studioId: () => string;
   readonly changed: () => void;
 }
 
-/** The pictures of a studio: its cover, its logo and its photos, also those on their way or being taken down. */
+/** The studio's cover, logo and photos, including uploads and deletions in progress. */
 export class Gallery {
   private readonly options: GalleryOptions;
   private readonly api = inject(StudiosApi);
   private readonly removals = new Wishes<true>(() => this.options.open());
-  /** How many of the last choice there was room for, when it wasn't all of it. */
+  /** The number of photos added last, if there was no room for all of the selected ones. */
   private readonly fitting = signal<number | null>(null);
 
   readonly pictures: Readonly<Record<'coverUrl' | 'logoUrl', ProfilePicture>>;
   readonly max = STUDIO_PROFILE_LIMITS.photosMax;
   readonly photos: Reading<StudioPhoto[]>;
   readonly uploads: Uploads<StudioPhoto>;
-  /** Also a photo that didn't arrive takes its place, until it does or is given up. */
+  /** How many photos can still be added. Failed uploads count too, until they are retried or discarded. */
   readonly room = computed(() =>
     Math.max(0, this.max - (this.photos.value()?.length ?? 0) - this.uploads.pending().length),
   );
@@ -91,7 +91,7 @@ export class Gallery {
   }
 
   private hang(photo: StudioPhoto): void {
-    // A list that is still on its way may have been read before.
+    // The list is still loading, and its response may not contain this photo yet.
     if (!this.photos.value()) return this.options.open() ? this.photos.load() : undefined;
     this.photos.update((photos) =>
       [...photos.filter(({ id }) => id !== photo.id), photo].sort(

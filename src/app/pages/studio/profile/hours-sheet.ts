@@ -22,10 +22,10 @@ import { StudioLoadError } from '../load-error.ts';
 import { StudioStore } from '../studio-store.ts';
 import { SaveBar } from './save-bar.ts';
 
-/** With which the first day opens: from ten to seven. */
+/** Default hours for the first day that is switched on: from 10 to 19. */
 const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
 
-/** When the studio is open. */
+/** Sheet for editing the studio's opening hours. */
 @Component({
   selector: 'vl-studio-hours-sheet',
   imports: [Callout, LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],
@@ -81,7 +81,7 @@ export class StudioHoursSheet {
   });
   protected readonly days = computed(() => Object.values(this.form()));
   protected readonly saving = new Sending();
-  /** How many appointments the saved hours don't hold. */
+  /** Number of appointments outside the hours that were just saved. */
   protected readonly left = signal(0);
   protected readonly leftOutside = leftOutside;
   protected readonly canSave = computed(
@@ -101,13 +101,13 @@ export class StudioHoursSheet {
     if (!this.canSave()) return;
     const week = { rules: openDayRules(this.days()), from: this.week.value() ?? [] };
     const save = this.api.setOpeningHours(this.studioId(), week).pipe(
-      // Whoever can't be told now still finds them in the agenda.
+      // Ignore a failure here: the agenda shows these appointments too.
       switchMap(() => this.api.outsideHours(this.studioId()).pipe(catchError(() => of({ count: 0 })))),
     );
     this.saving.send(save, {
       task: msg('salvare gli orari dello studio'),
       fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
-      // The studio's record sums up the days.
+      // The studio's data includes a summary of its opening days.
       stored: () => {
         this.store.refreshQuietly();
       },

@@ -14,7 +14,7 @@ import { ProfileField } from './profile-field.ts';
 import { type StudioIdentityForm, identityFormOf, identityPatch, identityProblems } from './profile-forms.ts';
 import { SaveBar } from './save-bar.ts';
 
-/** What a client reads first of a studio, and whether anybody can. */
+/** Sheet for editing the studio's name, address and description, and for publishing its page. */
 @Component({
   selector: 'vl-studio-identity-sheet',
   imports: [

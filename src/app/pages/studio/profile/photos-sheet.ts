@@ -39,7 +39,10 @@ const PICTURE_TEXTS = {
   },
 } as const;
 
-/** The studio's cover, logo and photos. Each is saved as soon as it is chosen, also after the sheet was closed. */
+/**
+ * Sheet for changing the studio's cover, logo and photos. Each is saved as soon as it is selected, even if the
+ * sheet is closed.
+ */
 @Component({
   selector: 'vl-studio-photos-sheet',
   imports: [

@@ -15,7 +15,7 @@ interface DraftOptions<Form> {
   readonly saved: () => void;
 }
 
-/** A part of the studio's page that is typed in a sheet and saved as a whole. */
+/** The form of a sheet that edits a part of the studio's profile. All its fields are saved together. */
 export class ProfileDraft<Form extends object> {
   private readonly options: DraftOptions<Form>;
   private readonly store = inject(StudioStore);

@@ -3,7 +3,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 
-/** A line about the studio with its label above, and under it what is wrong or a hint. */
+/** A text field with a label above it, and a hint or an error below. */
 @Component({
   selector: 'vl-studio-profile-field',
   imports: [FieldLabel, TextInput],
@@ -39,10 +39,10 @@ export class ProfileField {
   readonly maxLength = input.required<number>();
   readonly type = input('text');
   readonly placeholder = input('');
-  /** Neither capitals nor spelling are anybody's business. */
+  /** Turns off automatic capitals and the spell checker. */
   readonly exact = input(false, { transform: booleanAttribute });
   readonly hint = input<string>();
-  /** Takes the place of the hint. */
+  /** The error text, shown instead of the hint. */
   readonly problem = input<string>();
   readonly left = output();
 

@@ -28,7 +28,7 @@ it.each<[string, Partial<StudioIdentityForm>, object, string[]]>([
   ['a hidden page', { published: false }, { published: false }, []],
   ['a full description with blanks', { bio: `${'x'.repeat(500)}  ` }, { bio: 'x'.repeat(500) }, []],
   ['a longer one', { bio: 'x'.repeat(501) }, { bio: 'x'.repeat(501) }, ['bio']],
-])('takes %s', (_case, change, patch, problems) => {
+])('checks the profile form with %s', (_case, change, patch, problems) => {
   const form = { ...identityFormOf(studio), ...change };
   expect(identityPatch(form, studio)).toEqual(patch);
   expect(identityProblems(form, studio).map(({ field }) => field)).toEqual(problems);
@@ -42,13 +42,13 @@ it.each<[string, Partial<StudioContactsForm>, object, string[]]>([
   ['a link to a post', { instagram: 'instagram.com/p/x' }, {}, ['instagram format']],
   ['a long number', { phone: '1'.repeat(41) }, { phone: '1'.repeat(41) }, ['phone length']],
   ['half an address', { publicEmail: 'ciao@ago' }, { publicEmail: 'ciao@ago' }, ['publicEmail format']],
-])('reads %s', (_case, change, patch, problems) => {
+])('checks the contact form with %s', (_case, change, patch, problems) => {
   const form = { ...contactsFormOf(studio), ...change };
   expect(contactsPatch(form, studio)).toEqual(patch);
   expect(contactsProblems(form, studio).map(({ field, kind }) => `${field} ${kind}`)).toEqual(problems);
 });
 
-it('tidies a contact that was left', () => {
+it('normalises a contact on blur', () => {
   expect(tidyContact('instagram', 'instagram.com/Ago.Nero?x=1')).toBe('@ago.nero');
   expect(tidyContact('instagram', 'ago nero')).toBe('ago nero');
   expect(tidyContact('website', ' ago.it ')).toBe('ago.it');

@@ -1,4 +1,4 @@
-/** What the sheets of a studio's page hold while they are typed in, and what of it is sent. */
+/** The forms for editing a studio's profile: their fields, their errors, and the changes to save. */
 import { STUDIO_PROFILE_LIMITS as LIMITS } from '../../../../../contract/limits.ts';
 import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
 import { instagramHandle } from '../../../domain/contact-links.ts';
@@ -8,7 +8,7 @@ import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export interface FieldProblem {
   readonly field: string;
-  /** A wrong form shows only once the field was left. */
+  /** `format` errors are only shown once the field has lost the focus. */
   readonly kind: 'required' | 'length' | 'format';
   readonly message: string;
 }
@@ -29,7 +29,7 @@ export function identityFormOf({ name, city, address, bio, published }: Studio):
   return { name, city, address: address ?? '', bio: bio ?? '', published };
 }
 
-/** Only what was changed. Blanks around a text are no change. */
+/** Returns only the fields that were changed. Whitespace around a text isn't a change. */
 export function identityPatch(form: StudioIdentityForm, studio: Studio): StudioProfilePatch {
   const stored = identityFormOf(studio);
   return {
@@ -41,7 +41,7 @@ export function identityPatch(form: StudioIdentityForm, studio: Studio): StudioP
   };
 }
 
-/** What was there before the limits came may stay. */
+/** Checks only the fields that were changed, because stored values may be older than the limits. */
 export function identityProblems(form: StudioIdentityForm, studio: Studio): FieldProblem[] {
   const { name, city, address, bio } = identityPatch(form, studio);
   const problems: FieldProblem[] = [];
@@ -88,7 +88,7 @@ export function contactsFormOf({ publicEmail, phone, instagram, website }: Studi
   };
 }
 
-/** Only what was changed. A name on Instagram that isn't one is never sent. */
+/** Returns only the fields that were changed, and never an invalid Instagram name. */
 export function contactsPatch(form: StudioContactsForm, studio: Studio): StudioProfilePatch {
   const stored = contactsFormOf(studio);
   const instagram = normalizeInstagram(form.instagram);
@@ -142,7 +142,7 @@ export function contactsProblems(form: StudioContactsForm, studio: Studio): Fiel
   });
 }
 
-/** How a field reads once it was left: a pasted link has become the name in it. */
+/** Normalises a field on blur: a pasted Instagram link becomes its @handle. */
 export function tidyContact(field: ContactField, typed: string): string {
   if (field !== 'instagram') return typed.trim();
   const handle = normalizeInstagram(typed);

@@ -14,7 +14,7 @@ interface PictureOptions {
   readonly changed: () => void;
 }
 
-/** The studio's cover or its logo, saved as soon as it is chosen. Created while its page is being created. */
+/** The studio's cover or logo, which is saved as soon as it is selected. Must be created in an injection context. */
 export class ProfilePicture {
   private readonly options: PictureOptions;
   private readonly api = inject(StudiosApi);

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('sums up what the studio shows, and reads the days again once they were saved', async () => {
+it('summarises the profile, and updates the opening days once they are saved', async () => {
   const rules = [1, 2, 3].map((weekday) => ({ weekday, startMin: 600, endMin: 1140 }));
   server
     .on('GET /studios/s1', fakeStudio(), fakeStudio({ openingDays: [1, 2, 3] }))
@@ -41,7 +41,7 @@ it('sums up what the studio shows, and reads the days again once they were saved
   expect([page.textsOf('dialog'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
 });
 
-it('says that nobody sees the page yet, and makes it public at a tap', async () => {
+it('warns that the page isn’t public, and publishes it with one tap', async () => {
   server
     .on('GET /studios/s1', fakeStudio({ published: false }))
     .on('PATCH /studios/s1', 500, fakeStudio({ published: true }));
@@ -54,7 +54,7 @@ it('says that nobody sees the page yet, and makes it public at a tap', async () 
   expect(document.activeElement?.textContent).toContain('Vedi la pagina pubblica');
 });
 
-it('corrects a contact only once its field was left', async () => {
+it('shows the error of a contact only on blur', async () => {
   server.on('PATCH /studios/s1', fakeStudio({ phone: '02 123456', contactsCount: 1 }));
   const page = await open();
   await page.tap('Contatti');
@@ -82,7 +82,7 @@ async function choose(page: Awaited<ReturnType<typeof open>>, count: number) {
   await page.settle();
 }
 
-it('adds as many photos as there is room for, and uploads none twice', async () => {
+it('adds only as many photos as there is room for, and uploads none of them twice', async () => {
   const hanging = Array.from({ length: 22 }, (_, index) => photo(index + 1));
   server
     .on('GET /studios/s1/photos', hanging)
@@ -121,7 +121,7 @@ it.each([
   expect(page.find('Riprova')).toBeDefined();
 });
 
-it('goes on with an upload whose sheet was closed, and says so when it fails', async () => {
+it('continues an upload after its sheet was closed, and reports a failure', async () => {
   const [refusal, answer] = [Promise.withResolvers(), Promise.withResolvers()];
   server
     .on('GET /studios/s1/photos', [])
@@ -145,7 +145,7 @@ it('goes on with an upload whose sheet was closed, and says so when it fails', a
   expect(callsOf('GET /studios/s1').length).toBe(reads + 1);
 });
 
-it('takes a photo down at the second tap within five seconds', async () => {
+it('deletes a photo only on a second tap within five seconds', async () => {
   server.on('GET /studios/s1/photos', [photo(1), photo(2)]).on('DELETE /studios/s1/photos/p1', null);
   const page = await open();
   await page.tap('Foto');

@@ -39,7 +39,7 @@ function profileSectionRows({ name, photoCount, openingDays, contactsCount }: St
   ];
 }
 
-/** What a studio shows to everybody, and the sheets in which its owner changes it. */
+/** The studio's public profile, with the sheets for editing it. */
 @Component({
   selector: 'vl-page-studio-profilo',
   imports: [
@@ -73,13 +73,13 @@ export class StudioProfilePage {
   private readonly pageLink = viewChild<unknown, ElementRef<HTMLElement>>('pageLink', { read: ElementRef });
 
   protected readonly sheet = signal<StudioProfileSheet | null>(null);
-  /** What is on its way to it goes on when its sheet is closed. */
+  /** Belongs to the page, so that uploads continue when the sheet is closed. */
   protected readonly gallery = new Gallery({
     open: () => this.sheet() === 'photos',
     studioId: this.id,
     changed: () => this.onPhotosChanged(),
   });
-  /** The number of photos is read again once their sheet is closed. */
+  /** True if the number of photos has to be reloaded once their sheet is closed. */
   private photosChanged = false;
 
   constructor() {
@@ -94,7 +94,7 @@ export class StudioProfilePage {
     this.publishing.send(this.context.store.saveProfile({ published: true }), {
       task: msg('pubblicare la pagina dello studio'),
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
-      // The button goes with its note: what it has made public comes next.
+      // The button disappears with its callout, so move the focus to the link to the public page.
       done: () => this.pageLink()?.nativeElement.focus({ preventScroll: true }),
     });
   }
@@ -114,7 +114,7 @@ export class StudioProfilePage {
     if (this.sheet() !== 'photos') this.refresh();
   }
 
-  /** Without an answer the rows stay as they are. */
+  /** Reloads the studio in the background. If that fails, the rows stay as they are. */
   private refresh(): void {
     this.photosChanged = false;
     this.context.store.refreshQuietly();

@@ -4,7 +4,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** The end of a form in a sheet: why it wasn't saved, and the button that sends it. */
+/** The save button of a form in a sheet, below the error if saving has failed. */
 @Component({
   selector: 'vl-studio-save-bar',
   imports: [Button, Callout, StickyBar, Tr],
@@ -18,11 +18,11 @@ import { Tr } from '../../../ui/tr.ts';
       </button>
     </vl-sticky-bar>
   `,
-  // The bar sticks within the form.
+  // `contents` lets the bar stick within the form, instead of within this element.
   styles: ':host { display: contents }',
 })
 export class SaveBar {
-  /** The heading over an error. */
+  /** Heading of the error. */
   readonly failure = input.required<string>();
   readonly error = input.required<string | null>();
   readonly ready = input(false, { transform: booleanAttribute });

@@ -1,14 +1,17 @@
 import { DestroyRef, inject, signal } from '@angular/core';
 
-/** So long the second tap is waited for. */
+/** How long to wait for the second tap. */
 const ARM_WINDOW_MS = 5000;
 
-/** What can't be taken back happens at the second tap on the same thing. Created while its sheet is being created. */
+/**
+ * Asks for a second tap on the same target before an action that can't be undone. Must be created in an
+ * injection context.
+ */
 export class SecondTap {
   private readonly target = signal<string | null>(null);
   private timer?: ReturnType<typeof setTimeout>;
 
-  /** The one thing that waits for it. */
+  /** The target that is waiting for its second tap. */
   readonly armed = this.target.asReadonly();
 
   constructor() {

@@ -28,7 +28,7 @@ import {
   sortAssignCandidates,
 } from './candidates.ts';
 
-/** Gives a request to one of the studio's people. */
+/** Sheet for assigning a request to a member of the studio. */
 @Component({
   selector: 'vl-studio-assign-sheet',
   imports: [
@@ -58,7 +58,7 @@ export class AssignSheet {
 
   private readonly api = inject(StudiosApi);
   private readonly store = inject(StudioStore);
-  /** A studio that chooses for itself gets its people by name, and nobody picked. */
+  /** Whether to sort the members by fit and preselect the best one. Otherwise they are listed by name. */
   private readonly suggests = computed(() => this.store.preferences()?.autoSuggestArtist !== false);
   protected readonly detail = new Reading(
     () => this.api.request(this.studioId(), this.request().id),
@@ -70,7 +70,7 @@ export class AssignSheet {
     if (!candidates) return null;
     return this.suggests() ? sortAssignCandidates(candidates) : candidates.map(assignCandidateView);
   });
-  /** Reading them again changes nobody's mind. */
+  /** Reloading the candidates keeps the selected one. */
   protected readonly choice = linkedSignal<readonly AssignCandidateView[] | null, string | null>({
     source: this.candidates,
     computation: (candidates, before) => {
@@ -83,7 +83,10 @@ export class AssignSheet {
     () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,
   );
   protected readonly sending = new Sending();
-  /** As the person knows it: what a colleague has done with it since is told before they decide. */
+  /**
+   * The request as the user knows it. If a colleague has changed it since, the sheet says so before the user
+   * decides.
+   */
   private readonly known = typed<StudioRequest>(() => this.request());
   protected readonly news = computed(() => {
     const [known, now] = [this.known(), this.detail.value()];
@@ -107,10 +110,10 @@ export class AssignSheet {
     const [request, memberId] = [this.detail.value(), this.choice()];
     if (!request || !memberId) return;
     const at = [this.studioId(), request.id] as const;
-    // A closed request is reopened first, but not again when only the assignment failed.
+    // Reopen a closed request first. If only the assignment fails, a retry doesn't reopen it again.
     const open =
       request.state === 'ARCHIVED' ? this.api.reopenRequest(...at).pipe(tap(this.onReopened)) : of(request);
-    // Whoever has given it away meanwhile was faster.
+    // With `from`, the server refuses the assignment if a colleague was faster.
     const assign = ({ assignee }: StudioRequest) =>
       this.api.assignRequest(...at, { memberId, from: assignee?.id ?? null });
     this.sending.send(open.pipe(switchMap(assign)), {

@@ -1,4 +1,4 @@
-/** How the desk reads who could take a request. */
+/** View model for the members who could take a request. */
 import type { AssignCandidate, StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { type Badge, type FitGrade, fitBadge } from '../../../domain/badges.ts';
 import { MONTHS_LONG_IT, MONTHS_SHORT_IT, monthLongName } from '../../../domain/calendar-names.ts';
@@ -39,7 +39,7 @@ export function assignCandidateView(candidate: AssignCandidate): AssignCandidate
   };
 }
 
-/** The first one who hasn't got it already. */
+/** The first candidate who doesn't have the request already. */
 export function defaultCandidateId(
   candidates: readonly AssignCandidateView[],
   { state, assignee }: Pick<StudioRequest, 'state' | 'assignee'>,
@@ -62,7 +62,7 @@ function candidateSubLine({ booksStatus, availabilityLabel, guestDatesLabel }: A
   );
 }
 
-/** What stands in the places of the server's sentences. */
+/** Translates a value within one of the server's sentences. */
 function wordOf(place: string, value: string): string {
   switch (place) {
     case 'zones':
@@ -86,7 +86,7 @@ export function localizeDateLabel(label: string, now = new Date()): string {
   if (!found) return label;
   const [, firstDay, firstMonth, dash, lastDay, lastMonth] = found;
   const isRange = dash !== undefined;
-  // Across months both days name theirs, within one only the last does.
+  // In a range across two months both days name their month, otherwise only the last one does.
   if ((firstMonth === undefined) !== (dash === '–')) return label;
   const first = dayOf(firstDay, firstMonth ?? lastMonth, now);
   const last = isRange ? dayOf(lastDay, lastMonth, now) : null;
@@ -94,7 +94,7 @@ export function localizeDateLabel(label: string, now = new Date()): string {
   return formatDateRange(first, last, 'UTC');
 }
 
-/** Noon of the day in this year, or in the next one when that was long ago. */
+/** Noon on this day of the current year, or of the next one if the month is more than half a year ago. */
 function dayOf(day: string, monthName: string, now: Date): number | null {
   const month = MONTHS_SHORT_IT.findIndex((name) => name === monthName.toLowerCase());
   if (month < 0) return null;

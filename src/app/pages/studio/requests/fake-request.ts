@@ -1,6 +1,6 @@
 import type { StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
 
-/** It came on a Monday in May and lies at the desk. For tests. */
+/** An unassigned request from a Monday in May, for tests. */
 export function fakeRequest(changes: Partial<StudioRequestDetail> = {}): StudioRequestDetail {
   return {
     id: 'r1',

@@ -5,7 +5,7 @@ import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import type { StudioRequestCard } from './request-texts.ts';
 
-/** A request at a glance. With a link the whole card leads there; what can be done about it lies above that. */
+/** Card with the summary of a request. If `link` is set, the whole card is clickable, with the button above it. */
 @Component({
   selector: 'vl-studio-request-card',
   imports: [BadgeLabel, Button, Card, RouterLink],

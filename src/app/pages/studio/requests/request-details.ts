@@ -1,4 +1,4 @@
-/** What the page of one request shows besides its card, and what the person can do there. */
+/** View model for the page of a request at the studio's desk: photos, contacts, history and actions. */
 import type { StudioRequest, StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
 import { isLiveStatus } from '../../../domain/calendar-slots.ts';
 import { formatDayUpper } from '../../../domain/dates.ts';
@@ -14,7 +14,7 @@ import { activeSession, archiveReasonText } from './request-texts.ts';
 export interface ReferenceItem {
   readonly id: string;
   readonly url: string;
-  /** The part of the body, and no idea for the tattoo. */
+  /** True for a photo of the body part, which isn't an idea for the tattoo. */
   readonly zone: boolean;
   readonly alt: string;
 }
@@ -55,7 +55,7 @@ export function studioContactRows({ contact, brief, clientName }: StudioRequestD
   return rows;
 }
 
-/** Why there are no contacts. */
+/** Explains why the client's contact details aren't shown. */
 export function contactNoteText({ state }: Pick<StudioRequest, 'state'>): string {
   switch (state) {
     case 'ARCHIVED':
@@ -83,7 +83,7 @@ export function studioRequestEvents(
 ): StudioRequestEvent[] {
   const { source, receivedAt, assignedAt, archivedAt, state } = request;
   const name = (request.assignee?.name ?? request.formerAssignee ?? '').trim();
-  // Once somebody has given it to another artist, the client's choice is no longer known.
+  // After a reassignment, it is unknown which artist the client had chosen.
   const isClientsChoice = source === 'DIRECT' && name !== '' && !request.assignedByName;
   const session = activeSession(request);
   const reason = archiveReasonText(request);
@@ -144,7 +144,7 @@ export function eventWhenLabel(at: number, now: number, zone: string): string {
   return joinParts(near ? translate(near) : formatDayUpper(at, now, zone), formatTime(at, zone));
 }
 
-/** Whom the desk has to ask, once somebody has left with an appointment. */
+/** Explains that only the former member can cancel an appointment that they still have. */
 export function formerAssigneeText({ formerAssignee: name, session }: StudioRequest): string | null {
   return name && isLiveStatus(session?.status)
     ? translate('{name} non è più nello studio, ma l’appuntamento resta suo: può annullarlo solo {name}.', {
@@ -154,11 +154,11 @@ export function formerAssigneeText({ formerAssignee: name, session }: StudioRequ
 }
 
 export interface StudioRequestActions {
-  /** What the button says. */
+  /** Label of the button. Null if the request can't be assigned. */
   readonly assign: string | null;
   readonly archive: boolean;
   readonly reopen: boolean;
-  /** The same request among the artist's own ones. */
+  /** Id of the same request in the artist's own list. */
   readonly own: string | null;
 }
 

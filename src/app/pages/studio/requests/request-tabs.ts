@@ -5,9 +5,9 @@ import { msg, translate } from '../../../domain/translate.ts';
 export interface StudioRequestTab {
   readonly state: StudioRequestState;
   readonly label: string;
-  /** In the page's address. */
+  /** Value for the URL. */
   readonly slug: string;
-  /** What the button of a card says. */
+  /** Label of the button on a card. */
   readonly cta: string;
 }
 
@@ -25,7 +25,7 @@ export const EMPTY_STUDIO_TAB_TEXTS: Readonly<Record<StudioRequestState, string>
   ARCHIVED: msg('Nessuna richiesta chiusa.'),
 };
 
-/** Who sees only the own requests never has any to assign. */
+/** Members who only see their own requests have none to assign. */
 export function visibleStudioTabs(ownOnly: boolean): readonly StudioRequestTab[] {
   return STUDIO_REQUEST_TABS.filter(({ state }) => !ownOnly || state !== 'UNASSIGNED');
 }

@@ -76,7 +76,7 @@ it.each<[Partial<StudioRequestDetail>, object]>([
     { zones: [], placementLabel: '', styles: [], styleLabel: '' },
     { title: 'Zona da definire, stile aperto' },
   ],
-])('puts %o on a card', (change, card) => {
+])('summarises a request with %o on its card', (change, card) => {
   expect(studioRequestCard(fakeRequest(change), NOW)).toMatchObject(card);
 });
 
@@ -88,15 +88,15 @@ it.each([
   ['Fino a 300 €', 'fino a 300 €'],
   ['600/600', '600 €'],
   ['da vedere', 'da vedere'],
-])('reads the budget "%s" as "%s"', (label, text) => {
+])('formats the budget "%s" as "%s"', (label, text) => {
   expect(budgetLabelText(label)).toBe(text);
 });
 
-describe('what has happened', () => {
+describe('the history of a request', () => {
   const texts = (change: Partial<StudioRequestDetail>) =>
     studioRequestEvents(fakeRequest(change), NOW).map(({ when, text }) => `${when} ${text}`);
 
-  it('is told in its order', () => {
+  it('is in chronological order', () => {
     expect(texts({ ...assigned, assignedByName: 'Paola' })).toEqual([
       'IERI · 10:00 Arrivata allo studio, senza un artista scelto.',
       'OGGI · 09:00 Paola l’ha assegnata a Nina Ferri.',
@@ -114,19 +114,19 @@ describe('what has happened', () => {
       'Chiusa: archiviata dallo studio.',
     );
   });
-  it('names the place of a session that isn’t in the studio', () => {
+  it('names the place of a session outside the studio', () => {
     const session = { status: 'CONFIRMED', startsAt: '2026-05-05T12:00:00Z' } as const;
     expect(texts({ ...assigned, session }).at(-1)).toBe('OGGI · 14:00 Seduta con Nina Ferri.');
     expect(texts({ ...assigned, session, sessionPlace: 'Giglio, Firenze' }).at(-1)).toBe(
       'OGGI · 14:00 Seduta con Nina Ferri. Fuori dallo studio: Giglio, Firenze.',
     );
   });
-  it('carries its year when it was another one', () => {
+  it('includes the year if it isn’t the current one', () => {
     expect(eventWhenLabel(Date.parse('2025-12-03T11:00:00Z'), NOW, 'Europe/Rome')).toBe('3 DIC 2025 · 12:00');
   });
 });
 
-it('links a phone number by its digits', () => {
+it('links to a phone number without spaces and extra plus signs', () => {
   const contact = { name: null, email: null, phone: null };
   const request = fakeRequest({ contact: { email: null, phone: '+39 333 +12' } });
   expect(studioContactRows({ ...request, brief: { ...request.brief, contact } })).toMatchObject([
@@ -146,11 +146,11 @@ it.each([
   [assigned, artist, { assign: null, archive: true, reopen: false, own: 'x' }],
   [{ ...closed, assignee: nina }, artist, { assign: null, archive: false, reopen: true, own: 'x' }],
   [closed, artist, { assign: null, archive: false, reopen: false, own: null }],
-])('lets %o be handled by %o', (change, viewer, actions) => {
+])('for a request with %o offers the right actions to %o', (change, viewer, actions) => {
   expect(studioRequestActions(fakeRequest({ submissionId: 'x', ...change }), viewer)).toEqual(actions);
 });
 
-describe('who could take it', () => {
+describe('the candidates for a request', () => {
   const candidate = (memberId: string, fit: AssignCandidate['fit'], more: Partial<AssignCandidate> = {}) => ({
     memberId,
     name: memberId,
@@ -161,7 +161,7 @@ describe('who could take it', () => {
     ...more,
   });
 
-  it('stands best first, with the reasons about the artist', () => {
+  it('are sorted by fit, with reasons worded for the desk instead of the artist', () => {
     const checks = [
       { ok: false, text: 'zona nuova per te: costato sx' },
       { ok: true, text: 'stile coerente col tuo portfolio' },
@@ -194,7 +194,7 @@ describe('who could take it', () => {
     ['28 mar – 2 apr', '28 Mar – 2 Apr'],
     ['12 xyz', '12 xyz'],
     ['12 mar–15 mar', '12 mar–15 mar'],
-  ])('dates "%s" in English as "%s"', (label, text) => {
+  ])('have the date "%s" shown in English as "%s"', (label, text) => {
     const now = new Date('2026-02-01');
     const english = inCatalogue({ locale: 'en', messages: new Map() }, () => localizeDateLabel(label, now));
     expect(english).toBe(text);

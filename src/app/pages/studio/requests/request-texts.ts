@@ -1,4 +1,4 @@
-/** How a request at a studio's desk is put into words. */
+/** Texts about a request at the studio's desk. */
 import type { StudioRequest, StudioRequestState } from '../../../../../contract/studio-requests.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import { DAY_MS, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
@@ -14,14 +14,14 @@ export interface StudioRequestCard {
   readonly id: string;
   readonly state: StudioRequestState;
   readonly tag: string;
-  /** It has waited too long. */
+  /** True if the request has been unassigned for too long. */
   readonly warn: boolean;
   readonly age: string;
   readonly title: string;
-  /** Size, budget and either the client's timing or how far it is. */
+  /** Size and budget, followed by the progress of the request or else by the client's time frame. */
   readonly spec: string;
   readonly who: string;
-  /** Empty when there is nothing to do. */
+  /** Label of the button. Empty if there is nothing to do. */
   readonly cta: string;
 }
 
@@ -44,7 +44,7 @@ export function studioRequestCard(
     title: studioRequestTitle(request),
     spec: joinParts(studioRequestSpec(status ? { ...request, availabilityLabel: '' } : request), status),
     who: studioClientLine(request),
-    // Whoever has left keeps it.
+    // A former member keeps the request, so it can't be reassigned.
     cta: formerAssignee ? '' : studioCardCta(state, ownOnly),
   };
 }
@@ -74,13 +74,13 @@ function stateTexts(request: StudioRequest, now: number, zone: string) {
   }
 }
 
-/** With a date in the calendar the client was not turned down. */
+/** A closed request with an appointment wasn't declined. */
 function closedTag(request: StudioRequest): string {
   if (isTattooed(request)) return translate('TATUATA');
   return activeSession(request) ? translate('CHIUSA') : translate('DECLINATA');
 }
 
-/** An own request can only be taken up again from here: its artist answers it elsewhere. */
+/** Members who only see their own requests can only reopen them here. They answer them in their own list. */
 export function studioCardCta(state: StudioRequestState, ownOnly: boolean): string {
   return ownOnly && state !== 'ARCHIVED' ? '' : translate(studioTabOfState(state).cta);
 }
@@ -120,7 +120,7 @@ function closedStatusLine(request: StudioRequest, zone: string): string {
   return session ? translate('seduta del {date}', { date: formatDayMonth(session.startsAt, zone) }) : '';
 }
 
-/** The server's sentence, to stand inside another one. */
+/** The server's reason, changed so that it fits within a sentence. */
 export function archiveReasonText({ archiveReason }: Pick<StudioRequest, 'archiveReason'>): string {
   const reason = archiveReason?.trim() ?? '';
   return reason && lowerFirst(translate(reason).replace(/\.$/, ''));
@@ -170,7 +170,7 @@ function styleFromText(text: string): string {
   return isKnown ? styleInTitle({ name: text, slug: '' }) : translate(text.toLowerCase());
 }
 
-/** The server writes euros; in which order and form they are read depends on the language. */
+/** Formats the server's budget in the current language. */
 export function budgetLabelText(label: string): string {
   const text = label.trim();
   const amounts = (text.match(/\d[\d.]*/g) ?? []).map((run) => Number(run.replaceAll('.', '')) * 100);

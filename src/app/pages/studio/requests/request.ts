@@ -41,7 +41,7 @@ import {
 } from './request-details.ts';
 import { studioRequestCard } from './request-texts.ts';
 
-/** One request at the studio's desk: what is wanted, what has happened, and who is to do it. */
+/** A request at the studio's desk, with its brief, its history and the assigned artist. */
 @Component({
   selector: 'vl-page-studio-richiesta',
   imports: [
@@ -91,7 +91,7 @@ export class StudioRequestPage {
       ? translate('Questa richiesta non è più assegnata a te, oppure non c’è più.')
       : translate('Questa richiesta non c’è più.'),
   );
-  /** The request in words. */
+  /** View model of the request. */
   protected readonly shown = computed(() => {
     const request = this.detail();
     if (!request) return null;
@@ -122,7 +122,7 @@ export class StudioRequestPage {
   });
 
   protected readonly isBriefOpen = signal(false);
-  /** As it was when the sheet opened: what has changed since is for the sheet to tell. */
+  /** The request as it was when the sheet opened. The sheet itself shows what has changed since. */
   protected readonly assigning = signal<StudioRequest | null>(null);
   protected readonly viewer = signal<number | null>(null);
   protected readonly viewed = computed(() => this.shown()?.references[this.viewer() ?? 0]);
@@ -166,7 +166,7 @@ export class StudioRequestPage {
     );
   }
 
-  /** The buttons stay held until the page shows what the action has led to. */
+  /** Runs an action and reloads the request. The buttons stay disabled until the page shows the result. */
   private send(
     what: 'archive' | 'reopen',
     action: Observable<unknown>,

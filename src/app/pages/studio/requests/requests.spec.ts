@@ -20,7 +20,7 @@ const studio = (role: 'OWNER' | 'ARTIST' = 'OWNER') =>
     .on('GET /studios/s1', fakeStudio({ role, memberId: 'm2' }))
     .on('GET /studios/s1/requests/counts', { UNASSIGNED: 1, ASSIGNED: 0, ARCHIVED: 1 });
 
-it('gives the request of the address to the artist who suits it', async () => {
+it('assigns the request named in the URL to the best-matching artist', async () => {
   const server = studio()
     .on('GET /studios/s1/requests', [detail])
     .on('GET /studios/s1/requests/r1', detail)
@@ -41,7 +41,7 @@ it('gives the request of the address to the artist who suits it', async () => {
   expect(page.find('Assegna a')).toBeUndefined();
 });
 
-it('says who has got a request, and goes on with the next one', async () => {
+it('confirms an assignment, and moves the focus to the next request', async () => {
   const [before, next] = ['r0', 'r2'].map((id) => fakeRequest({ id }));
   const server = studio()
     .on('GET /studios/s1', () => fakeStudio({ role: 'OWNER', memberId: 'm2' }))
@@ -54,7 +54,7 @@ it('says who has got a request, and goes on with the next one', async () => {
   expect(document.activeElement?.getAttribute('href')).toContain('/richieste/r2');
 });
 
-it('leaves the choice to a studio that wants no suggestion', async () => {
+it('doesn’t preselect an artist if the studio has turned off suggestions', async () => {
   const others = [
     { ...candidate, memberId: 'm3', name: 'Zoe Riva', fit: 'EXCELLENT', availabilityLabel: '' },
   ];
@@ -70,7 +70,7 @@ it('leaves the choice to a studio that wants no suggestion', async () => {
   expect(page.find('Assegna a Zoe Riva')).toBeDefined();
 });
 
-it('lets an artist take up an own closed request', async () => {
+it('lets an artist reopen their own closed request', async () => {
   const server = studio('ARTIST')
     .on('GET /studios/s1/requests', [fakeRequest({ state: 'ARCHIVED', assignee: nina })])
     .on('POST /studios/s1/requests/r1/reopen', taken);
@@ -80,7 +80,7 @@ it('lets an artist take up an own closed request', async () => {
   expect(page.text()).toContain('Nessuna richiesta chiusa.');
 });
 
-it('reads on while somebody scrolls down, and waits for them after a failure', async () => {
+it('loads more requests while scrolling, but after a failure only with the retry button', async () => {
   const closed = (first: number, count: number) =>
     Array.from({ length: count }, (_, index) => fakeRequest({ id: `r${first + index}`, state: 'ARCHIVED' }));
   const server = studio().on('GET /studios/s1/requests', closed(0, 100), 500, closed(99, 31));
@@ -102,7 +102,7 @@ it('reads on while somebody scrolls down, and waits for them after a failure', a
   expect(page.all('vl-studio-request-card')).toHaveLength(130);
 });
 
-it('sees that a request was closed by somebody else', async () => {
+it('shows that a colleague has closed the request', async () => {
   const server = studio().on('GET /studios/s1/requests/r1', detail, fakeRequest({ state: 'ARCHIVED' }));
   const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
   expect(page.find('Archivia la richiesta')).toBeDefined();
@@ -113,7 +113,7 @@ it('sees that a request was closed by somebody else', async () => {
   expect(page.find('Archivia la richiesta')).toBeUndefined();
 });
 
-it('archives a request and takes that back', async () => {
+it('archives a request, and can reopen it if undo fails', async () => {
   const server = studio()
     .on('GET /studios/s1/requests/r1', fakeRequest(), fakeRequest({ state: 'ARCHIVED' }), fakeRequest())
     .on('POST /studios/s1/requests/r1/archive', null)
@@ -128,7 +128,7 @@ it('archives a request and takes that back', async () => {
   expect(page.find('Archivia la richiesta')).toBeDefined();
 });
 
-it('no longer shows a request that was given to somebody else meanwhile', async () => {
+it('hides a request that was assigned to another artist in the meantime', async () => {
   const gone = { statusCode: 404, code: 'NOT_FOUND', message: 'Risorsa non trovata' };
   const server = studio('ARTIST')
     .on('GET /studios/s1/requests/r1', taken, gone)
@@ -139,7 +139,7 @@ it('no longer shows a request that was given to somebody else meanwhile', async 
   expect(page.text()).not.toMatch(/Risorsa|NINA FERRI/);
 });
 
-it('tells who has got a request meanwhile, before it is taken from them', async () => {
+it('shows who a request was assigned to in the meantime, before reassigning it', async () => {
   const bruno = { id: 'm3', name: 'Bruno Sala' };
   const zoe = { ...candidate, memberId: 'm4', name: 'Zoe Riva', fit: 'LOW', availabilityLabel: '' };
   const waiting = { ...detail, candidates: [...detail.candidates, zoe] };

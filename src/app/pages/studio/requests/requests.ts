@@ -46,7 +46,7 @@ import {
 } from './request-tabs.ts';
 import { studioRequestCard } from './request-texts.ts';
 
-/** The requests that a studio was sent. The desk gives them to its artists, who find their own ones here too. */
+/** The requests sent to a studio. The desk assigns them to artists, who only see their own here. */
 @Component({
   selector: 'vl-page-studio-richieste',
   imports: [
@@ -69,7 +69,7 @@ import { studioRequestCard } from './request-texts.ts';
 export class StudioRequestsPage {
   readonly id = input.required<string>();
   readonly stato = input<string>();
-  /** A request to assign at once. */
+  /** Id of a request to assign. Its sheet opens at once. */
   readonly assegna = input<string>();
 
   private readonly api = inject(StudiosApi);
@@ -81,7 +81,7 @@ export class StudioRequestsPage {
   private readonly store = this.context.store;
 
   protected readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
-  /** A studio that is read again is no reason to read its requests again. */
+  /** Kept as a signal of its own, so that reloading the studio doesn't reload its requests. */
   private readonly isKnown = computed(() => this.permissions() !== null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
@@ -90,7 +90,7 @@ export class StudioRequestsPage {
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly pieces = new ListPieces<StudioRequest[], StudioRequest>({
-    // What waits at the desk comes whole, since an address may name any of it.
+    // Unassigned requests are loaded in full and not in batches, because the URL may name any of them.
     name: () => (this.tab().state === 'UNASSIGNED' ? null : `${this.id()}/${this.tab().state}`),
     read: (piece) => this.api.requests(this.id(), this.tab().state, piece),
     itemsOf: (requests) => requests,
@@ -108,7 +108,7 @@ export class StudioRequestsPage {
       text: studioTabChipText(tab.label, this.counts.value()?.[tab.state]),
     })),
   );
-  /** A busy studio closes hundreds in a year. */
+  /** Grouped for virtual scrolling, because a busy studio closes hundreds of requests a year. */
   protected readonly groups = computed(() => {
     const [requests, now, zone] = [this.list.value(), Date.now(), this.context.tz()];
     const cards = requests?.map((request) => ({
@@ -119,12 +119,12 @@ export class StudioRequestsPage {
     return cards && groupsInReach(cards);
   });
   protected readonly emptyText = computed(() => EMPTY_STUDIO_TAB_TEXTS[this.tab().state]);
-  /** The query with which a request leads back here. */
+  /** Query parameters that let a request link back to this page. */
   protected readonly origin = computed(() => this.back.from());
 
   protected readonly assigning = signal<StudioRequest | null>(null);
   protected readonly given = bookedNote(msg('Assegnata a {name}.'));
-  /** Names the request that is being reopened from its card. */
+  /** The reopening in progress, identified by the id of the request. */
   protected readonly reopening = new Sending<string>();
 
   constructor() {
@@ -144,7 +144,10 @@ export class StudioRequestsPage {
     });
   }
 
-  /** Only once: neither going back nor a reload asks again. */
+  /**
+   * Opens the sheet for the request in the URL. Removes it from the URL first, so that it doesn't open again on
+   * reload or when the user comes back.
+   */
   private async openFromAddress(request: StudioRequest | undefined): Promise<void> {
     const queryParams = { assegna: null };
     await this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
@@ -194,7 +197,7 @@ export class StudioRequestsPage {
     this.store.refreshQuietly();
   }
 
-  /** The desk goes on with the request below the one that leaves the list, or with the last one. */
+  /** Moves the focus to the request below the one that leaves the list, or above it if there is none below. */
   private focusNextTo({ id }: StudioRequest): void {
     const list = this.list.value() ?? [];
     const place = list.findIndex((each) => each.id === id);
@@ -205,17 +208,20 @@ export class StudioRequestsPage {
     afterNextRender(focus, { injector: this.injector });
   }
 
-  /** Whoever gave up may have learnt that it is gone, or has reopened it for an assignment that then failed. */
+  /**
+   * Reloads the list, because the request may have changed: a colleague was faster, or it was reopened before
+   * its assignment failed.
+   */
   protected closeSheet(): void {
     this.assigning.set(null);
     this.list.refresh();
     this.counts.refresh();
   }
 
-  /** What has gone to another tab leaves this one. */
+  /** Updates a request, and removes it from the list if it has moved to another tab. */
   private take(before: StudioRequest, updated: StudioRequest): void {
     const { state } = this.tab();
-    // A colleague may have moved it before, and the lists have been read again.
+    // If the request isn't in the list any more, a colleague has moved it and the counts are unknown.
     const isHere = this.list.value()?.some(({ id }) => id === before.id);
     this.list.update((list) =>
       list.map((each) => (each.id === updated.id ? updated : each)).filter((each) => each.state === state),

@@ -30,7 +30,7 @@ export interface NotificationItem extends ToggleItem {
   readonly id: StudioNotificationKind;
 }
 
-/** What the studio tells its team, but for the kinds that are off. */
+/** Switches for the studio's notifications. All are on, except for the kinds in `off`. */
 export function studioNotificationItems(off: readonly StudioNotificationKind[]): NotificationItem[] {
   return STUDIO_NOTIFICATION_KINDS.map((id) => ({
     id,

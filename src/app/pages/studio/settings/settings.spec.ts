@@ -20,7 +20,7 @@ async function open(server: FakeServer) {
   return { ...page, isOn, sent };
 }
 
-it('keeps the newest tap on a switch, in whatever order the answers come', async () => {
+it('keeps the last position of a switch, whatever the order of the responses', async () => {
   const [first, other] = [Promise.withResolvers(), Promise.withResolvers()];
   const page = await open(
     new FakeServer().on(
@@ -48,7 +48,7 @@ it('keeps the newest tap on a switch, in whatever order the answers come', async
   expect(page.textsOf('[role=alert]')).toEqual([]);
 });
 
-it('shows what the studio has by now when nobody answers a tap', async () => {
+it('shows the stored settings if a change gets no response', async () => {
   const answer = Promise.withResolvers();
   const server = new FakeServer().on(SAVE, answer.promise);
   const page = await open(server);
@@ -59,7 +59,7 @@ it('shows what the studio has by now when nobody answers a tap', async () => {
   await vi.waitFor(() => expect(page.isOn('Postazioni')).toBe('true'));
 });
 
-it('waits for the first answer also when the device is online again meanwhile', async () => {
+it('keeps waiting for the studio when the device comes back online while loading', async () => {
   const first = Promise.withResolvers();
   const server = new FakeServer().on('GET /studios/s1', first.promise, 500);
   const opening = openPage(StudioSettingsPage, server, { inputs: { id: 's1' } });
@@ -70,7 +70,7 @@ it('waits for the first answer also when the device is online again meanwhile', 
   await vi.waitFor(() => expect(page.find('Postazioni')).toBeDefined());
 });
 
-it('sends of the notifications the one that was flipped, and takes no other from its answer', async () => {
+it('changes only the notification that was switched, even if responses arrive out of order', async () => {
   const answers = [1, 2, 3].map(() => Promise.withResolvers());
   const page = await open(new FakeServer().on(SAVE, ...answers.map(({ promise }) => promise)));
   await page.press('Guest in arrivo');
@@ -80,7 +80,7 @@ it('sends of the notifications the one that was flipped, and takes no other from
     notificationsOff: ['GUEST_ARRIVING', 'ARTIST_ASSIGNED'],
     from: { notificationsOff: ['GUEST_ARRIVING'] },
   });
-  // The older answer comes last.
+  // The older response arrives later.
   answers[1].resolve(without('GUEST_ARRIVING', 'ARTIST_ASSIGNED'));
   await new Promise((resolve) => setTimeout(resolve));
   answers[0].resolve(without('GUEST_ARRIVING'));
@@ -93,7 +93,7 @@ it('sends of the notifications the one that was flipped, and takes no other from
   ]);
 });
 
-it('says what the server says when the studio can’t be read', async () => {
+it('shows the server’s message if the studio can’t be loaded', async () => {
   const refusal = { code: 'FORBIDDEN', statusCode: 403, message: 'Non fai più parte del team.' };
   const server = new FakeServer().on('GET /studios/s1', refusal);
   const page = await openPage(StudioSettingsPage, server, { inputs: { id: 's1' } });

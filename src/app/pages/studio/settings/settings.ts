@@ -16,7 +16,7 @@ import { studioNotificationItems } from './notification-rows.ts';
 
 const NOT_SAVED = msg('Il cambio non è stato salvato. Controlla la connessione e riprova.');
 
-/** What a studio does, and what it tells its team. Each switch is saved at once. */
+/** The studio's features and notifications. Each switch is saved at once. */
 @Component({
   selector: 'vl-page-studio-impostazioni',
   imports: [Callout, LoadingRow, SectionTitle, StudioLoadError, ToggleListCard, Tr],
@@ -67,7 +67,8 @@ export class StudioSettingsPage {
     );
     this.notificationWishes.send(id, value, this.api.savePreferences(this.id(), patch), {
       stored: (answer) => {
-        // Other kinds may be on their way, and answered in any order.
+        // Take only this kind from the response. Others may be in flight, and their responses can arrive in any
+        // order.
         const known = this.context.studio()?.notificationsOff ?? [];
         const notificationsOff = withMember(known, kind, answer.notificationsOff.includes(kind));
         this.context.store.take({ ...answer, notificationsOff }, { notificationsOff });
@@ -78,7 +79,7 @@ export class StudioSettingsPage {
   }
 }
 
-/** As they were flipped, also before the server has it. */
+/** Optimistic state: switches show their new position before the server has saved it. */
 function wished<T extends ToggleItem>(items: readonly T[], wishes: Wishes<boolean>): T[] {
   return items.map((item) => ({ ...item, on: wishes.of(item.id) ?? item.on }));
 }

@@ -4,7 +4,10 @@ import { translate } from '../../../domain/translate.ts';
 
 type Named = Pick<Station, 'name'>;
 
-/** "Station 4" after the highest number that a chair's name ends with, or after as many chairs as there are. */
+/**
+ * Suggests a name such as "Station 4". Its number is higher than any at the end of a name, and than the number
+ * of stations.
+ */
 export function nextStationName(stations: readonly Named[]): string {
   const numbers = stations.map(({ name }) => Number(/(\d+)\s*$/.exec(name)?.[1] ?? 0));
   return `Station ${Math.max(stations.length, ...numbers) + 1}`;
@@ -19,7 +22,7 @@ export function stationForm({ name, label }: Pick<Station, 'name' | 'label'>): S
   return { name, label: label ?? '' };
 }
 
-/** Only what was changed. Blanks around a text are no change. */
+/** Returns only the fields that were changed. Whitespace around a text isn't a change. */
 export function stationPatch(form: StationForm, station: Pick<Station, 'name' | 'label'>): StationPatch {
   const [before, after] = [stationForm(station), form].map(({ name, label }) => ({
     name: name.trim(),

@@ -24,7 +24,7 @@ import {
 } from './station-form.ts';
 import { stationRemovalNote } from './station-texts.ts';
 
-/** Renames a chair or takes it away. It is open as long as it has one. */
+/** Sheet for renaming or removing a station. */
 @Component({
   selector: 'vl-station-sheet',
   imports: [Button, Callout, FieldLabel, Removal, Sheet, SheetTitle, TextInput, Tr],
@@ -34,7 +34,7 @@ import { stationRemovalNote } from './station-texts.ts';
 export class StationSheet {
   readonly studioId = input.required<string>();
   readonly station = input.required<Station>();
-  /** The studio's other chairs. */
+  /** The studio's other stations, whose names are taken. */
   readonly others = input<readonly Pick<Station, 'name'>[]>([]);
   readonly saved = output<Station>();
   readonly removed = output<string>();
@@ -45,7 +45,7 @@ export class StationSheet {
   protected readonly removing = new Sending();
 
   protected readonly form = typed(() => stationForm(this.station()));
-  /** A name that the server knows to be another chair's. */
+  /** A name that the server has refused, because another station has it. */
   private readonly refused = signal<string | null>(null);
   protected readonly problem = computed(
     () =>

@@ -4,12 +4,12 @@ import { weekdayLongName } from '../../../domain/calendar-names.ts';
 import { type DateKey, daysBetweenKeys, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { currentLocale, currentLocaleTag, translate } from '../../../domain/translate.ts';
 
-/** A chair as its line of the list shows it. */
+/** A row in the list of stations. */
 export interface StationRow {
   readonly id: string;
   readonly name: string;
   readonly label: string | null;
-  /** May be empty. */
+  /** Who uses the station, or when it is free. May be empty. */
   readonly who: string;
   readonly badge: Badge;
   readonly isBlocked: boolean;
@@ -28,7 +28,7 @@ export function stationRows(stations: readonly Station[], today: DateKey): Stati
 
 type Chair = Pick<Station, 'state' | 'habitualMembers' | 'habitualMember' | 'occupants' | 'nextFreeDate'>;
 
-/** Whose chair it is, else who sits there today, else when it is free. */
+/** The members who usually work at the station, or else those who use it today, or else when it is free. */
 export function stationWhoText(station: Chair, today: DateKey): string {
   const { state, occupants, nextFreeDate } = station;
   if (state === 'BLOCKED') return translate('Non disponibile');
@@ -54,7 +54,7 @@ function weekdayInSentence(day: DateKey): string {
   return ['en', 'de'].includes(currentLocale()) ? name : name.toLocaleLowerCase(currentLocaleTag());
 }
 
-/** What goes with a chair that is taken away. */
+/** Explains what happens when the station is removed. */
 export function stationRemovalNote(
   station: Pick<Station, 'name' | 'habitualMembers' | 'habitualMember'>,
 ): string {

@@ -33,11 +33,11 @@ it.each<[Partial<Station>, string]>([
   [{}, 'Libera tutto il giorno'],
   [{ state: 'BUSY', nextFreeDate: '2026-12-25' }, 'Libera da venerdì'],
   [{ state: 'BUSY', nextFreeDate: '2026-12-23' }, ''],
-])('a chair with %j says "%s"', (changes, text) => {
+])('describes a station with %j as "%s"', (changes, text) => {
   expect(stationWhoText(chair('Vetrina', changes), '2026-12-23')).toBe(text);
 });
 
-it('warns everybody who loses their chair', () => {
+it('names the members who lose their usual station', () => {
   const note = (...habitualMembers: Station['habitualMembers']) =>
     stationRemovalNote(chair('Vetrina', { habitualMembers }));
   expect(note()).toMatch(/«Da assegnare»\. Non si recupera\.$/);
@@ -50,7 +50,7 @@ it.each([
   [['Vetrina', 'Stanza'], 'Station 3'],
   [['Station 1', 'Station 2', 'Vetrina'], 'Station 4'],
   [['Station 9 '], 'Station 10'],
-])('after %j comes %s', (names, expected) => {
+])('after the stations %j suggests the name %s', (names, expected) => {
   expect(nextStationName(names.map((name) => ({ name })))).toBe(expected);
 });
 
@@ -58,7 +58,7 @@ const open = (server: FakeServer) => openPage(StudioStationsPage, server, { inpu
 const on = fakeStudio({ preferences: { ...DEFAULT_STUDIO_PREFERENCES, stationsEnabled: true } });
 const taken = { code: 'NAME_TAKEN', statusCode: 409, message: '' };
 
-it('adds the first chair, also when somebody else has just done so', async () => {
+it('adds a station under the next name if a colleague has just added the same one', async () => {
   const first = chair('Station 1');
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio(), on)
@@ -75,7 +75,7 @@ it('adds the first chair, also when somebody else has just done so', async () =>
   expect(page.text()).not.toContain('Postazioni spente');
 });
 
-it('shows a chair that arrived without an answer, and no doubt about it, so that nobody adds a second one', async () => {
+it('shows a station whose response was lost, without an error, so that nobody adds it twice', async () => {
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio(), on)
     .on('GET /studios/s1/stations', [], [chair('Station 1')])
@@ -87,7 +87,7 @@ it('shows a chair that arrived without an answer, and no doubt about it, so that
   expect(page.text()).not.toContain('Postazioni spente');
 });
 
-it('switches the chairs on for whoever may', async () => {
+it('lets an owner switch stations on', async () => {
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio())
     .on('GET /studios/s1/stations', [chair('Vetrina')])
@@ -101,7 +101,7 @@ it('switches the chairs on for whoever may', async () => {
   expect(document.activeElement?.textContent).toContain('Vetrina');
 });
 
-it('shows a manager only that the chairs are off', async () => {
+it('tells a manager that stations are off, but can’t switch them on', async () => {
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio({ role: 'MANAGER' }))
     .on('GET /studios/s1/stations', [chair('Vetrina')]);
@@ -110,7 +110,7 @@ it('shows a manager only that the chairs are off', async () => {
   expect(page.find('Accendile')).toBeUndefined();
 });
 
-it('renames a chair to what no other one is called, and takes it away', async () => {
+it('renames a station only if the name is free, and removes it', async () => {
   const server = new FakeServer()
     .on('GET /studios/s1', on)
     .on('GET /studios/s1/stations', [chair('Vetrina', { label: 'Al sole' }), chair('Cortile')])

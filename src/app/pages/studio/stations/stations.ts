@@ -30,7 +30,7 @@ import { nextStationName } from './station-form.ts';
 import { StationSheet } from './station-sheet.ts';
 import { stationRows } from './station-texts.ts';
 
-/** The chairs of a studio, and who sits there today. */
+/** The studio's stations, and who uses them today. */
 @Component({
   selector: 'vl-page-studio-postazioni',
   imports: [
@@ -73,14 +73,14 @@ export class StudioStationsPage {
   protected readonly maySwitch = computed(() => this.context.studio()?.permissions.settings === true);
   protected readonly switching = new Sending();
   protected readonly adding = new Sending();
-  /** The name of a chair that may have been added: no answer came. */
+  /** Name of a station that may have been added, because its request got no response. */
   private readonly unanswered = signal<string | null>(null);
 
   protected readonly edited = signal<Station | null>(null);
   protected readonly others = computed(
     () => this.list.value()?.filter(({ id }) => id !== this.edited()?.id) ?? [],
   );
-  /** For those who don't see a row leave. */
+  /** Tells screen reader users that a row was removed. */
   protected readonly status = signal('');
 
   constructor() {
@@ -97,7 +97,7 @@ export class StudioStationsPage {
     this.switching.send(this.store.savePreferences({ stationsEnabled: true }), {
       task: msg('attivare le sedie'),
       fallback: msg('Non si sono accese. Controlla la connessione e riprova.'),
-      // The button goes with its note: what it switched on comes next.
+      // The button disappears with its callout, so move the focus to the first station.
       done: () => afterNextRender(() => this.focusFirst(), { injector: this.injector }),
     });
   }
@@ -111,11 +111,11 @@ export class StudioStationsPage {
       return this.api.addStation(studioId, { name });
     };
     const added = add(this.list.value() ?? []).pipe(
-      // Somebody else has just added one of that name.
+      // A colleague has just added a station with this name, so try the next one.
       catchError((error: unknown) =>
         httpStatus(error) === 409 ? read.pipe(switchMap(add)) : throwError(() => error),
       ),
-      // It counts there, and switches the chairs on.
+      // The studio's data counts its stations, and adding the first one switches them on.
       tap(() => this.store.refreshQuietly()),
       switchMap(() => read.pipe(catchError(() => of(null)))),
     );

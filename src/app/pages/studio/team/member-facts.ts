@@ -1,4 +1,4 @@
-/** What a member's record tells besides role and split. */
+/** The details on a member's page, apart from role and share of the earnings. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
 import { weekdayShortName } from '../../../domain/calendar-names.ts';
@@ -13,7 +13,7 @@ export interface MemberFact {
   readonly link?: readonly string[];
 }
 
-/** `hasStations`: a member without a usual one is worth a word. */
+/** If `hasStations` is true, a member without a usual station gets a row too. */
 export function memberFacts(member: TeamMemberDetail, zone: string, hasStations: boolean): MemberFact[] {
   const { role, status, inviteExpired, artistSlug, defaultStation, hours, guest } = member;
   const facts: (MemberFact | false | null)[] = [

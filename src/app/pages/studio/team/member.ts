@@ -40,7 +40,7 @@ import { MemberRemoveSheet } from './remove-sheet.ts';
 
 const SPLIT_KINDS = Object.keys(WORK_SPLIT_KINDS) as SplitForm['kind'][];
 
-/** What a studio and one of its people have agreed on. */
+/** A member's role, their share of the earnings and other details. */
 @Component({
   selector: 'vl-page-studio-membro',
   imports: [
@@ -87,7 +87,7 @@ export class StudioMemberPage {
     const hasStations = this.context.studio()?.preferences.stationsEnabled !== false;
     return member ? memberFacts(member, this.context.tz(), hasStations) : [];
   });
-  /** The query with which the public page leads back here. */
+  /** Query parameters that let the public page link back to this one. */
   protected readonly origin = computed(() => this.back.from());
 
   private readonly viewer = computed(
@@ -109,7 +109,7 @@ export class StudioMemberPage {
   protected readonly roleLabels = ROLE_LABELS;
   protected readonly roleDescriptions = ROLE_DESCRIPTIONS;
   protected readonly saving = new Sending<StudioRole>();
-  /** The new one shows at once. */
+  /** Optimistic state: a new role is shown before the server has saved it. */
   protected readonly role = computed(() => {
     const wish = this.saving.what();
     return wish === null || wish === true ? (this.member()?.role ?? 'ARTIST') : wish;
@@ -140,7 +140,7 @@ export class StudioMemberPage {
   protected chooseRole(role: StudioRole): void {
     const member = this.member();
     if (!member || (role === this.role() && !member.askedRole)) return;
-    // Choosing what they are takes the question back.
+    // Selecting the current role withdraws another one that the member was asked to accept.
     const isAsked = member.status === 'ACTIVE' && isToAccept(member.role, role);
     this.saving.send(this.api.updateMember(this.id(), member.id, { role }), {
       what: role,
@@ -149,20 +149,20 @@ export class StudioMemberPage {
       fallback: msg('Il ruolo non è cambiato. Controlla la connessione e riprova.'),
       stored: () => {
         this.store.refreshQuietly();
-        // Their own pages change with it.
+        // The user has changed their own role, and with it the pages that they may open.
         if (member.isSelf) void this.reloadStudios();
       },
       done: () => {
         this.record.update((record) =>
           isAsked ? { ...record, askedRole: role } : { ...record, role, askedRole: null },
         );
-        // What was taken a moment ago is given back at once.
+        // A role that was taken away recently is restored without asking the member, so reload the record.
         if (isAsked) this.record.refresh();
       },
     });
   }
 
-  /** An amount that the new kind knows too is kept. */
+  /** Keeps the amount if the new kind has it too. */
   protected chooseSplitKind(kind: SplitForm['kind']): void {
     if (kind !== this.form().kind) this.saveSplit({ kind, value: this.form().value });
   }
@@ -194,7 +194,7 @@ export class StudioMemberPage {
     const removed = this.api
       .removeMember(this.id(), id, isAlone ? { closes: true } : {})
       .pipe(goneIsRemoved());
-    // Whoever leaves goes on to the studios that they still have.
+    // A user who leaves is redirected to their other studios, so reload those first.
     this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
       task: isSelf ? msg('farti uscire dallo studio') : msg('togliere {name} dal team'),
       values: { name },

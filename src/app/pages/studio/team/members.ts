@@ -1,4 +1,4 @@
-/** How the people of a studio are listed. */
+/** Sorts the members of a studio, and builds the rows of the team list. */
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { type Badge, roleBadge } from '../../../domain/badges.ts';
@@ -8,14 +8,14 @@ import { translate } from '../../../domain/translate.ts';
 
 const TEAM_ROLE_ORDER: readonly StudioRole[] = ['OWNER', 'MANAGER', 'ARTIST', 'RECEPTION', 'GUEST'];
 
-/** Those of one role stay in the order in which they came. */
+/** Sorts by role. Members with the same role keep their order. */
 export function sortTeam(members: readonly TeamMember[]): TeamMember[] {
   return TEAM_ROLE_ORDER.flatMap((role) => members.filter((member) => member.role === role));
 }
 
 const SHOWN_STYLES = 2;
 
-/** What chooses the drawing of an artist without a picture. */
+/** The styles that determine the drawing for an artist without a photo. */
 export const drawingStyles = (styles: TeamMember['styles']) => joinNames(styles, SHOWN_STYLES);
 
 export function memberStyleLine({ styles }: Pick<TeamMember, 'styles'>): string {
@@ -26,7 +26,7 @@ function isArtisticMember({ role, artistSlug, styles }: TeamMember): boolean {
   return role === 'ARTIST' || role === 'GUEST' || artistSlug !== null || styles.length > 0;
 }
 
-/** What they do or, as long as nothing is known of them, where their invitation went. */
+/** The member's styles or job title. For an invited person without either, the state of the invitation. */
 export function memberSubtitle(member: TeamMember): string {
   const { role, status, inviteExpired, title, city, email } = member;
   const from = role === 'GUEST' && city ? translate('da {city}', { city }) : '';
@@ -58,7 +58,7 @@ export interface TeamRow {
   readonly sub: string;
   readonly avatar: MemberAvatar;
   readonly badge: Badge;
-  /** Whoever stands before them has another role. */
+  /** True if the previous row has another role. */
   readonly startsRole: boolean;
   readonly isInvited: boolean;
 }

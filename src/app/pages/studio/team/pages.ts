@@ -1,3 +1,3 @@
-// Fetched together: many small files cost a phone far from the server more than a few kilobytes.
+// One lazy-loaded chunk: on a slow connection, more requests cost more than a few kilobytes.
 export { StudioMemberPage } from './member.ts';
 export { StudioTeamPage } from './team.ts';

@@ -6,7 +6,10 @@ import { Callout } from '../../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** Says what a removal ends, before it does: somebody else's, the own one, or the last one, which closes the studio. */
+/**
+ * Asks for confirmation before a member is removed or leaves, and explains what that means. If the last one
+ * leaves, the studio closes.
+ */
 @Component({
   selector: 'vl-member-remove-sheet',
   imports: [Button, Callout, Sheet, SheetTitle, Tr],
@@ -83,15 +86,15 @@ import { Tr } from '../../../ui/tr.ts';
 export class MemberRemoveSheet {
   readonly name = input.required<string>();
   readonly self = input(false, { transform: booleanAttribute });
-  /** Nobody is left in the studio afterwards. */
+  /** True for the last member: the studio closes when they leave. */
   readonly closes = input(false, { transform: booleanAttribute });
-  /** So many are still to take place in the studio. */
+  /** Number of the member's upcoming appointments in the studio. */
   readonly appointments = input.required<number>();
   readonly removal = input.required<Sending>();
   readonly confirm = output();
   readonly closed = output();
 
-  /** Where they take place from then on is what the artist's page says. */
+  /** Explains that these appointments move to the address on the artist's page. */
   protected readonly moving = computed(() => {
     const n = this.appointments();
     if (!n) return '';

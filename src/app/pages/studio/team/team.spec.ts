@@ -46,14 +46,14 @@ it.each([
   [person({ status: 'INVITED' }), 'Invito inviato a nina@example.org'],
   [person({ status: 'INVITED', inviteExpired: true }), 'Invito scaduto'],
   [person(), ''],
-])('says in one line what somebody does', (member, line) => {
+])('describes a member in one line', (member, line) => {
   expect(memberSubtitle(member)).toBe(line);
 });
 
 it.each([
   [[1, 2, 3, 4, 5], 'Lun–Ven 10–19, Sab 10–13'],
   [[3, 1], 'Lun 10–19, Mer 10–19, Sab 10–13'],
-])('sums up a week', (weekdays, line) => {
+])('summarises the hours of the weekdays %j as "%s"', (weekdays, line) => {
   const rules = weekdays.map((weekday) => ({ weekday, startMin: 600, endMin: 1140 }));
   const saturday = { weekday: 6, startMin: 600, endMin: 780 };
   expect(openingHoursSummary([saturday, ...rules] as TeamMemberDetail['hours'])).toBe(line);
@@ -62,12 +62,12 @@ it.each([
 it.each([
   [false, 'Non ancora accettato'],
   [true, 'Scaduto'],
-])('says what became of an invitation', (inviteExpired, value) => {
+])('shows the state of an invitation: expired is %s', (inviteExpired, value) => {
   const facts = memberFacts(detail({ status: 'INVITED', inviteExpired }), 'Europe/Rome', false);
   expect(facts.find(({ id }) => id === 'invite')?.value).toBe(value);
 });
 
-it('lists the team by roles, and whom it has just invited', async () => {
+it('lists the team by role, including a member who was just invited', async () => {
   const manager = { role: 'MANAGER', id: 'm3', name: 'Gaia Riva', status: 'INVITED' } as const;
   const team = [person(), person({ id: 'm1', role: 'OWNER', name: 'Nadia Sorrenti' })];
   const server = new FakeServer()
@@ -94,7 +94,7 @@ it('lists the team by roles, and whom it has just invited', async () => {
   expect(page.text()).not.toContain('Invito non inviato');
 });
 
-it('lists whom it has invited though the sheet was closed before the answer', async () => {
+it('lists an invited member even if the sheet was closed before the response arrived', async () => {
   const answer = Promise.withResolvers();
   const server = new FakeServer().on('GET /studios/s1/team', []).on('POST /studios/s1/team', answer.promise);
   const page = await openPage(StudioTeamPage, server, { inputs: { id: 's1' } });
@@ -117,7 +117,7 @@ const openMember = (member: TeamMemberDetail, server: FakeServer, role: 'OWNER' 
 const chosen = (page: Awaited<ReturnType<typeof openMember>>) =>
   page.textsOf('[role="radio"][aria-checked="true"]');
 
-it('shows a new role at once, and the old one again when it wasn’t stored', async () => {
+it('shows a new role at once, and the old one again if saving fails', async () => {
   const refused = Promise.withResolvers<unknown>();
   const server = new FakeServer().on('PATCH /studios/s1/team/m2', refused.promise, null);
   const page = await openMember(detail(), server);
@@ -130,12 +130,12 @@ it('shows a new role at once, and the old one again when it wasn’t stored', as
   expect(chosen(page)[0]).toBe('Artist');
   await page.tap('Manager');
   expect(chosen(page)[0]).toBe('Manager');
-  // Nobody is tattooed at the desk: there is no work to divide.
+  // Reception staff don't tattoo, so there are no earnings to split.
   await page.tap('Reception');
   expect(chosen(page)).toEqual(['Reception']);
 });
 
-it('takes an owner’s chips away from whoever is no longer one', async () => {
+it('hides the other roles once an owner has made themselves a manager', async () => {
   const server = new FakeServer()
     .on('PATCH /studios/s1/team/m2', null)
     .on('GET /studios/mine', { studios: [], invitations: [] });
@@ -146,7 +146,7 @@ it('takes an owner’s chips away from whoever is no longer one', async () => {
   expect(server.calls).toContain('GET /studios/mine');
 });
 
-it('shows the split that was stored last, whatever became of those before', async () => {
+it('shows the split that was saved last, even if other changes failed', async () => {
   const first = Promise.withResolvers<unknown>();
   const server = new FakeServer().on('PATCH /studios/s1/team/m2', first.promise, null, null, null, 500);
   const page = await openMember(detail(), server);
@@ -165,7 +165,7 @@ it('shows the split that was stored last, whatever became of those before', asyn
   expect(chosen(page).slice(1)).toEqual(['Fisso a seduta', '40 €']);
 });
 
-it('offers managers nothing about themselves but to leave', async () => {
+it('lets managers leave, but not change their own role or split', async () => {
   const server = new FakeServer()
     .on('DELETE /studios/s1/team/m2', 500, null)
     .on('GET /studios/mine', { studios: [], invitations: [] });
@@ -194,14 +194,14 @@ it.each([
     { upcomingBookings: 3 },
     ['Rimuovere Nina Ferri dal team?', '3 suoi appuntamenti cambiano indirizzo', 'di cui abbiamo l’email'],
   ],
-])('says what ends with a membership: %o', async (changes, texts) => {
+])('explains the consequences of removing a member: %o', async (changes, texts) => {
   const member = detail({ role: 'OWNER', lastOwner: 'isAlone' in changes, ...changes });
   const page = await openMember(member, new FakeServer());
   await page.tap(member.isSelf ? 'Esci dal team' : 'Rimuovi dal team');
   for (const text of texts) expect(page.text()).toContain(text);
 });
 
-it('keeps the last owner, and says when somebody has gone', async () => {
+it('doesn’t let the last owner leave, and says when a member doesn’t exist any more', async () => {
   const owner = detail({ role: 'OWNER', isSelf: true, lastOwner: true });
   const page = await openMember(owner, new FakeServer());
   expect(page.textsOf('[aria-label="Ruolo"] button')).toEqual(['Owner']);

@@ -16,7 +16,7 @@ import { InviteSheet } from '../invite-sheet.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { teamRows } from './members.ts';
 
-/** Everybody who works in a studio or was asked to. */
+/** The studio's members, and the people it has invited. */
 @Component({
   selector: 'vl-page-studio-team',
   imports: [
@@ -47,7 +47,7 @@ export class StudioTeamPage {
     const members = this.team.value();
     return members && teamRows(members);
   });
-  /** The query with which a member leads back here. */
+  /** Query parameters that let a member's page link back to this one. */
   protected readonly origin = computed(() => this.back.from());
   protected readonly isInviting = signal(false);
 

@@ -29,7 +29,7 @@ import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import { drawingStyles } from '../team/members.ts';
 
-/** Who works in the studio today and, for those who run it, what needs somebody. */
+/** The studio's home page: who works today and, for the desk, what needs attention. */
 @Component({
   selector: 'vl-page-studio-oggi',
   imports: [
@@ -62,7 +62,7 @@ export class StudioTodayPage {
     () => this.api.overview(this.id()),
     msg('Controlla la connessione e riprova.'),
   );
-  /** Both what the day holds and what the person may do there. */
+  /** The overview of the day. Null until the user's permissions have loaded too. */
   protected readonly day = computed(() =>
     this.store.permissions() && this.context.studio() ? this.overview.value() : null,
   );
@@ -125,7 +125,7 @@ export class StudioTodayPage {
     if (target === 'REQUESTS') {
       this.jump('richieste', { assegna: kind === 'STALE_REQUEST' ? data.requestId : null });
     } else if (target === 'AGENDA') {
-      // The week says who clashes with whom.
+      // The week view shows which appointments conflict.
       const giorno = data.startsAt && toDateKey(this.context.tz(), data.startsAt);
       this.jump('agenda', { giorno, vista: 'settimana' });
     } else {
