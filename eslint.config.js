@@ -3,7 +3,7 @@ import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import tseslint from 'typescript-eslint';
 
-/** The server's folders, from top to bottom: each stands on those after it. */
+/** The server's folders, from top to bottom. Each may only import from those below it. */
 const floors = [
   'testing',
   'sample',
@@ -21,10 +21,10 @@ const floors = [
   'database',
 ];
 
-/** They need something from further up. */
+/** Exceptions that need something from a folder above them. */
 const upwards = ['server/database/connect.ts', 'server/database/schema/columns.ts'];
 
-/** Which rooms a room may not import from: imports point one way. */
+/** Folders that each folder may not import from, so that imports only point in one direction. */
 const rooms = [
   { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages', 'server'], also: ['@angular/*'] },
   { files: ['src/app/ui/**/*.ts'], closed: ['core', 'pages', 'server'] },
@@ -40,7 +40,7 @@ const rooms = [
   { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
 ];
 
-/** Every folder of pages: what stands directly in it is open to the others, its own folders are not. */
+/** The folders in `src/app/pages`. Others may import files directly in such a folder, but not from its subfolders. */
 const areas = readdirSync(new URL('src/app/pages', import.meta.url), { withFileTypes: true })
   .filter((entry) => entry.isDirectory())
   .map(({ name }) => name);
@@ -99,14 +99,14 @@ export default defineConfig(
       '@angular-eslint/component-selector': 'off',
       '@angular-eslint/no-input-rename': 'off',
       '@angular-eslint/no-output-native': 'off',
-      // The compiler knows which parts of the language browsers lack, but not these.
+      // The compiler checks which language features browsers lack, but not these.
       'no-restricted-properties': [
         'error',
         ...['parse', 'canParse'].map((property) => ({ object: 'URL', property, message: 'Use parseUrl.' })),
       ],
       'no-restricted-syntax': [
         'error',
-        // A script that holds one doesn't start at all there.
+        // On iOS 16, a script that contains such a pattern doesn't run at all.
         ...['Literal[regex.pattern=/\\(\\?<[=!]/]', 'Literal[regex.flags=/v/]'].map((selector) => ({
           selector,
           message: 'The browsers of iOS 16 can’t read this pattern.',
@@ -118,7 +118,7 @@ export default defineConfig(
     files: ['**/*.html'],
     extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
     rules: {
-      // Buttons and links of the kit bring their own content, which the rule can't see.
+      // Buttons and links of the UI kit render their own content, which the rule can't see.
       '@angular-eslint/template/elements-content': 'off',
     },
   },

@@ -1,7 +1,7 @@
 import { defineConfig } from '@playwright/test';
 import { findChromium } from './scripts/chromium.ts';
 
-/** What people do, in a real browser against the real server with its own database. */
+/** End-to-end tests in a real browser, against a complete server with a database of its own. */
 export default defineConfig({
   testDir: 'journeys',
   testMatch: '**/*.journey.ts',

@@ -1,6 +1,6 @@
 import { defineConfig } from 'vitest/config';
 
-/** The tests that need no page: domain rules, the contract and the server. */
+/** Tests that need no browser: domain rules, the contract and the server. */
 export default defineConfig({
   test: {
     environment: 'node',

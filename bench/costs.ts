@@ -1,4 +1,4 @@
-/** What answers cost the server, in processor time: how many there are in a second says more about the machine. */
+/** Measures how much processor time responses take. Requests per second would say more about the machine. */
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -14,12 +14,12 @@ import { readSettings } from '../server/base/settings.ts';
 import { serve } from '../server/serve.ts';
 import type { Figure } from './figures.ts';
 
-/** An odd number: the one in the middle counts. */
+/** Odd, so that the median is one of the results. */
 const ROUNDS = 5;
 
 /**
- * A server to measure on, with one call that answers a constant. Without a database of its own it is full of sample
- * people, otherwise empty.
+ * Starts a server to measure, with an additional endpoint that returns a constant. Without a `databaseUrl` the server
+ * has sample data, otherwise it is empty.
  */
 export async function openServer(databaseUrl?: string) {
   const dataDir = mkdtempSync(join(tmpdir(), 'vellora-bench-'));
@@ -46,10 +46,10 @@ export const newAccount = (intent: 'ARTIST' | 'CLIENT') => ({
   native: false,
 });
 
-/** Microseconds of processor time for each answer. */
+/** Processor time per response, in microseconds. */
 interface Cost {
   readonly all: number;
-  /** Spent in the thread that answers every call. */
+  /** Time spent in the main thread, which handles all requests. */
   readonly answering: number;
 }
 
@@ -60,14 +60,14 @@ async function costOf(times: number, work: () => Promise<unknown>): Promise<Cost
   return { all: sum(process.cpuUsage(all)), answering: sum(process.threadCpuUsage(answering)) };
 }
 
-/** Asks so many times. Each "[<id>]" in the address becomes another text every time. */
+/** Requests `address` the given number of times. Each "[<id>]" in it is replaced by a different text every time. */
 const visits = (times: number, address: string, cookie = '') =>
   costOf(times, async () => {
     const visitors = join(import.meta.dirname, 'visitors.ts');
     await promisify(execFile)(process.execPath, [visitors, address, String(times), cookie]);
   });
 
-/** A page with nothing in it, drawn by the framework alone: whatever the machine is, ours cost a multiple of it. */
+/** Renders an empty page with the framework alone. On any machine, our pages cost a multiple of it. */
 const emptyPages = (times: number) =>
   costOf(times, async () => {
     const Empty = Component({ selector: 'app-root', template: '' })(class {});
@@ -95,7 +95,7 @@ export async function measureCosts(url: string): Promise<Figure[]> {
     const constant = await visits(5000, `${url}/api/constant`);
     const session = await visits(5000, `${url}/api/auth/session`, cookie);
     const known = await visits(5000, `${url}/accedi`);
-    // They take so little that a few hundred would measure what else the machine does.
+    // Empty pages take so little time that a few hundred would mostly measure background noise.
     const empty = await emptyPages(3000);
     const drawn = await visits(300, `${url}/accedi?da=/[<id>]`);
     rounds.push({
@@ -105,7 +105,7 @@ export async function measureCosts(url: string): Promise<Figure[]> {
       answering: (100 * drawn.answering) / drawn.all,
     });
   }
-  // The first round warms up what a running server has warm.
+  // Ignores the first round, which only warms up the server.
   const median = (kind: keyof (typeof rounds)[number]) => {
     const sorted = rounds.slice(1).map((round) => round[kind]);
     return Math.round(sorted.sort((one, other) => one - other)[(ROUNDS - 1) / 2] * 10) / 10;

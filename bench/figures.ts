@@ -1,4 +1,4 @@
-/** What was measured, and what it may be. */
+/** A measured value and its limits. */
 export interface Figure {
   readonly what: string;
   readonly measured: number;

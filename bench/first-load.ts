@@ -3,15 +3,15 @@ import config from '../playwright.config.ts';
 import type { Figure } from './figures.ts';
 
 interface Load {
-  /** In kilobytes over the wire. */
+  /** Transferred kilobytes. */
   readonly script: number;
   readonly font: number;
   readonly all: number;
-  /** How far the page jumps while it arrives. */
+  /** Cumulative layout shift. */
   readonly shift: number;
 }
 
-/** What somebody loads who comes for the first time. */
+/** Measures the first page load of a new visitor. */
 export async function measureFirstLoad(url: string): Promise<Figure[]> {
   const { script, font, shift } = await load(`${url}/accedi`);
   return [
@@ -21,7 +21,7 @@ export async function measureFirstLoad(url: string): Promise<Figure[]> {
   ];
 }
 
-/** The same for the page of a sample artist with twelve photos. */
+/** Measures the page of a sample artist with twelve photos. */
 export async function measureArtistPage(url: string): Promise<Figure[]> {
   const { script, all, shift } = await load(`${url}/artisti/irene-bortolan`);
   return [

@@ -1,7 +1,6 @@
 /**
- * How long it takes to find artists for a project or in the directory, and free times in a calendar, in a
- * marketplace of 50,000 artists. Needs a PostgreSQL server in `TEST_DATABASE_URL` and works in a database of
- * its own:
+ * Measures searches for artists and for free dates in a marketplace of 50,000 artists. Needs a PostgreSQL server in
+ * `TEST_DATABASE_URL`, on which it creates a temporary database:
  *
  *   node scripts/postgres.mjs -- node bench/matches.ts
  */
@@ -40,14 +39,14 @@ export async function measureMatches(server: string): Promise<Measured[]> {
   }
 }
 
-/** On a connection that waits as long as it takes: those of the product give up sooner. */
+/** Runs `work` on a connection without the time limits of the product's own. */
 async function onServer(server: string, work: (client: pg.Client) => Promise<unknown>): Promise<void> {
   const client = new pg.Client({ connectionString: server });
   await client.connect();
   await work(client).finally(() => client.end());
 }
 
-/** Artists all over Italy, most of them in the larger cities, each with a year of appointments. */
+/** Inserts artists from all over Italy, most of them in the larger cities, each with a year of appointments. */
 async function fill(db: Database): Promise<void> {
   const italian = CITIES.filter(({ country }) => country === 'IT');
   const larger = ['milano', 'roma', 'torino', 'napoli', 'bologna', 'firenze', 'palermo', 'genova', 'bari'];
@@ -59,7 +58,7 @@ async function fill(db: Database): Promise<void> {
   const zones = BODY_ZONES.map(({ slug }) => slug);
 
   await db.transaction(async (tx) => {
-    // The rows refer to each other as they should: nothing has to check 50,000 times that they do.
+    // All references are valid, so the foreign keys needn't be checked for 50,000 rows.
     await tx.execute(sql`SET LOCAL session_replication_role = replica`);
     await tx.execute(sql`CREATE TEMP TABLE people ON COMMIT DROP AS
       SELECT n, gen_random_uuid() AS user_id, gen_random_uuid() AS artist_id FROM generate_series(1, ${ARTISTS}::int) n`);
@@ -102,7 +101,7 @@ async function fill(db: Database): Promise<void> {
       FROM people, LATERAL (
         SELECT date_trunc('day', now()) + make_interval(days => (n % 14) + 14 * week, hours => 9 + n % 5) AS day
         FROM generate_series(0, 25) week) AS days`);
-    // One of them has worked every day for three years.
+    // One artist has worked every day for three years.
     await tx.execute(sql`INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at, client_name)
       SELECT user_id, 'BOOKING', begin, begin + interval '3 hours', 'Anna'
       FROM people, LATERAL (
@@ -111,8 +110,8 @@ async function fill(db: Database): Promise<void> {
       WHERE n = 7`);
     await fillStudios(tx);
   });
-  // What a server in use does by itself. When it looks at the tables just then, the first of them are left for the next time,
-  // and counting in them takes three times as long.
+  // Does what autovacuum does on a live server. Runs twice, because the first run skips tables that autovacuum is
+  // working on. Counting their rows would then take three times as long.
   for (let time = 0; time < 2; time++) await db.execute(sql`VACUUM ANALYZE`);
 }
 
@@ -154,7 +153,7 @@ async function measure({ db }: Connection): Promise<Measured[]> {
   }
 }
 
-/** The first pages that visitors see, of everybody and of those who pass some filter. */
+/** Measures the first page of the directory, with and without filters. */
 async function measureDirectory(app: FastifyInstance, db: Database): Promise<Measured[]> {
   const queries = ['', '?style=blackwork', '?city=Milano', '?q=artist 77', '?availability=books_open'];
   const near = '?availability=on_platform&sort=near&withinKm=100&lat=45.46&lng=9.19&pageSize=5';
@@ -177,7 +176,7 @@ async function measureDirectory(app: FastifyInstance, db: Database): Promise<Mea
   return measured;
 }
 
-/** What artists offer: their designs and projects, and where they can be met. */
+/** Measures the public boards: flash designs, wanted posts, walk-ins, guest spots and conventions. */
 async function measureBoards(app: FastifyInstance, db: Database): Promise<Measured[]> {
   const rounds = Array.from({ length: ROUNDS }, String);
   const measured: Measured[] = [];
@@ -202,7 +201,7 @@ async function measureBoards(app: FastifyInstance, db: Database): Promise<Measur
   return measured;
 }
 
-/** Briefs as people write them: a large city or a small one, near or far, one style or two. */
+/** Creates typical briefs, with large and small cities, short and long distances, and one or two styles. */
 async function makeProjects(app: FastifyInstance): Promise<string[]> {
   const origins = ['Milano', 'Roma', 'Bologna', 'Napoli', 'Lecco', 'Siena'];
   const tokens: string[] = [];
@@ -232,7 +231,7 @@ async function makeProjects(app: FastifyInstance): Promise<string[]> {
   return tokens;
 }
 
-/** The artists of the project's style in its own city: whatever the ranking does, it must read these. */
+/** Baseline: the artists in the project's own city and style, which any ranking must at least read. */
 const nearestArtists = (token: string) => sql`
   SELECT artists.*, artist_settings.* FROM projects
   JOIN artists ON published AND city_slug = origin_city_slug AND artists.style_slugs && projects.style_slugs

@@ -1,13 +1,16 @@
 /**
- * Machines differ, and each of them from one minute to the next, with whatever else it does. So times count as on one that
- * takes so many milliseconds for `takeTime`.
+ * Reference time for `takeTime`, in milliseconds. All measured times are scaled to it, because machines differ and
+ * their speed changes from one minute to the next.
  */
 const USUAL = 11.5;
 
-/** How much slower this machine is just now. */
+/** How much slower than the reference this machine is at the moment. */
 export const slowness = (): number => takeTime(1) / USUAL;
 
-/** How many milliseconds some work of every kind takes. Pages run it as well, so it uses nothing from here. */
+/**
+ * Measures how many milliseconds a mix of typical work takes. Also runs inside web pages, so it can't use anything from
+ * this module.
+ */
 export function takeTime(runs: number): number {
   const times: number[] = [];
   for (let run = 0; run < runs; run++) {

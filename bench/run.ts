@@ -1,6 +1,6 @@
 /**
- * npm run bench: what must be fast, measured in one run on this machine. Ratios tell more than numbers:
- * another machine changes both sides of them. Fails when a figure misses its limit.
+ * npm run bench: measures everything that must be fast. Fails if a figure misses its limit. Many figures are ratios,
+ * because another machine changes both sides of them.
  */
 import { isMissed } from './figures.ts';
 import { measureArtistPage, measureFirstLoad } from './first-load.ts';

@@ -5,21 +5,21 @@ import { takeTime } from './pace.ts';
 
 const ROUNDS = 5;
 
-/** So many milliseconds the phone takes for `takeTime`: it is always the same, whatever the machine does. */
+/** How many milliseconds the emulated phone takes for `takeTime`. The same on every machine. */
 const PHONE = 46;
 
 interface Visit {
   readonly path: string;
-  /** Tapped as soon as it is in sight. */
+  /** Tapped as soon as it is visible. */
   readonly button: string;
-  /** What the tap brings, as a selector. */
+  /** Selector of what appears after the tap. */
   readonly answer: string;
 }
 
 const BRIEF = { path: '/app/progetti/brief', button: 'Continua', answer: 'vl-style-picker' };
 const SIGN_IN = { path: '/accedi', button: 'Crea un account', answer: '#repeat' };
 
-/** The first seconds of a newcomer whose phone is slow and far from the server. */
+/** Measures the first seconds of a new visitor with a slow phone and a slow connection. */
 export async function measureSlowPhone(url: string): Promise<Figure[]> {
   const brief = await median(BRIEF, url);
   const signIn = await median(SIGN_IN, url);
@@ -43,7 +43,7 @@ async function median(visit: Visit, url: string) {
   };
 }
 
-/** A browser of its own, whose only page is as slow as that phone. */
+/** Opens a page in a browser of its own, throttled to the speed of that phone. */
 export async function openSlowPhone(): Promise<Page> {
   const browser = await chromium.launch(config.use?.launchOptions);
   const viewport = { width: 390, height: 844 };
@@ -60,7 +60,7 @@ export async function openSlowPhone(): Promise<Page> {
 
 async function timesOf({ path, button, answer }: Visit, url: string) {
   const page = await openSlowPhone();
-  // Noted by the page itself: asking it from here costs a slow phone a third of a second more.
+  // The page records this itself, because querying it from here takes a slow phone another third of a second.
   await page.addInitScript((answer) => {
     new MutationObserver((_, observer) => {
       if (!document.querySelector(answer)) return;

@@ -1,4 +1,7 @@
-/** A studio of 15 artists at 8 stations and one of 60 at 60, whose desk has 300 requests, with a year of appointments. */
+/**
+ * Two studios with a year of appointments: one with 15 artists at 8 stations, and one with 60 artists at 60 stations
+ * and 300 requests at its desk.
+ */
 import { randomUUID } from 'node:crypto';
 import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
@@ -39,7 +42,7 @@ async function fillStudio(tx: Database, { id, slug, people, stations }: Studio):
   await tx.execute(
     sql`INSERT INTO studios (id, slug, name, stations_enabled) VALUES (${id}, ${slug}, 'Bench', true)`,
   );
-  // Open day and night: the counter of a closed studio has nothing to do.
+  // Open around the clock, because there is nothing to calculate for the counter of a closed studio.
   await tx.execute(
     sql`INSERT INTO studio_hours SELECT ${id}::uuid, day, 0, 1440 FROM generate_series(1, 7) day`,
   );
@@ -60,7 +63,7 @@ async function fillStudio(tx: Database, { id, slug, people, stations }: Studio):
     FROM team`);
   await tx.execute(sql`INSERT INTO working_hours (person_id, weekday, start_min, end_min)
     SELECT user_id, day, 0, 1440 FROM team, generate_series(1, 7) day`);
-  // Where two share a chair, one comes in the morning, the other one in the afternoon, for two clients each.
+  // Artists who share a station work in the morning or in the afternoon, with two clients each.
   await tx.execute(sql`INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at, client_name, studio_id, station_id)
     SELECT user_id, 'BOOKING', begin, begin + interval '2 hours', 'Anna Neri', ${id}, stations.id
     FROM team JOIN stations ON studio_id = ${id} AND position = n % ${stations}::int,

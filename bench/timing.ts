@@ -1,4 +1,4 @@
-/** How long the calls of the API take, one after the other. */
+/** Measures API requests, one after the other. */
 import { performance } from 'node:perf_hooks';
 import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
@@ -7,7 +7,10 @@ import type { Settings } from '../server/base/settings.ts';
 import type { Database } from '../server/database/connect.ts';
 import { slowness } from './pace.ts';
 
-/** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */
+/**
+ * Times in milliseconds. `slow` is the 90th percentile, and `bareQuery` the time of a minimal database query for
+ * comparison.
+ */
 export interface Measured {
   readonly name: string;
   readonly median: number;
@@ -16,7 +19,7 @@ export interface Measured {
   readonly limit: number;
 }
 
-/** Opens a session of the account with this address. */
+/** Starts a session for the account with this email address. */
 export async function signIn(db: Database, settings: Settings, email: string): Promise<string> {
   const { rows } = await db.execute<{ id: string }>(sql`SELECT id FROM users WHERE email = ${email}`);
   const device = { native: true, userAgent: null, ip: '127.0.0.1' };
@@ -31,7 +34,7 @@ export async function get(app: FastifyInstance, path: string, access?: string): 
 
 export async function time(tokens: readonly string[], work: (token: string) => Promise<unknown>) {
   const times: number[] = [];
-  // The first round warms up what a running server has warm.
+  // Runs everything twice, because the first round only warms up the server.
   for (const token of [...tokens, ...tokens]) {
     const pace = slowness();
     const start = performance.now();

@@ -1,4 +1,4 @@
-/** Asks for an address so many times, in a process of its own: what that costs is no cost of the server. */
+/** Requests a URL many times. Runs in a process of its own, so that its cost isn't counted as the server's. */
 import autocannon from 'autocannon';
 
 const [address, times, cookie = ''] = process.argv.slice(2);

@@ -6,7 +6,7 @@ import { openSlowPhone } from './slow-phone.ts';
 
 const PEOPLE = 5000;
 
-/** How long an artist's phone answers nothing while it opens a waiting list that has grown for years. */
+/** Measures how long an artist's phone is unresponsive while it opens a waiting list with thousands of entries. */
 export async function measureWaitingList(url: string, database: string): Promise<Figure[]> {
   const page = await openSlowPhone();
   const artist = newAccount('ARTIST');

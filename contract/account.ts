@@ -3,14 +3,14 @@ import { ARTIST_NAME_MAX, MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH 
 import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
-/** How many kinds of notifications are on, and how many there are. */
+/** Number of notification kinds that are on, and of all kinds. */
 export const NotificationCounts = Type.Object({ on: Type.Integer(), total: Type.Integer() });
 export type NotificationCounts = Static<typeof NotificationCounts>;
 
 export const Account = Type.Object({
   name: Nullable(Type.String()),
   email: Type.String(),
-  /** A new address that still waits for its confirmation. */
+  /** New email address that is awaiting confirmation. */
   pendingEmail: Nullable(Type.String()),
   hasPassword: Type.Boolean(),
   activeSessions: Type.Integer(),
@@ -22,18 +22,18 @@ export type Account = Static<typeof Account>;
 export const AccountPatch = Patch({ name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH), locale: LocaleCode });
 export type AccountPatch = Static<typeof AccountPatch>;
 
-/** The password only when the account has one. */
+/** `password` is required if the account has one. */
 export const ChangeEmailBody = Body({ newEmail: Type.String(), password: Type.Optional(Type.String()) });
 export type ChangeEmailBody = Static<typeof ChangeEmailBody>;
 
 export const PendingEmail = Type.Object({ pendingEmail: Type.String() });
 export type PendingEmail = Static<typeof PendingEmail>;
 
-/** Whether the account's address still has to be shown to be the person's: a link for that lies in its mailbox. */
+/** Whether a link that verifies the account's email address is waiting in its mailbox. */
 export const AddressProof = Type.Object({ waits: Type.Boolean() });
 export type AddressProof = Static<typeof AddressProof>;
 
-/** The current password only when the account has one. */
+/** `currentPassword` is required if the account has one. */
 export const ChangePasswordBody = Body({
   newPassword: Type.String({ maxLength: MAX_PASSWORD_LENGTH }),
   currentPassword: Type.Optional(Type.String()),
@@ -43,7 +43,7 @@ export type ChangePasswordBody = Static<typeof ChangePasswordBody>;
 export const RevokedSessions = Type.Object({ revokedSessions: Type.Integer() });
 export type RevokedSessions = Static<typeof RevokedSessions>;
 
-/** One signed-in device. */
+/** A signed-in device. */
 export const DeviceSession = Type.Object({
   id: Type.String(),
   current: Type.Boolean(),
@@ -72,14 +72,13 @@ export const NotificationSettings = Type.Object({
 });
 export type NotificationSettings = Static<typeof NotificationSettings>;
 
-/** What is switched off. */
 export const NotificationSettingsBody = Body({
   off: Type.Array(ClientNotificationKind, { maxItems: 6 }),
   from: Type.Optional(ShownLists('off')),
 });
 export type NotificationSettingsBody = Static<typeof NotificationSettingsBody>;
 
-/** `confirm` is the word ELIMINA; the password only when the account has one. */
+/** `confirm` must be the word ELIMINA. `password` is required if the account has one. */
 export const DeleteAccountBody = Body({
   confirm: Type.Optional(Type.String()),
   password: Type.Optional(Type.String()),

@@ -3,7 +3,7 @@ import { REJECTION_NOTE_MAX, UNCLAIMED_LIMITS } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { Instant, Named, Slug } from './shared.ts';
 
-// Claims of artist pages
+// Claims on artists' pages
 
 export const ClaimStatus = OneOf('PENDING', 'APPROVED', 'REJECTED');
 export type ClaimStatus = Static<typeof ClaimStatus>;
@@ -15,10 +15,10 @@ export const ProfileClaim = Type.Object({
   reviewedAt: Nullable(Instant),
   reviewNote: Nullable(Type.String()),
   email: Type.String(),
-  /** Of the account with which the claim was made. */
+  /** Name of the account that made the claim. */
   name: Nullable(Type.String()),
   instagram: Type.String(),
-  /** The account with this address already has a page of its own. */
+  /** Set if the account with this email address already has a page. */
   artistSlug: Nullable(Type.String()),
   unclaimed: Type.Object({
     slug: Type.String(),
@@ -34,7 +34,7 @@ export type ClaimsQuery = Static<typeof ClaimsQuery>;
 export const RejectClaimBody = Body({ note: Type.Optional(Text(0, REJECTION_NOTE_MAX)) });
 export type RejectClaimBody = Static<typeof RejectClaimBody>;
 
-// Pages of artists without an account
+// Unclaimed pages
 
 export const UnclaimedProfile = Type.Object({
   slug: Type.String(),
@@ -45,7 +45,7 @@ export const UnclaimedProfile = Type.Object({
   styles: Type.Array(Named),
   sourceText: Nullable(Type.String()),
   sourceUrl: Nullable(Type.String()),
-  /** Taken off the site. */
+  /** Removed from the site by staff. */
   hidden: Type.Boolean(),
   pendingClaims: Type.Integer(),
 });
@@ -58,7 +58,6 @@ export const UnclaimedProfileBody = Body({
   instagram: Nullable(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
   styleSlugs: Type.Array(Slug, { maxItems: UNCLAIMED_LIMITS.styles }),
   sourceText: Nullable(Text(0, UNCLAIMED_LIMITS.sourceText)),
-  /** http or https. */
   sourceUrl: Nullable(Type.String({ maxLength: UNCLAIMED_LIMITS.sourceUrl, pattern: '^https?://' })),
 });
 export type UnclaimedProfileBody = Static<typeof UnclaimedProfileBody>;

@@ -41,7 +41,7 @@ export type WorkMode = Static<typeof WorkMode>;
 
 export const ArtistProfile = Type.Object({
   slug: Type.String(),
-  /** A full address. */
+  /** Absolute URL. */
   publicUrl: Type.String(),
   published: Type.Boolean(),
   missing: Type.Array(ProfileMissingField),
@@ -66,11 +66,11 @@ export const ArtistProfile = Type.Object({
   books: Type.Object({ status: BooksStatus, nextOpeningAt: Nullable(Instant) }),
   next: Nullable(AvailabilityHint),
   portfolioCount: Type.Integer(),
-  /** How many designs are available. */
+  /** Number of available designs. */
   flashAvailable: Type.Integer(),
   studios: Type.Array(Type.Object({ id: Type.String(), name: Type.String() })),
   workMode: Nullable(WorkMode),
-  /** 1 to 5; null once the first run has ended. */
+  /** 1 to 5; null once onboarding is complete. */
   wizardStep: Nullable(Type.Integer()),
 });
 export type ArtistProfile = Static<typeof ArtistProfile>;
@@ -80,7 +80,7 @@ export const ArtistProfilePatch = Patch({
   displayName: Text(1, ARTIST_NAME_MAX),
   city: Text(1, CITY_MAX),
   studioName: Nullable(Text(0, WORKPLACE_MAX)),
-  /** At most `BIO_MAX` characters, or as long as the saved one. */
+  /** At most `BIO_MAX` characters, unless the stored text is already longer. */
   bio: Nullable(Text(0, 20_000)),
   lookingForText: Nullable(Text(0, LOOKING_FOR_MAX)),
   languages: Type.Array(Text(1, LANGUAGE_NAME_MAX), { maxItems: LANGUAGES_MAX }),
@@ -88,7 +88,7 @@ export const ArtistProfilePatch = Patch({
   coverUrl: Nullable(PictureUrl),
   styleSlugs: Type.Array(Slug, { maxItems: MAX_PAGE_STYLES, uniqueItems: true }),
   secondaryStyleSlugs: Type.Array(Slug, { maxItems: MAX_PAGE_STYLES, uniqueItems: true }),
-  /** A handle, or the address of a profile. */
+  /** A handle or a profile URL. */
   instagram: Nullable(Text(0, LINK_MAX)),
   publicEmail: Nullable(TypedEmail),
   showPublicEmail: Type.Boolean(),
@@ -121,7 +121,7 @@ export const WorkList = Type.Object({
 });
 export type WorkList = Static<typeof WorkList>;
 
-/** Adds the archived designs. */
+/** `archived` includes archived designs. */
 export const WorkQuery = Type.Object({ archived: Type.Optional(OneOf('1')) });
 export type WorkQuery = Static<typeof WorkQuery>;
 
@@ -153,7 +153,7 @@ export type NewFlashBody = Static<typeof NewFlashBody>;
 
 export const FlashStatusBody = Body({
   status: FlashStatus,
-  /** Where the design stood when this was decided: if it has moved since, this is refused. */
+  /** Status on which the change is based. The request fails if it has changed since. */
   from: Type.Optional(FlashStatus),
 });
 export type FlashStatusBody = Static<typeof FlashStatusBody>;
@@ -176,7 +176,7 @@ export const WantedBody = Body({
 });
 export type WantedBody = Static<typeof WantedBody>;
 
-/** Reopening an expired post also clears its end. */
+/** Reopening an expired post also removes its end date. */
 export const WantedPatch = Patch({
   ...WantedBody.properties,
   status: OneOf('OPEN', 'PAUSED'),

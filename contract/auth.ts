@@ -4,27 +4,30 @@ import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { LocaleCode } from './shared.ts';
 import { StudioMembership } from './studios.ts';
 
-/** The signed-in person. */
+/** The signed-in user. */
 export const User = Type.Object({
   id: Type.String(),
   email: Type.String(),
-  /** Whether it has shown to be the person's. Before, nothing of what was left for it without the account is theirs. */
+  /**
+   * Whether the email address is verified. Until then, the user doesn't see records that were stored under the address
+   * without the account.
+   */
   emailProven: Type.Optional(Type.Boolean()),
   name: Type.String(),
-  /** Null until chosen. */
+  /** Null until the user chooses a language. */
   locale: Nullable(LocaleCode),
   /** False for accounts that only ever signed in with Google. */
   hasPassword: Type.Boolean(),
   role: OneOf('ARTIST', 'CLIENT'),
-  /** Set as soon as an artist profile exists: it decides between the artist's and the client's area. */
+  /** Set once an artist profile exists. Decides whether the user sees the artist's or the client's area. */
   artistSlug: Nullable(Type.String()),
-  /** False until the first run has ended. */
+  /** False until onboarding is complete. */
   artistOnboarded: Type.Boolean(),
   studios: Type.Array(StudioMembership),
 });
 export type User = Static<typeof User>;
 
-/** The tokens are there only for the native shell; a browser holds its session in cookies. */
+/** Only the phone app gets the tokens here. Browsers get them as cookies. */
 export const AuthResponse = Type.Object({
   accessToken: Type.Optional(Type.String()),
   refreshToken: Type.Optional(Type.String()),
@@ -34,7 +37,7 @@ export type AuthResponse = Static<typeof AuthResponse>;
 
 export const SessionProbe = Type.Object({
   user: Type.Optional(User),
-  /** The session has run out but can be renewed. */
+  /** Whether the session can be renewed, even if it has expired. */
   refreshable: Type.Boolean(),
 });
 export type SessionProbe = Static<typeof SessionProbe>;
@@ -42,34 +45,34 @@ export type SessionProbe = Static<typeof SessionProbe>;
 export const LoginBody = Body({ email: Type.String(), password: Type.String(), native: Type.Boolean() });
 export type LoginBody = Static<typeof LoginBody>;
 
-/** Name, address and password are refused with codes of their own, so nothing is measured here. */
+/** Name, email address and password have error codes of their own, so the schema doesn't check their length. */
 export const RegisterRequest = Body({
   name: Type.String(),
   email: Type.String(),
   password: Type.String(),
   intent: OneOf('ARTIST', 'CLIENT'),
-  /** Artists only, like the city. */
+  /** Only for artists, as is `city`. */
   studioName: Type.Optional(Text(1, MAX_NAME_LENGTH)),
   city: Type.Optional(Text(1, MAX_NAME_LENGTH)),
   native: Type.Boolean(),
 });
 export type RegisterRequest = Static<typeof RegisterRequest>;
 
-/** Empty in a browser, whose cookie speaks. */
+/** Empty in browsers, which send the token as a cookie. */
 export const RefreshBody = Body({ refreshToken: Type.Optional(Type.String()) });
 export type RefreshBody = Static<typeof RefreshBody>;
 
 export const GoogleStartQuery = Type.Object({
   returnTo: Type.Optional(Type.String()),
   intent: Type.Optional(Type.String()),
-  /** Of the page that leads there. */
+  /** Language of the page that the user came from. */
   lang: Type.Optional(LocaleCode),
-  /** SHA-256 of the secret that a phone's app keeps, in hex. */
+  /** SHA-256 hash of the phone app's secret, in hex. */
   secretHash: Type.Optional(Type.String({ pattern: '^[0-9a-f]{64}$' })),
 });
 export type GoogleStartQuery = Static<typeof GoogleStartQuery>;
 
-/** What a phone's app trades for its session: the code that came back from Google, and its own secret. */
+/** The phone app exchanges the code from Google and its own secret for a session. */
 export const GoogleSessionBody = Body({ code: Type.String(), secret: Type.String() });
 export type GoogleSessionBody = Static<typeof GoogleSessionBody>;
 
@@ -101,13 +104,13 @@ export type ConfirmEmailBody = Static<typeof ConfirmEmailBody>;
 export const LocaleBody = Body({ locale: LocaleCode });
 export type LocaleBody = Static<typeof LocaleBody>;
 
-/** The push token of a phone. */
+/** Registers a phone's push token. */
 export const DeviceRegistration = Body({ platform: OneOf('IOS', 'ANDROID'), token: Text(1, 500) });
 export type DeviceRegistration = Static<typeof DeviceRegistration>;
 
 /**
- * What a push carries: all texts. The first usable one of `link`, `url` and `path` is opened, an address
- * within the app or an https address on the web origin; else the ids tell where to go.
+ * Data of a push notification. All values are strings. The app opens the first usable one of `link`, `url` and `path`:
+ * a path within the app, or an https URL on the web origin. Otherwise, the ids decide which page opens.
  */
 export const PushData = Type.Partial(
   Type.Object({

@@ -22,14 +22,14 @@ import {
   Uuid,
 } from './shared.ts';
 
-/** Hours of a day; where it is null, the day is closed. */
+/** Hours of one day. Null on a closed day. */
 export const DayHours = Type.Object({ startMin: Minute, endMin: Minute });
 export type DayHours = Static<typeof DayHours>;
 
-/** How long something in a calendar lasts, in minutes. */
+/** Length of a calendar entry, in minutes. */
 const Duration = Type.Integer({ minimum: 30, maximum: 12_000 });
 
-// Reading
+// Reading the calendar
 
 export const CalendarAppointment = Type.Object({
   id: Type.String(),
@@ -39,7 +39,7 @@ export const CalendarAppointment = Type.Object({
   client: ShortClient,
   clientName: Type.String(),
   submissionId: Nullable(Type.String()),
-  /** One Italian zone name. */
+  /** Italian name of one zone. */
   projectWord: Nullable(Type.String()),
 });
 export type CalendarAppointment = Static<typeof CalendarAppointment>;
@@ -53,7 +53,7 @@ export const BlockedTime = Type.Object({
 });
 export type BlockedTime = Static<typeof BlockedTime>;
 
-/** Taken in the linked calendar. */
+/** Busy time from the linked external calendar. */
 export const BusyTime = Type.Object({
   id: Type.String(),
   startsAt: Instant,
@@ -66,24 +66,24 @@ export type BusyTime = Static<typeof BusyTime>;
 export const FreeSlot = Type.Object({
   startsAt: Instant,
   durationMin: Type.Integer(),
-  /** Published as an open slot, whose id follows. */
+  /** Published on the walk-in board, as the slot `openSlotId`. */
   offered: Type.Boolean(),
   openSlotId: Nullable(Type.String()),
 });
 export type FreeSlot = Static<typeof FreeSlot>;
 
-/** The artist works away that day. */
+/** Set if the artist works elsewhere that day. */
 export const DayContext = Type.Object({ kind: OneOf('CONVENTION', 'GUEST_SPOT'), city: Type.String() });
 export type DayContext = Static<typeof DayContext>;
 
 export const CalendarDay = Type.Object({
   day: DateKey,
   hours: Nullable(DayHours),
-  /** On the day they start; the cancelled ones stand apart. */
+  /** Listed under the day they start. Cancelled ones are in `cancelled`. */
   appointments: Type.Array(CalendarAppointment),
   cancelled: Type.Array(CalendarAppointment),
   blocked: Type.Array(BlockedTime),
-  /** On every day touched. */
+  /** Listed under every day that they overlap. */
   busy: Type.Array(BusyTime),
   unavailable: Nullable(Type.Object({ id: Type.String(), note: Nullable(Type.String()) })),
   free: Type.Array(FreeSlot),
@@ -92,9 +92,9 @@ export const CalendarDay = Type.Object({
 export type CalendarDay = Static<typeof CalendarDay>;
 
 export const CalendarRange = Type.Object({
-  /** Every day of the range. */
+  /** Includes days without entries. */
   days: Type.Array(CalendarDay),
-  /** From the earliest opening to the latest closing of the usual week. */
+  /** From the earliest start to the latest end of the regular working week. */
   hours: Nullable(DayHours),
   rules: Type.Array(HoursRule),
   /** Minutes kept free around appointments. */
@@ -102,7 +102,7 @@ export const CalendarRange = Type.Object({
 });
 export type CalendarRange = Static<typeof CalendarRange>;
 
-/** A week from its Monday, or a month from its first day. */
+/** `from` is the Monday of the week, or the first day of the month. */
 export const CalendarQuery = Type.Object({ view: OneOf('week', 'month'), from: DateKey });
 export type CalendarQuery = Static<typeof CalendarQuery>;
 
@@ -117,13 +117,13 @@ export const FreeWindow = Type.Object({
   startsAt: Instant,
   endsAt: Instant,
   freeMinutes: Type.Integer(),
-  /** Fits the client's days, part of day and time window. */
+  /** Matches the client's preferred days, part of the day and time frame. */
   preferred: Type.Boolean(),
-  /** Fits the days and the part of day. */
+  /** Matches the preferred days and part of the day. */
   matchesClientPreference: Type.Boolean(),
-  /** Where the client would have to go, if the artist isn't in their own city then. */
+  /** City where the artist works at that time, if it isn't their own. */
   city: Type.Optional(Type.String()),
-  /** The client has a shorter way to others of these. */
+  /** Other windows in the list are closer to the client. */
   isFurther: Type.Optional(Type.Boolean()),
 });
 export type FreeWindow = Static<typeof FreeWindow>;
@@ -146,7 +146,7 @@ export const CalendarGap = Type.Object({
   startsAt: Instant,
   endsAt: Instant,
   freeMinutes: Type.Integer(),
-  /** How many requests would fit, and those that suit the artist best. */
+  /** Number of requests that would fit. `candidates` lists the best matches. */
   fitting: Type.Integer(),
   candidates: Type.Array(GapCandidate),
 });
@@ -170,23 +170,23 @@ export const Booking = Type.Object({
   clientName: Type.String(),
   submissionId: Nullable(Type.String()),
   hasThread: Type.Boolean(),
-  /** For the artist alone. */
+  /** The artist's private notes. */
   notes: Nullable(Type.String()),
-  /** What a client without a conversation wrote who can't come then. */
+  /** Message from a client who asks for another date and has no conversation with the artist. */
   rescheduleText: Type.Optional(Type.String()),
-  /** Italian names, like the styles. */
+  /** Italian names, as are `styles`. */
   zones: Type.Array(Type.String()),
   styles: Type.Array(Type.String()),
   project: Nullable(Type.Object({ placement: Nullable(Type.String()) })),
   title: Nullable(Type.String()),
   priceCents: Nullable(Cents),
-  /** What the client still has to pay for the date to stand. Confirming says that it has arrived. */
+  /** Deposit that the client still has to pay for this appointment. Confirming the appointment marks it as received. */
   depositDueCents: Nullable(Cents),
-  /** The date is lost then, if the artist hasn't confirmed it. */
+  /** When the appointment is released, unless the artist confirms it before. */
   lostAt: Type.Optional(Instant),
-  /** Of the request that it belongs to. */
+  /** What the artist has said about the deposit of this request. */
   depositNote: Type.Optional(DepositNote),
-  /** Where the client will come, although the artist works elsewhere that day. */
+  /** Where the client expects the appointment, if the artist now works elsewhere that day. */
   placeElsewhere: Type.Optional(Type.String()),
 });
 export type Booking = Static<typeof Booking>;
@@ -196,7 +196,7 @@ export const ArtistBookingBody = Body({
   startsAt: Instant,
   durationMin: Type.Integer({ minimum: MANUAL_MIN_LENGTH, maximum: MANUAL_MAX_LENGTH }),
   status: OneOf('PENDING', 'CONFIRMED'),
-  // Of a known client:
+  // Only for a known client:
   clientEmail: Type.Optional(Nullable(TypedEmail)),
   clientPhone: Type.Optional(Nullable(Text(0, PHONE_MAX))),
   submissionId: Type.Optional(Nullable(Uuid)),
@@ -206,9 +206,9 @@ export type ArtistBookingBody = Static<typeof ArtistBookingBody>;
 export const RescheduleBody = Body({
   startsAt: Instant,
   durationMin: Duration,
-  /** Write to the client. */
+  /** Whether to notify the client. */
   notify: Type.Boolean(),
-  /** Where it stood, and how long, when this was decided: whatever has changed since is refused. */
+  /** Start and length on which the change is based. The request fails if they have changed since. */
   from: Type.Optional(Body({ startsAt: Instant, durationMin: Type.Integer() })),
 });
 export type RescheduleBody = Static<typeof RescheduleBody>;
@@ -218,7 +218,7 @@ export type BookingStatusBody = Static<typeof BookingStatusBody>;
 
 export const BookingNotesBody = Body({
   notes: Nullable(Text(0, CALENDAR_NOTE_MAX)),
-  /** What was shown when this was written: if it says something else by now, that stays. */
+  /** The notes before the edit. The request fails if the stored ones have changed since. */
   from: Type.Optional(Text(0, CALENDAR_NOTE_MAX)),
 });
 export type BookingNotesBody = Static<typeof BookingNotesBody>;
@@ -230,25 +230,28 @@ export const BlockTimeBody = Body({
 });
 export type BlockTimeBody = Static<typeof BlockTimeBody>;
 
-/** A client whose contacts the artist or the studio's desk may see. */
+/** A client whose contact details the artist or the studio's desk may see. */
 export const KnownClient = Type.Object({
   name: Type.String(),
   email: Nullable(Type.String()),
   phone: Nullable(Type.String()),
-  /** The request that a date for them would belong to. */
+  /** The request that a new appointment for this client would belong to. */
   submissionId: Nullable(Type.String()),
-  /** What tells it from those of others with the same name. */
+  /** Tells this request apart from those of other clients with the same name. */
   project: Type.Optional(
     Type.Object({ title: Nullable(Type.String()), zones: Type.Array(Named), styles: Type.Array(Named) }),
   ),
   projectCount: Type.Integer(),
   lastAppointmentAt: Nullable(Instant),
-  /** For want of it they lost their date: confirming the next one says that it has arrived. */
+  /**
+   * Deposit that wasn't paid in time, so the client lost the appointment. Confirming the next appointment marks it as
+   * received.
+   */
   lateDepositCents: Type.Optional(Cents),
 });
 export type KnownClient = Static<typeof KnownClient>;
 
-/** The beginning of a name. */
+/** `q` is the beginning of a name. */
 export const ClientsQuery = Type.Object({ q: Type.Optional(Text(0, CONTACT_NAME_MAX)) });
 export type ClientsQuery = Static<typeof ClientsQuery>;
 
@@ -256,7 +259,7 @@ export type ClientsQuery = Static<typeof ClientsQuery>;
 
 export const WorkingHoursRule = Type.Object({
   ...HoursRule.properties,
-  /** `CUSTOM` when unset. */
+  /** Defaults to `CUSTOM`. */
   work: Type.Optional(Text(0, 40)),
   label: Type.Optional(Text(0, 120)),
 });
@@ -265,12 +268,12 @@ export type WorkingHoursRule = Static<typeof WorkingHoursRule>;
 /** The whole week, each weekday at most once. */
 export const ScheduleBody = Body({
   rules: Type.Array(WorkingHoursRule, { maxItems: 7 }),
-  /** The week as it was shown: only the days that were changed in it are changed in the stored one. */
+  /** The week before the edit. Only the days that were edited are changed in the stored week. */
   from: Type.Optional(Type.Array(WorkingHoursRule, { maxItems: 7 })),
 });
 export type ScheduleBody = Static<typeof ScheduleBody>;
 
-/** Coming appointments that new hours would leave outside. */
+/** Upcoming appointments outside the new working hours. */
 export const ScheduleCheck = Type.Object({
   outside: Type.Array(
     Type.Object({
@@ -284,7 +287,7 @@ export const ScheduleCheck = Type.Object({
 });
 export type ScheduleCheck = Static<typeof ScheduleCheck>;
 
-/** Both days included. */
+/** Includes both `startsOn` and `endsOn`. */
 export const UnavailablePeriod = Type.Object({
   id: Type.String(),
   startsOn: DateKey,
@@ -337,22 +340,22 @@ export const OpenSlotClaim = Type.Object({
 });
 export type OpenSlotClaim = Static<typeof OpenSlotClaim>;
 
-/** Somebody whose work would fit into an open slot. */
+/** A request or waiting list entry that would fit into an open slot. */
 export const OpenSlotMatch = Type.Object({
   kind: OneOf('REQUEST', 'WAITLIST'),
   submissionId: Nullable(Type.String()),
   waitlistId: Nullable(Type.String()),
   client: Nullable(ShortClient),
   clientName: Type.String(),
-  /** 0 to 100; nobody on the waiting list has one. */
+  /** 0 to 100. Always 0 for the waiting list. */
   fit: Type.Number(),
   neededMinutes: Nullable(Type.Integer()),
   neededHours: Nullable(Type.Number()),
-  // Of the waiting list:
+  // Only for the waiting list:
   note: Nullable(Type.String()),
   noticeHours: Nullable(Type.Integer()),
   availability: Nullable(Type.String()),
-  // Of a request:
+  // Only for requests:
   zones: Type.Array(Type.String()),
   style: Nullable(Type.String()),
   project: Nullable(Type.String()),
@@ -365,24 +368,24 @@ export const OfferOpenSlotBody = Body({
 });
 export type OfferOpenSlotBody = Static<typeof OfferOpenSlotBody>;
 
-/** 0 when nobody left an address. */
+/** Number of people who were notified. 0 if none of them has an email address. */
 export const OfferedCount = Type.Object({ offered: Type.Integer() });
 export type OfferedCount = Static<typeof OfferedCount>;
 
-// The linked calendar
+// External calendar
 
 export const CalendarLink = Type.Object({
   connected: Type.Boolean(),
-  /** Google doesn't let us in any more. What was read until `lastSyncAt` still takes its time. */
+  /** Google no longer grants access. Busy times that were loaded until `lastSyncAt` still block the calendar. */
   ended: Type.Boolean(),
   googleAvailable: Type.Boolean(),
   accountEmail: Nullable(Type.String()),
   pullBusy: Type.Boolean(),
   pushEvents: Type.Boolean(),
   lastSyncAt: Nullable(Instant),
-  /** Italian, shown to the artist. */
+  /** Italian message for the artist. */
   lastError: Nullable(Type.String()),
-  /** A full address, always there. */
+  /** Absolute URL of the calendar feed. Always set. */
   feedUrl: Type.String(),
 });
 export type CalendarLink = Static<typeof CalendarLink>;
@@ -390,7 +393,7 @@ export type CalendarLink = Static<typeof CalendarLink>;
 export const CalendarLinkPatch = Patch({ pullBusy: Type.Boolean(), pushEvents: Type.Boolean() });
 export type CalendarLinkPatch = Static<typeof CalendarLinkPatch>;
 
-/** The query with which Google's page leads back, as the phone's browser has handed it to the app. */
+/** Query string of Google's callback, which the phone's browser passed to the app. */
 export const GoogleAnswerBody = Body({ answer: Text(1, 5000) });
 export type GoogleAnswerBody = Static<typeof GoogleAnswerBody>;
 

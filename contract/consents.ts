@@ -8,19 +8,19 @@ export type ConsentQuestionKey = Static<typeof ConsentQuestionKey>;
 export const ConsentState = OneOf('TO_SEND', 'SENT', 'SIGNED');
 export type ConsentState = Static<typeof ConsentState>;
 
-/** The form of one appointment. Its answers are never kept. */
+/** The consent form of one appointment. Its answers are never stored. */
 export const Consent = Type.Object({
   id: Type.String(),
   state: ConsentState,
   sentAt: Nullable(Instant),
   printedAt: Nullable(Instant),
-  /** The client's address is known, and can still be written to. */
+  /** The form can be mailed: the client has an email address, and the questionnaire is still open. */
   canSend: Type.Boolean(),
-  /** The questionnaire can be filled in until the day after the appointment. */
+  /** The questionnaire is open until the day after the appointment. */
   canFill: Type.Boolean(),
   isMinor: Type.Boolean(),
   client: ShortClient,
-  /** Italian names, like the style. */
+  /** Italian names, as is `style`. */
   zones: Type.Array(Type.String()),
   style: Nullable(Type.String()),
   title: Nullable(Type.String()),
@@ -45,7 +45,7 @@ export type ConsentParams = Static<typeof ConsentParams>;
 export const ConsentPatch = Body({ isMinor: Type.Boolean() });
 export type ConsentPatch = Static<typeof ConsentPatch>;
 
-/** With `autoprint` the page opens its print dialog. With a `key` it opens once where nobody is signed in. */
+/** `autoprint` opens the print dialog. `key` opens the page once without a session. */
 export const ConsentPrintQuery = Type.Object({
   autoprint: Type.Optional(OneOf('1')),
   key: Type.Optional(Type.String()),
@@ -55,7 +55,7 @@ export type ConsentPrintQuery = Static<typeof ConsentPrintQuery>;
 export const SentConsent = Type.Object({ sentAt: Instant });
 export type SentConsent = Static<typeof SentConsent>;
 
-/** What the client reads behind the link. */
+/** What the client sees when they open the link. */
 export const ConsentQuestionnaire = Type.Object({
   studioName: Type.String(),
   artistName: Type.String(),

@@ -7,7 +7,7 @@ import { BlockTimeBody, CalendarQuery } from './calendar.ts';
 import { AlertRequest } from './discovery.ts';
 import { DraftPatch } from './projects.ts';
 
-/** Every schema of the contract, by an address made of its file and name. */
+/** Loads all schemas of the contract, keyed by a URL made of their file and name. */
 async function allSchemas(): Promise<Map<string, TSchema>> {
   const names = readdirSync(import.meta.dirname).flatMap(
     (file) => file.match(/^(?!schema|limits)([\w-]+)\.ts$/)?.[1] ?? [],
@@ -30,7 +30,7 @@ describe('the contract', () => {
   const app = Fastify();
   let schemas: Map<string, TSchema>;
 
-  // Fastify refuses to start with a schema that its validator or its serializer can't work with.
+  // Fastify doesn't start if its validator or serializer can't handle a schema.
   beforeAll(async () => {
     schemas = await allSchemas();
     for (const [url, schema] of schemas) {
@@ -39,7 +39,7 @@ describe('the contract', () => {
     await app.ready();
   });
 
-  it('gives every number of a query a highest value: the database knows none beyond its own', () => {
+  it('sets a maximum for every number in a query, because larger ones fail in the database', () => {
     const queries = [...schemas].filter(([url]) => url.endsWith('Query'));
     const numbers = queries.flatMap(([url, { properties = {} }]: [string, { properties?: object }]) =>
       Object.entries(properties).flatMap(([name, field]: [string, { type?: string }]) =>
@@ -50,7 +50,9 @@ describe('the contract', () => {
     expect(numbers.filter((field) => !('maximum' in field) && !('enum' in field))).toEqual([]);
   });
 
-  /** What is left of a value that comes in and goes out through a schema; the status when it is refused. */
+  /**
+   * Sends a value through a schema, as request and as response. Returns what is left, or the status if it was rejected.
+   */
   async function pass(schema: TSchema, payload: object): Promise<unknown> {
     const url = [...schemas].find(([, known]) => known === schema)?.[0];
     const answer = await app.inject({ method: 'POST', url, payload });

@@ -22,9 +22,9 @@ export const DirectoryArtist = Type.Object({
   /** Main styles first. */
   styles: Type.Array(Named),
   city: Nullable(Type.String()),
-  /** With its city when that is another one: "Ago Nero, Milano". */
+  /** Includes the studio's city if it differs from the artist's: "Ago Nero, Milano". */
   studioName: Nullable(Type.String()),
-  /** Where an artist without an account works, as free text. */
+  /** Workplace of an artist without an account, as free text. */
   where: Nullable(Type.String()),
   claimed: Type.Boolean(),
   booksStatus: Nullable(BooksStatus),
@@ -32,14 +32,14 @@ export const DirectoryArtist = Type.Object({
 });
 export type DirectoryArtist = Static<typeof DirectoryArtist>;
 
-/** The counts are those of the whole filtered list. */
+/** The counts refer to the whole filtered list, not to this page. */
 export const DirectoryResult = Type.Object({
   items: Type.Array(DirectoryArtist),
   page: Type.Integer(),
   hasMore: Type.Boolean(),
   total: Type.Integer(),
   claimedCount: Type.Integer(),
-  /** Of those: whose books are open. */
+  /** Artists with an account and open books. */
   bookableCount: Type.Integer(),
   unclaimedCount: Type.Integer(),
 });
@@ -48,7 +48,7 @@ export type DirectoryResult = Static<typeof DirectoryResult>;
 export const DirectoryAvailability = OneOf('all', 'on_platform', 'books_open');
 export type DirectoryAvailability = Static<typeof DirectoryAvailability>;
 
-/** Where the caller stands, when known. */
+/** The caller's position, if known. */
 const Position = {
   lat: Type.Optional(Type.Number({ minimum: -90, maximum: 90 })),
   lng: Type.Optional(Type.Number({ minimum: -180, maximum: 180 })),
@@ -57,11 +57,11 @@ const Position = {
 export const DirectoryQuery = Type.Object({
   q: Type.Optional(Text(0, 80)),
   style: Type.Optional(Slug),
-  /** A city's name. */
+  /** Name of the city, not its slug. */
   city: Type.Optional(Text(0, CITY_MAX)),
   availability: Type.Optional(DirectoryAvailability),
   sort: Type.Optional(OneOf('near')),
-  /** Only artists who are at home so near. Without a position that is nobody. */
+  /** Maximum distance to the artist's city. Without a position, no artist matches. */
   withinKm: Type.Optional(Type.Integer({ minimum: 0, maximum: 1000 })),
   ...Position,
   page: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000, default: 1 })),
@@ -72,9 +72,9 @@ export type DirectoryQuery = Static<typeof DirectoryQuery>;
 export const DirectoryCity = Type.Object({
   city: Type.String(),
   slug: Type.String(),
-  /** Artists in it. */
+  /** Number of artists. */
   count: Type.Integer(),
-  /** Null without a position. */
+  /** Distance from the caller. Null without a position. */
   km: Nullable(Type.Number()),
 });
 export type DirectoryCity = Static<typeof DirectoryCity>;
@@ -100,7 +100,7 @@ export const TourEntry = Type.Object({
   eventSlug: Nullable(Type.String()),
   startsAt: Nullable(Instant),
   endsAt: Nullable(Instant),
-  /** Of the base only. */
+  /** Only for `BASE`. */
   weekdays: Type.Optional(Type.Array(Weekday)),
 });
 export type TourEntry = Static<typeof TourEntry>;
@@ -108,11 +108,11 @@ export type TourEntry = Static<typeof TourEntry>;
 export const BooksState = Type.Object({
   status: BooksStatus,
   until: Nullable(Instant),
-  /** Open but full until then; wins over `until`. */
+  /** The books are open, but the calendar is full until then. Takes precedence over `until`. */
   agendaFullUntil: Nullable(Instant),
   nextOpeningAt: Nullable(Instant),
   nextOpeningMonthOnly: Type.Boolean(),
-  /** Closed, but working during guest spots. */
+  /** The books are closed, but the artist works during guest spots. */
   guestOnly: Type.Boolean(),
 });
 export type BooksState = Static<typeof BooksState>;
@@ -125,9 +125,9 @@ export const ClaimedArtist = Type.Object({
   booksStatus: BooksStatus,
   styles: Type.Array(Named),
   city: Nullable(Type.String()),
-  /** With its city when that is another one. */
+  /** Includes the studio's city if it differs from the artist's. */
   studioName: Nullable(Type.String()),
-  /** One with a public page, and its city when that is another one. */
+  /** Null unless the studio has a public page. `city` is set if it differs from the artist's. */
   studio: Nullable(
     Type.Object({
       name: Type.String(),
@@ -151,17 +151,17 @@ export const ClaimedArtist = Type.Object({
   bio: Nullable(Type.String()),
   lookingForText: Nullable(Type.String()),
   socials: Type.Array(Type.Object({ url: Type.String(), label: Type.String() })),
-  /** Null unless the artist shows it. */
+  /** Null unless the artist has made it public. */
   publicEmail: Nullable(Type.String()),
   flashAvailable: Type.Array(Flash),
   flashRequestable: Type.Boolean(),
-  /** Takes projects of the client's own. */
+  /** Accepts clients' own ideas, not only flash designs. */
   acceptsCustom: Type.Boolean(),
   tour: Type.Array(TourEntry),
 });
 export type ClaimedArtist = Static<typeof ClaimedArtist>;
 
-/** A page made from public information. */
+/** A page that staff made from public information. */
 export const UnclaimedArtist = Type.Object({
   claimed: Type.Literal(false),
   slug: Type.String(),
@@ -178,7 +178,7 @@ export const PublicArtistProfile = Type.Union([ClaimedArtist, UnclaimedArtist]);
 export type PublicArtistProfile = Static<typeof PublicArtistProfile>;
 
 export const ClaimBody = Body({
-  /** Without the at sign. */
+  /** Handle without the @ sign. */
   instagram: Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' }),
   email: TypedEmail,
 });
@@ -212,7 +212,7 @@ export const PublicStudioGuest = Type.Object({
   state: OneOf('IN_PROGRESS', 'UPCOMING'),
   startsAt: Instant,
   endsAt: Instant,
-  /** Where the guest comes from. */
+  /** The guest's home city. */
   city: Nullable(Type.String()),
   styles: Type.Array(Named),
 });
@@ -235,7 +235,7 @@ export const PublicStudio = Type.Object({
   hours: Type.Array(HoursRule),
   team: Type.Array(PublicStudioMember),
   guests: Type.Array(PublicStudioGuest),
-  /** Null while stations are off. */
+  /** Null if the studio doesn't use stations. */
   stationsCount: Nullable(Type.Integer()),
   allowDirectArtistRequests: Type.Boolean(),
   acceptsStudioRequests: Type.Boolean(),

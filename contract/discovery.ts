@@ -30,7 +30,7 @@ export const ArtistBadge = Type.Object({
 });
 export type ArtistBadge = Static<typeof ArtistBadge>;
 
-/** A ready design, the same record on the boards, the artist's page and in the artist's workspace. */
+/** A flash design. The boards, the artist's page and the artist's workspace all use this record. */
 export const Flash = Type.Object({
   id: Type.String(),
   title: Type.String(),
@@ -44,12 +44,15 @@ export const Flash = Type.Object({
   availableUntil: Nullable(Instant),
   reservedUntil: Nullable(Instant),
   archivedAt: Nullable(Instant),
-  /** False while the artist's books are closed and the artist takes no flash then. */
+  /** False if the artist's books are closed and they don't accept flash requests during that time. */
   requestable: Type.Boolean(),
   artist: ArtistBadge,
-  /** The caller's own live project for it, never another client's. */
+  /** Token of the caller's own open project for this design. */
   myRequestToken: Nullable(Type.String()),
-  /** The caller waits for the design, or for the books while it can't be asked for. */
+  /**
+   * The caller has an alert for this design, or for the artist's books if the design can't be requested until they
+   * open.
+   */
   watchedByMe: Type.Boolean(),
 });
 export type Flash = Static<typeof Flash>;
@@ -62,15 +65,15 @@ export const FlashQuery = Type.Object({
 });
 export type FlashQuery = Static<typeof FlashQuery>;
 
-/** What an artist would like to tattoo. */
+/** A wanted post: an idea that an artist would like to tattoo. */
 export const WantedPost = Type.Object({
   id: Type.String(),
   title: Type.String(),
   description: Nullable(Type.String()),
-  /** Always empty: what is chosen stands in `zones`. */
+  /** Always empty. The chosen zones are in `zones`. */
   places: Type.Array(ZoneRef),
   zones: Type.Array(ZoneRef),
-  /** A maximum of at least twice the minimum reads as "from the minimum up". */
+  /** If the maximum is at least twice the minimum, the size is shown as "from the minimum up". */
   sizeMinCm: Type.Integer(),
   sizeMaxCm: Type.Integer(),
   styles: Type.Array(Named),
@@ -83,20 +86,20 @@ export const WantedPost = Type.Object({
   status: OneOf('OPEN', 'PAUSED'),
   createdAt: Instant,
   artist: Type.Object({ ...ArtistBadge.properties, logoUrl: Nullable(Type.String()) }),
-  /** In the artist's own list: how many clients sent a project from it. */
+  /** Number of clients who have sent a project for this post. Only in the artist's own list. */
   answers: Type.Optional(Type.Integer()),
   respondedByMe: Type.Boolean(),
   respondedProjectToken: Nullable(Type.String()),
 });
 export type WantedPost = Static<typeof WantedPost>;
 
-// Who is where
+// Walk-ins, guest spots and conventions
 
-/** The name of the caller's city: distances are measured from it. */
+/** `from` is the caller's city, from which distances are calculated. */
 export const FromQuery = Type.Object({ from: Type.Optional(Text(0, CITY_MAX)) });
 export type FromQuery = Static<typeof FromQuery>;
 
-/** The open hours of a day, or one freed session. */
+/** A walk-in day, or a single freed session. */
 export const WalkIn = Type.Object({
   id: Type.String(),
   kind: OneOf('HOURS', 'SLOT'),
@@ -111,7 +114,7 @@ export const WalkIn = Type.Object({
   studioName: Nullable(Type.String()),
   city: Nullable(Type.String()),
   distanceKm: Nullable(Type.Number()),
-  /** The artist's word to whoever comes. */
+  /** The artist's message to walk-in clients. */
   note: Nullable(Type.String()),
   claimedByMe: Type.Boolean(),
   artist: Type.Object({
@@ -127,7 +130,7 @@ export type WalkIn = Static<typeof WalkIn>;
 export const WalkInsQuery = Type.Object({
   ...FromQuery.properties,
   days: Type.Optional(Type.Integer({ minimum: 1, maximum: 31, default: 7 })),
-  /** This one too, however far or late it is. */
+  /** Id of a slot to include, however far away or late it is. */
   place: Type.Optional(Uuid),
 });
 export type WalkInsQuery = Static<typeof WalkInsQuery>;
@@ -142,7 +145,7 @@ export const WalkInClaim = Body({
 });
 export type WalkInClaim = Static<typeof WalkInClaim>;
 
-/** True when others asked before. */
+/** `queued` is true if other people have asked too. */
 export const WalkInClaimed = Type.Object({ queued: Type.Boolean() });
 export type WalkInClaimed = Static<typeof WalkInClaimed>;
 
@@ -153,10 +156,10 @@ export const GuestSpot = Type.Object({
   venue: Nullable(Type.String()),
   city: Nullable(Type.String()),
   distanceKm: Nullable(Type.Number()),
-  /** Null when nobody said how many. */
+  /** Null if unknown. */
   slotsFree: Nullable(Type.Integer()),
   waitlistOpen: Type.Boolean(),
-  /** The city is the artist's home. */
+  /** `city` is the artist's home city. */
   artist: Type.Object({
     slug: Type.String(),
     displayName: Type.String(),
@@ -188,9 +191,9 @@ export const Convention = Type.Object({
   edition: Nullable(Type.String()),
   tagline: Nullable(Type.String()),
   onPlatformCount: Type.Integer(),
-  /** False: the organiser will name more artists. */
+  /** False if the organiser will announce more artists. */
   lineupComplete: Type.Boolean(),
-  /** No free slot means full, null unknown. */
+  /** `slotsFree` is 0 if the artist is full, and null if unknown. */
   artists: Type.Array(
     Type.Object({ slug: Type.String(), displayName: Type.String(), slotsFree: Nullable(Type.Integer()) }),
   ),
@@ -206,7 +209,7 @@ export const LocateQuery = Type.Object({
 });
 export type LocateQuery = Static<typeof LocateQuery>;
 
-/** The nearest known city. */
+/** The nearest known city, or null if none is close enough. */
 export const LocatedCity = Type.Object({ city: Nullable(Type.String()) });
 export type LocatedCity = Static<typeof LocatedCity>;
 
@@ -225,7 +228,7 @@ const ArtistName = Type.Object({ slug: Type.String(), displayName: Type.String()
 
 export const AlertRule = Type.Object({
   id: Type.String(),
-  /** `WAITLIST`: a place on an artist's waiting list, which is left as an alert is deleted. */
+  /** `WAITLIST` is a place on an artist's waiting list. Deleting it removes the user from the list. */
   kind: OneOf(...AlertKind.enum, 'WAITLIST'),
   active: Type.Boolean(),
   activeSince: Instant,
@@ -241,7 +244,7 @@ export type AlertRule = Static<typeof AlertRule>;
 
 const AlertEmail = { email: Type.Optional(TypedEmail) };
 
-/** The first two kinds take a signed-in caller; for the others a guest leaves an address. */
+/** The first two kinds need a signed-in user. For the others, guests enter an email address. */
 export const AlertRequest = Type.Union([
   Type.Object({
     kind: Type.Literal('STYLE_RADAR'),
@@ -250,7 +253,7 @@ export const AlertRequest = Type.Union([
     city: Text(1, CITY_MAX),
   }),
   Type.Object({ kind: Type.Literal('GUEST_SPOT_CITY'), city: Text(1, CITY_MAX) }),
-  /** The artist's id or slug. */
+  /** `artistId` is the artist's id or slug. */
   Type.Object({ kind: Type.Literal('ARTIST_BOOKS'), artistId: Slug, ...AlertEmail }),
   Type.Object({ kind: Type.Literal('FLASH_AVAILABLE'), flashId: Uuid, ...AlertEmail }),
   Type.Object({ kind: Type.Literal('ARTIST_CLAIMED'), unclaimedSlug: Slug, ...AlertEmail }),
@@ -260,26 +263,26 @@ export type AlertRequest = Static<typeof AlertRequest>;
 export const AlertPatch = Body({ active: Type.Boolean() });
 export type AlertPatch = Static<typeof AlertPatch>;
 
-/** What a mailed link carries: whoever holds the pair may change the rules of that address. */
+/** Parameters of a mailed link. `t` is the key to the alerts of this email address. */
 export const AlertLinkQuery = Type.Object({
   email: Type.Optional(Type.String()),
   t: Type.Optional(Type.String()),
 });
 export type AlertLinkQuery = Static<typeof AlertLinkQuery>;
 
-/** Earlier versions of the app know no waiting lists. */
+/** `waitlists` is opt-in, because earlier versions of the app can't show waiting lists. */
 export const AlertsQuery = Type.Object({
   ...AlertLinkQuery.properties,
   waitlists: Type.Optional(Type.Boolean()),
 });
 
-/** The language of the mail goes along to the page. */
+/** `lang` opens the page in the language of the mail. */
 export const OpenAlertsQuery = Type.Object({
   ...AlertLinkQuery.properties,
   lang: Type.Optional(Type.String()),
 });
 
-/** The same link in a mail's header also names what the news matched, joined with commas. */
+/** The unsubscribe link in a mail's header. `targets` lists what the alert matched, separated by commas. */
 export const AlertEndQuery = Type.Object({ ...AlertLinkQuery.properties, targets: Type.String() });
 
 export const AlertEvent = Type.Object({
@@ -306,7 +309,7 @@ export type AlertEvent = Static<typeof AlertEvent>;
 export const AlertEventPage = Type.Object({ items: Type.Array(AlertEvent), hasMore: Type.Boolean() });
 export type AlertEventPage = Static<typeof AlertEventPage>;
 
-/** `before` is the time of the last event held. */
+/** `before` is the time of the last event that is already loaded. */
 export const AlertEventsQuery = Type.Object({
   limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 100, default: 30 })),
   before: Type.Optional(Instant),

@@ -5,15 +5,15 @@ import { ERRORS } from './shared.ts';
 const translations = (locale: string): Record<string, string> =>
   JSON.parse(readFileSync(new URL(`../public/i18n/${locale}/shared.json`, import.meta.url), 'utf8'));
 
-describe.each(['en', 'es', 'fr', 'de'])('the messages of refusals in %s', (locale) => {
+describe.each(['en', 'es', 'fr', 'de'])('error messages in %s', (locale) => {
   const catalogue = translations(locale);
 
-  it('are all translated: a page shows none of them otherwise', () => {
+  it('are all translated', () => {
     const messages = Object.values(ERRORS).flatMap(({ message }) => message || []);
     expect(messages.filter((text) => (catalogue[text] ?? text) === text)).toEqual([]);
   });
 
-  // A form that does not know a refusal's code finds the field by these words.
+  // Forms that don't know an error code find the field by these words.
   it.each([
     { code: 'EMAIL_INVALID', names: /mail/i },
     { code: 'EMAIL_TAKEN', names: /mail/i },
@@ -21,7 +21,7 @@ describe.each(['en', 'es', 'fr', 'de'])('the messages of refusals in %s', (local
     { code: 'NAME_INVALID', names: /^(?!.*mail).*(name|nombre|nom\b)/i },
     { code: 'PASSWORD_WEAK', names: /^(?!.*(mail|nome|name))/i },
     { code: 'INVALID', names: /^(?!.*(mail|nome|name))/i },
-  ] as const)('$code names its field', ({ code, names }) => {
+  ] as const)('mention the field that $code refers to', ({ code, names }) => {
     expect(catalogue[ERRORS[code].message]).toMatch(names);
   });
 });

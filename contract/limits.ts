@@ -1,6 +1,6 @@
 /**
- * What the app holds people to while they type, and the server when it arrives. Plain numbers without any import:
- * of the contract only this file reaches the browsers.
+ * Limits that the app checks while users type, and the server checks again. Plain numbers without imports, because this
+ * is the only file of the contract that is sent to browsers.
  */
 
 // Accounts
@@ -8,26 +8,26 @@ export const MIN_NAME_LENGTH = 2;
 export const MAX_NAME_LENGTH = 80;
 export const MAX_EMAIL_LENGTH = 160;
 export const MIN_PASSWORD_LENGTH = 8;
-/** Of a password that is changed. Whoever signs up, or lost the old one, may have a longer one. */
+/** Only for changing a password. Passwords set at sign-up or by a reset may be longer. */
 export const MAX_PASSWORD_LENGTH = 200;
 
-// Taking things back
-/** The longest that a refusal can be taken back as if it had never been: until then nobody is told. In ms. */
+// Undo
+/** Maximum time in which declining a request can be undone, in ms. The client is only notified afterwards. */
 export const UNDO_TIME = 60_000;
 
 // People and places
-/** Of somebody who needs no account, as they or an artist wrote it. */
+/** Name of a client, typed by themselves or by an artist. */
 export const CONTACT_NAME_MAX = 120;
 export const PHONE_MAX = 40;
 export const CITY_MAX = 80;
 export const ADDRESS_MAX = 160;
-/** Of a site, or of a profile elsewhere. */
+/** URL of a website or an external profile. */
 export const LINK_MAX = 200;
-/** Of an artist's Instagram name, or the link to it, while it is typed. */
+/** An artist's Instagram handle, or the link to it, while it is typed. */
 export const INSTAGRAM_INPUT_MAX = 80;
 
 // Projects
-/** Whose keys a device remembers, and may ask for at once. */
+/** Number of projects that a device remembers, and can request at once. */
 export const MAX_KNOWN_TOKENS = 50;
 export const MAX_SELECTED_ARTISTS = 3;
 export const MAX_STYLES = 3;
@@ -37,7 +37,7 @@ export const BRIEF_TITLE_MAX = 80;
 
 // An artist's page
 export const ARTIST_NAME_MAX = 120;
-/** Of a studio or a fair, where the artist is or will be. */
+/** Name of the studio or convention where an artist works. */
 export const WORKPLACE_MAX = 120;
 export const FLASH_TITLE_MAX = 120;
 export const BIO_MAX = 500;
@@ -58,31 +58,31 @@ export const WANTED_MAX_SESSIONS = 10;
 export const MESSAGE_MAX = 2000;
 export const ANSWER_MAX_PHOTOS = 5;
 
-// What an artist answers
+// An artist's replies
 export const QUESTION_MAX = 400;
-/** Of a refusal, or of what a colleague is told. */
+/** Note on a declined request, or for the colleague who takes it over. */
 export const PASS_NOTE_MAX = 300;
 export const PROPOSAL_NOTE_MAX = 600;
 export const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
 export const PROPOSAL_MAX_HOURS = 200;
 export const PROPOSAL_MAX_DATES = 3;
-/** A session that is entered by hand, in minutes, and how many days ahead it can lie. */
+/** Length of a session that is entered by hand, in minutes, and how many days ahead it can be. */
 export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 export const MANUAL_HORIZON_DAYS = 365;
-/** Of what an artist writes down in the calendar. */
+/** Notes in an artist's calendar. */
 export const CALENDAR_NOTE_MAX = 2000;
 
 // Appointments
-/** Of a client who asks for another date. */
+/** Message from a client who asks for another date. */
 export const RESCHEDULE_TEXT_MAX = 500;
 
-// Free places
-/** Of what a client writes to take one. */
+// Walk-in board
+/** Message from a client who asks for a slot. */
 export const CLAIM_NOTE_MAX = 500;
 
-// The staff's pages
-/** What is told to somebody who claimed a page in vain. */
+// Staff pages
+/** Reason for rejecting a claim on a page. */
 export const REJECTION_NOTE_MAX = 300;
 export const UNCLAIMED_LIMITS = {
   displayName: MAX_NAME_LENGTH,
@@ -114,7 +114,7 @@ export const CHIP_MAX_LENGTH = 80;
 export const NOTICE_MAX_HOURS = 720;
 export const PAY_LINK_MAX = 200;
 export const PAY_NOTE_MAX = 300;
-/** From the first day of a stay or of days off to the last one. */
+/** Maximum length of a guest stay or of days off. */
 export const PERIOD_MAX_DAYS = 365;
 export const PERIOD_NOTE_MAX = 120;
 

@@ -3,7 +3,7 @@ import { CITY_MAX, MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, Text } from './schema.ts';
 import { Instant } from './shared.ts';
 
-/** By question: a text, an option, or a list of options. */
+/** Keyed by question. An answer is a text, an option or a list of options. */
 export const PreRegAnswers = Type.Record(
   Type.String(),
   Type.Union([Type.String(), Type.Array(Type.String())]),
@@ -17,22 +17,22 @@ export const PreRegBody = Body({
   city: Text(1, CITY_MAX),
   privacy: Type.Literal(true),
   instagram: Type.Optional(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
-  /** The link that brought the artist; an unreadable one is dropped. */
+  /** Campaign code of the link that the artist followed. Unreadable ones are dropped. */
   source: Type.Optional(Type.String()),
-  /** Hidden from people: whoever fills it is a program. */
+  /** Honeypot: hidden from people, so only bots fill it in. */
   website: Type.Optional(Type.String()),
 });
 export type PreRegBody = Static<typeof PreRegBody>;
 
-/** The token is the only right to change the answers. */
+/** The token is required to change the answers. */
 export const PreRegTicket = Type.Object({ id: Type.String(), token: Type.String() });
 export type PreRegTicket = Static<typeof PreRegTicket>;
 
-/** Unknown questions and options are dropped, too long answers cut; nothing is refused. */
+/** Unknown questions and options are dropped, and long answers are truncated. Nothing is rejected. */
 export const PreRegUpdateBody = Body({
   token: Type.String(),
   answers: PreRegAnswers,
-  /** With the last step only. */
+  /** Only sent with the last step. */
   complete: Type.Optional(Type.Literal(true)),
 });
 export type PreRegUpdateBody = Static<typeof PreRegUpdateBody>;

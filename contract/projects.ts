@@ -37,15 +37,15 @@ import {
 
 // The brief
 
-/** How a project began: open to any artist, or addressed to one artist, post, design or studio. */
+/** What a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
 export const EntryMode = OneOf('DISCOVERY', 'DIRECT', 'WANTED', 'FLASH', 'STUDIO');
 export type EntryMode = Static<typeof EntryMode>;
 
-/** Whether several zones make one tattoo or one each. */
+/** Whether several zones are one tattoo or separate ones. */
 export const SizeScope = OneOf('ONE', 'SEPARATE');
 export type SizeScope = Static<typeof SizeScope>;
 
-/** Kilometres a client travels: 0 is the own city, 1200 all of Italy. */
+/** How far a client travels, in km. 0 is their own city, 1200 all of Italy. */
 export const RadiusKm = OneNumberOf(0, 50, 150, 1200);
 export type RadiusKm = Static<typeof RadiusKm>;
 
@@ -60,25 +60,25 @@ export const ProjectReference = Type.Object({
 });
 export type ProjectReference = Static<typeof ProjectReference>;
 
-/** Either bound may be open. */
+/** A null limit is open. */
 export const BudgetRange = Type.Object({ minCents: Nullable(Cents), maxCents: Nullable(Cents) });
 export type BudgetRange = Static<typeof BudgetRange>;
 
-/** What a client asks for; also inside the requests of artists and studios. */
+/** The client's answers, which are also part of the requests to artists and studios. */
 export const Brief = Type.Object({
   entryMode: EntryMode,
   title: Nullable(Type.String()),
-  /** In the client's order. */
+  /** In the order chosen by the client. */
   zones: Type.Array(ZoneRef),
   sizeScope: Nullable(SizeScope),
   sizeCm: Nullable(Type.Integer()),
-  /** Centimetres by zone slug. */
+  /** Size in cm, keyed by zone slug. */
   sizeByZone: Nullable(Type.Record(Type.String(), Type.Integer())),
   styles: Type.Array(Named),
   styleUnsure: Type.Boolean(),
   moods: Type.Array(Named),
   budgetBand: Nullable(BudgetBand),
-  /** The bounds of the band. */
+  /** Limits of `budgetBand`. */
   budget: Nullable(BudgetRange),
   timeWindow: Nullable(TimeWindow),
   prefDays: Type.Array(Weekday),
@@ -87,12 +87,12 @@ export const Brief = Type.Object({
   hasExistingTattoo: Nullable(Type.Boolean()),
   conceptText: Nullable(Type.String()),
   notes: Nullable(Type.String()),
-  /** In the order of adding. */
+  /** In the order in which they were added. */
   references: Type.Array(ProjectReference),
 });
 export type Brief = Static<typeof Brief>;
 
-/** What the client has written, and not chosen, apart from the title. */
+/** Fields with text that the client has typed, except the title. */
 export type BriefText = Exclude<
   { [Field in keyof Brief]: string extends Brief[Field] ? Field : never }[keyof Brief],
   'title'
@@ -107,7 +107,7 @@ export const ArtistCard = Type.Object({
 });
 export type ArtistCard = Static<typeof ArtistCard>;
 
-/** The wanted post or design that a project answers; readable after it is gone. */
+/** Copy of the wanted post or design that the project is for. It outlives the original. */
 export const BriefSource = Type.Object({
   kind: OneOf('WANTED', 'FLASH'),
   id: Type.String(),
@@ -120,9 +120,9 @@ export const BriefSource = Type.Object({
   reducedRate: Type.Boolean(),
   sessions: Nullable(Type.Integer()),
   priceNote: Nullable(Type.String()),
-  /** Until when a design is held for this client. */
+  /** When the reservation of the design for this client ends. */
   holdUntil: Nullable(Instant),
-  /** Another client has got the design. */
+  /** Another client has the design now. */
   taken: Type.Boolean(),
 });
 export type BriefSource = Static<typeof BriefSource>;
@@ -140,16 +140,16 @@ export const ReplyState = OneOf(
   'WAITING',
   'INFO_REQUESTED',
   'PROPOSAL',
-  /** The deposit keeps the date. */
+  /** The client must pay the deposit to keep the date. */
   'DATE_CHOSEN',
-  /** Nothing is to be paid: the artist still has to say that the date holds. */
+  /** No deposit is due, but the artist still has to confirm the date. */
   'TO_CONFIRM',
   'BOOKED',
-  /** All its sessions have taken place. */
+  /** All sessions have taken place. */
   'DONE',
   'DECLINED',
   'WITHDRAWN',
-  /** The artist's account is deleted. */
+  /** The artist has deleted their account. */
   'GONE',
 );
 export type ReplyState = Static<typeof ReplyState>;
@@ -168,7 +168,7 @@ export const OfferedSlot = Type.Object({
   status: OneOf('OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN'),
   startsAt: Instant,
   endsAt: Instant,
-  /** Where it would take place, while it is on offer. */
+  /** Where the session would take place. Only while the date is available. */
   place: Type.Optional(Nullable(Place)),
 });
 export type OfferedSlot = Static<typeof OfferedSlot>;
@@ -194,35 +194,35 @@ export const Proposal = Type.Object({
 });
 export type Proposal = Static<typeof Proposal>;
 
-/** What is to be paid in advance for an appointment. */
+/** Advance payment for an appointment. */
 export const Deposit = Type.Object({
   state: DepositState,
   amountCents: Cents,
   remainingCents: Nullable(Cents),
-  /** Until when, while it is due. */
+  /** Payment deadline, while the deposit is due. */
   dueAt: Nullable(Instant),
   paymentLink: Nullable(Type.String()),
   methods: Type.Array(PaymentMethod),
   note: Nullable(Type.String()),
-  /** While it is due: on a payment page, or for an earlier date, of which the artist hasn't said a word. */
+  /** The client may already have paid, online or for an earlier appointment, but the artist hasn't confirmed it. */
   mayBePaid: Type.Optional(Type.Boolean()),
 });
 export type Deposit = Static<typeof Deposit>;
 
-/** What an artist has of a client's money, or may have, though no date stands for it. */
+/** Money that an artist has or may have, although it isn't for a current appointment. */
 export const HeldDeposit = Type.Object({
   amountCents: Cents,
-  /** The artist says that it has come. The client may have paid it all the same. */
+  /** Whether the artist has confirmed the payment. The client may have paid even if this is false. */
   isPaid: Type.Boolean(),
 });
 export type HeldDeposit = Static<typeof HeldDeposit>;
 
-/** One artist's answer to one project. */
+/** One artist's reply to one project. */
 export const Reply = Type.Object({
   submissionId: Type.String(),
   state: ReplyState,
   sentAt: Instant,
-  /** Since when the artist owes an answer: the client may have answered a question meanwhile. */
+  /** Since when the artist owes a reply. Restarts when the client answers a question. */
   awaitedSince: Type.Optional(Instant),
   artist: Type.Object({
     slug: Type.String(),
@@ -232,10 +232,10 @@ export const Reply = Type.Object({
     city: Nullable(Type.String()),
     /** 0 is the same day. */
     respondsInDays: Nullable(Type.Integer()),
-    /** Anybody can open the artist's page. */
+    /** Whether the artist's page is public. */
     hasPage: Type.Optional(Type.Boolean()),
   }),
-  /** The colleague who handed the request over. */
+  /** The colleague who passed the request on. */
   passedFrom: Nullable(Type.Object({ displayName: Type.String() })),
   infoRequest: Nullable(Type.Object({ text: Type.String() })),
   proposal: Nullable(Proposal),
@@ -246,7 +246,7 @@ export const Reply = Type.Object({
       endsAt: Type.Optional(Instant),
       place: Nullable(Place),
       deposit: Nullable(Deposit),
-      /** It follows on all that the price was for. */
+      /** An additional session that the quoted price doesn't cover. */
       isExtra: Type.Optional(Type.Boolean()),
     }),
   ),
@@ -254,25 +254,25 @@ export const Reply = Type.Object({
     Type.Object({
       reason: Nullable(DeclineReason),
       note: Nullable(Type.String()),
-      /** Whose desk said no, and not the artist. */
+      /** Name of the studio, if its desk declined and not the artist. */
       studio: Type.Optional(Nullable(Type.String())),
     }),
   ),
-  /** The artist who declined asks that others be proposed. */
+  /** The artist who declined wants others to be suggested. */
   suggestAlternatives: Type.Boolean(),
-  /** The client has paid for a date that came to nothing, or may have. */
+  /** Deposit that the client has paid, or may have paid, for an appointment that didn't take place. */
   held: Type.Optional(HeldDeposit),
-  /** Messages of the artist that the client hasn't read. */
+  /** Number of messages from the artist that the client hasn't read. */
   unread: Type.Optional(Type.Integer()),
-  /** The date that was called off last, while nothing has taken its place. */
+  /** The last cancelled appointment, until another one replaces it. */
   cancelled: Type.Optional(
     Type.Object({
       startsAt: Instant,
-      /** The deposit wasn't confirmed in time. */
+      /** Cancelled because the deposit wasn't confirmed in time. */
       isLate: Type.Boolean(),
     }),
   ),
-  /** With `GONE`: the date that was called off by that, and what the client had paid for one, or was to pay. */
+  /** Only with `GONE`: the appointment that was cancelled, and the deposit that was paid or due. */
   lost: Type.Optional(
     Type.Object({ startsAt: Nullable(Instant), paidCents: Cents, dueCents: Type.Optional(Cents) }),
   ),
@@ -285,39 +285,39 @@ export const Project = Type.Object({
   ...Brief.properties,
   publicToken: Type.String(),
   status: OneOf('DRAFT', 'SENT'),
-  /** Whom a direct, wanted or flash project goes to. */
+  /** The artist whom a direct, wanted or flash project goes to. */
   target: Nullable(
     Type.Object({
       ...ArtistCard.properties,
       acceptsCustom: Type.Boolean(),
       acceptsCoverUp: Type.Boolean(),
-      /** In the artist's own words. */
+      /** Kinds of work that the artist refuses, in their own words. */
       notAccepting: Type.Array(Type.String()),
     }),
   ),
   targetStudio: Nullable(Named),
-  /** The member of the studio that the client wants; null: its desk chooses. */
+  /** The studio member whom the client prefers. If null, the desk assigns the project. */
   targetMemberId: Nullable(Uuid),
-  /** The studio's desk has closed the project before anybody had it. */
+  /** The studio's desk closed the project without assigning it to anybody. */
   declinedByStudio: Type.Boolean(),
-  /** Nobody at the studio has the project, or has it any more: its desk chooses who answers. */
+  /** The project is waiting for the studio's desk to assign it. */
   waitsAtStudio: Type.Boolean(),
   source: Nullable(BriefSource),
-  /** Null while a draft; a studio's project has no artists until the studio assigns it. */
+  /** Null for drafts. For a studio, `artists` is empty until the project is assigned. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),
   missing: Type.Array(MissingItem),
-  /** Distances are measured from here. */
+  /** The client's city, from which distances are calculated. */
   originCity: Nullable(Type.String()),
-  /** For a draft's next change. */
+  /** Version of the draft. The next change sends it as `from`. */
   changedAt: Instant,
-  /** Last given by the sender. Null once the project is sent. */
+  /** Contact details that the sender entered last. Null once the project is sent. */
   contact: Nullable(Contact),
-  /** In the list of projects. */
+  /** Only in the list of projects. */
   replies: Type.Optional(Type.Array(Reply)),
 });
 export type Project = Static<typeof Project>;
 
-/** With an artist who has passed the project on. */
+/** Deposit with an artist who has passed the project on. */
 export const LeftDeposit = Type.Object({
   artist: Type.Object({ slug: Type.String(), displayName: Type.String() }),
   ...HeldDeposit.properties,
@@ -327,7 +327,7 @@ export type LeftDeposit = Static<typeof LeftDeposit>;
 export const ProjectDetail = Type.Object({
   project: Project,
   replies: Type.Array(Reply),
-  /** Money that stands in none of the replies. */
+  /** Deposits that aren't part of any reply. */
   leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
 });
 export type ProjectDetail = Static<typeof ProjectDetail>;
@@ -335,14 +335,14 @@ export type ProjectDetail = Static<typeof ProjectDetail>;
 export const ProjectReferenceParams = Type.Object({ ...TokenParams.properties, id: Uuid });
 export type ProjectReferenceParams = Static<typeof ProjectReferenceParams>;
 
-/** A project and the slug of an artist it went to. */
+/** Identifies a project and one of the artists who received it. */
 export const ProjectArtistParams = Type.Object({ ...TokenParams.properties, artist: Slug });
 export type ProjectArtistParams = Static<typeof ProjectArtistParams>;
 
-/** Where the client lives: distances are measured from here. */
+/** The client's city, from which distances are calculated. */
 const Origin = Body({ city: Text(0, CITY_MAX) });
 
-/** Without an entry mode the project is open to any artist. */
+/** Without an `entryMode`, the project is open to any artist. */
 export const DraftCreateBody = Body({
   entryMode: Type.Optional(EntryMode),
   targetArtistSlug: Type.Optional(Slug),
@@ -354,9 +354,11 @@ export const DraftCreateBody = Body({
 });
 export type DraftCreateBody = Static<typeof DraftCreateBody>;
 
-/** Wide on purpose: a refused autosave would lose answers. */
+/** Lenient on purpose, because a rejected autosave would lose answers. */
 export const DraftPatch = Patch({
-  /** `changedAt` as it is known to who changes it: refused with `STATE_CHANGED` when somebody else was faster. */
+  /**
+   * `changedAt` of the draft that was edited. The request fails with `STATE_CHANGED` if the draft has changed since.
+   */
   from: Instant,
   zoneSlugs: Type.Array(Slug, { maxItems: 200 }),
   sizeScope: Nullable(SizeScope),
@@ -374,9 +376,9 @@ export const DraftPatch = Patch({
   conceptText: Nullable(Text(0, BRIEF_TEXT_MAX)),
   notes: Nullable(Text(0, BRIEF_TEXT_MAX)),
   title: Nullable(Text(0, BRIEF_TITLE_MAX)),
-  /** Only when it changed. */
+  /** Only sent if it has changed. */
   origin: Origin,
-  // Only when the entry changed:
+  // Only sent if the target has changed:
   entryMode: EntryMode,
   targetArtistSlug: Nullable(Slug),
   sourceWantedId: Nullable(Uuid),
@@ -389,7 +391,7 @@ export type DraftPatch = Static<typeof DraftPatch>;
 export const ReferenceBody = Body({ url: PictureUrl, name: Text(0, 255), kind: ReferenceKind });
 export type ReferenceBody = Static<typeof ReferenceBody>;
 
-/** The new draft's key is the hash of the secret, so its device knows it without an answer. */
+/** The new draft's token is the hash of `secret`, so the device knows the token even if the response is lost. */
 export const TakeBackBody = Body({ secret: Type.Optional(Text(32, 100)) });
 export type TakeBackBody = Static<typeof TakeBackBody>;
 
@@ -407,24 +409,27 @@ export const Match = Type.Object({
   fitLabel: OneOf('ALTA', 'BUONA', 'POSSIBILE'),
   distanceKm: Nullable(Type.Number()),
   next: Nullable(AvailabilityHint),
-  /** The caller has an active alert on these books. */
+  /** The caller has an active alert for this artist's books. */
   alertActive: Type.Boolean(),
   flashCount: Type.Integer(),
-  /** `HEALED_PROOF`: there are photos of healed work. */
+  /** `HEALED_PROOF`: the artist has photos of healed tattoos. */
   reasons: Type.Array(Type.Object({ code: Type.String() })),
-  /** Only what was really tested, and never nothing. */
+  /** Only criteria that could be checked. Never empty. */
   checks: Type.Array(FitCheck),
 });
 export type Match = Static<typeof Match>;
 
 export const ProjectFit = Type.Object({
   rows: Type.Array(FitCheck),
-  /** The artist looks for such work. */
+  /** The artist is looking for this kind of work. */
   seekMatch: Type.Boolean(),
 });
 export type ProjectFit = Static<typeof ProjectFit>;
 
-/** A wrong address, a missing name or a phone longer than `PHONE_MAX` is refused with a code of its own. */
+/**
+ * Invalid email addresses, missing names and phone numbers longer than `PHONE_MAX` have error codes of their own, so
+ * the schema accepts them.
+ */
 const ContactFields = {
   contactName: Type.Optional(Text(0, CONTACT_NAME_MAX)),
   contactEmail: Type.Optional(TypedEmail),
@@ -449,7 +454,7 @@ export type SendResult = Static<typeof SendResult>;
 
 export const StudioIntakeBody = Body({
   projectToken: Text(1, 500),
-  /** Null leaves the choice to the studio's desk. */
+  /** If null, the studio's desk assigns the project. */
   memberId: Nullable(Uuid),
   ...ContactFields,
 });
@@ -465,7 +470,7 @@ export type ClaimProjectsBody = Static<typeof ClaimProjectsBody>;
 
 export const ClaimedProjects = Type.Object({
   claimed: Type.Integer(),
-  /** Those of the given projects that are the account's now. */
+  /** Those of the given projects that now belong to the account. */
   tokens: Type.Array(Type.String()),
 });
 export type ClaimedProjects = Static<typeof ClaimedProjects>;
@@ -489,7 +494,7 @@ export type AnswerBody = Static<typeof AnswerBody>;
 
 export const AcceptBody = Body({
   slotId: Uuid,
-  /** Where the date was to take place when it was chosen: in another city it is refused. */
+  /** City that the client saw when choosing the date. The request fails if the date is now in another city. */
   city: Type.Optional(Nullable(Text(0, CITY_MAX))),
 });
 export type AcceptBody = Static<typeof AcceptBody>;
@@ -504,7 +509,7 @@ export type AcceptResult = Static<typeof AcceptResult>;
 
 export const Appointment = Type.Object({
   id: Type.String(),
-  /** Opens the calendar file without a session. */
+  /** Key that opens the calendar file without a session. */
   icsKey: Type.String(),
   status: OneOf('PENDING', 'CONFIRMED', 'COMPLETED'),
   startsAt: Instant,
@@ -517,22 +522,22 @@ export const Appointment = Type.Object({
   deposit: Nullable(Deposit),
   place: Nullable(Place),
   artist: Type.Object({ displayName: Type.String(), photoUrl: Nullable(Type.String()) }),
-  /** With the artist's page, which names their conversation. */
+  /** The project's token and the artist's slug, which identify the conversation. */
   project: Nullable(Type.Object({ token: Type.String(), artistSlug: Type.String() })),
 });
 export type Appointment = Static<typeof Appointment>;
 
 export const AppointmentList = Type.Object({
-  /** The first that hasn't ended. */
+  /** The first appointment that hasn't ended. */
   next: Nullable(Appointment),
-  /** The others ahead, soonest first. */
+  /** All later appointments, soonest first. */
   upcoming: Type.Array(Appointment),
   /** Newest first. */
   past: Type.Array(Appointment),
 });
 export type AppointmentList = Static<typeof AppointmentList>;
 
-/** The appointment's `icsKey`, for whoever has no session. */
+/** `t` is the appointment's `icsKey`, for callers without a session. */
 export const IcsQuery = Type.Object({ t: Type.Optional(Type.String()) });
 export type IcsQuery = Static<typeof IcsQuery>;
 

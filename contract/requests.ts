@@ -35,11 +35,11 @@ export type RequestTab = Static<typeof RequestTab>;
 export const ArtistRequestState = OneOf('NEW', 'INFO_REQUESTED', 'QUOTED', 'ACCEPTED', 'DECLINED', 'PASSED');
 export type ArtistRequestState = Static<typeof ArtistRequestState>;
 
-/** Of a project at an artist. One that its client has withdrawn reads to the artist as declined. */
+/** State of a project at one artist. The artist sees a withdrawn project as declined. */
 export const SubmissionState = OneOf(...ArtistRequestState.enum, 'WITHDRAWN');
 export type SubmissionState = Static<typeof SubmissionState>;
 
-/** What a request in progress waits for. */
+/** What a request in progress is waiting for. */
 export const RequestMicroState = OneOf('PROPOSAL_SENT', 'INFO_REQUESTED', 'DATE_CHOSEN');
 export type RequestMicroState = Static<typeof RequestMicroState>;
 
@@ -50,10 +50,10 @@ export const ProposalSlot = Type.Object({
 export type ProposalSlot = Static<typeof ProposalSlot>;
 
 export const SentProposal = Type.Object({
-  /** Null only for a date offered from a gap in the calendar. */
+  /** Null only for a single date that was offered from a calendar gap. */
   priceCents: Nullable(Cents),
   estimatedHours: Type.Number(),
-  /** 3 is three or more. */
+  /** 3 means three or more. */
   sessions: Nullable(OneNumberOf(0, 1, 2, 3)),
   slots: Type.Array(ProposalSlot),
   slotCount: Type.Integer(),
@@ -70,7 +70,7 @@ export const ArtistRequest = Type.Object({
   /** 0 to 100. */
   fit: Type.Number(),
   title: Nullable(Type.String()),
-  /** Italian zone names in the client's order. */
+  /** Italian zone names, in the order chosen by the client. */
   zones: Type.Array(Type.String()),
   styles: Type.Array(Named),
   sizeCm: Nullable(Type.Integer()),
@@ -81,41 +81,41 @@ export const ArtistRequest = Type.Object({
     city: Nullable(Type.String()),
     distanceKm: Nullable(Type.Number()),
   }),
-  /** The last one. */
+  /** The latest proposal. */
   proposal: Nullable(SentProposal),
-  /** The client wants another proposal since then. */
+  /** When the client asked for another proposal. Null once they have one, or the request has moved on. */
   changeRequestedAt: Nullable(Instant),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
-  /** One for all dates. */
+  /** One deposit for all dates of the request. */
   deposit: Nullable(Type.Object({ amountCents: Cents, state: DepositState })),
   decline: Nullable(
     Type.Object({
       byClient: Type.Boolean(),
       passedTo: Nullable(Type.String()),
-      /** To the studio that had given it: this artist can't take it up again. */
+      /** Returned to the studio that had assigned it, so this artist can't reopen it. */
       returned: Type.Boolean(),
       reason: Nullable(DeclineReason),
       note: Nullable(Type.String()),
       at: Instant,
     }),
   ),
-  /** When it reached this artist. */
+  /** When this artist received the request. */
   receivedAt: Instant,
-  /** The last question, proposal, decline or pass. */
+  /** When the artist last asked a question, sent a proposal, declined, or passed the request on. */
   respondedAt: Nullable(Instant),
-  /** The artist has said that the date holds. */
+  /** The artist has confirmed the date. */
   confirmed: Type.Boolean(),
-  /** When a date was chosen, and when that date begins. */
+  /** `bookedAt` is when the client chose a date. `chosenSlotAt` is the date itself. */
   bookedAt: Nullable(Instant),
   chosenSlotAt: Nullable(Instant),
-  /** Start of the first live or completed appointment. */
+  /** Start of the first appointment that wasn't cancelled. */
   firstSessionAt: Nullable(Instant),
-  /** Messages of the client that the artist hasn't read. */
+  /** Number of client messages that the artist hasn't read. */
   thread: Type.Object({ unread: Type.Integer() }),
 });
 export type ArtistRequest = Static<typeof ArtistRequest>;
 
-/** The client's answer to a question of the artist. */
+/** The client's answer to a question from the artist. */
 export const ClientAnswer = Type.Object({
   text: Nullable(Type.String()),
   attachments: Type.Array(Type.String()),
@@ -127,35 +127,35 @@ export type ClientAnswer = Static<typeof ClientAnswer>;
 export const ArtistRequestDetail = Type.Object({
   ...ArtistRequest.properties,
   fitLabel: OneOf('OTTIMO', 'BUONO', 'POSSIBILE', 'BASSO'),
-  /** In the order in which they are shown; only what was tested. */
+  /** In display order. Only criteria that could be checked. */
   checks: Type.Array(
     Type.Object({
       code: OneOf('STYLE', 'ZONE', 'BUDGET', 'SIZE', 'TIMING', 'COVERUP'),
       ok: Type.Boolean(),
     }),
   ),
-  /** What the artist looks for, and what they refuse, as far as this project matches it. */
+  /** What the artist looks for, and what they refuse, if this project matches it. */
   strongSignal: Nullable(Type.String()),
   notAcceptingMatch: Nullable(Type.String()),
   radiusKm: Nullable(RadiusKm),
-  /** The artist's own wanted post or design that the client answers, whatever they call their project. */
+  /** The artist's own wanted post or design that the project is for. Its title may differ from the project's. */
   source: Type.Optional(Nullable(Type.Pick(BriefSource, ['kind', 'title', 'priceCents']))),
   conceptText: Nullable(Type.String()),
   notes: Nullable(Type.String()),
   references: Type.Array(Type.Object({ url: Type.String(), kind: ReferenceKind })),
-  /** The design that the client asked for has gone to somebody else: no date can be agreed on for it. */
+  /** Another client has the requested design now, so no date can be agreed on for it. */
   designTaken: Type.Boolean(),
   brief: Brief,
-  /** Of the session that the client wants to move, else of the one that the client reads of. */
+  /** Start of the session that the client wants to move, or otherwise of the one that the client sees. */
   sessionAt: Nullable(Instant),
-  /** From the chosen date on. */
+  /** True once the client has chosen a date. */
   contactVisible: Type.Boolean(),
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(DayPart) })),
   answer: Nullable(ClientAnswer),
-  /** While money is open, or was given back. */
+  /** Only if the client has paid or may have paid a deposit, even if it no longer counts. */
   depositNote: Type.Optional(DepositNote),
-  /** What the client has paid to colleagues who had the request before, or may have. */
+  /** Deposits that the client has paid, or may have paid, to colleagues who had the request before. */
   leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
 });
 export type ArtistRequestDetail = Static<typeof ArtistRequestDetail>;
@@ -171,12 +171,12 @@ export type RequestCounts = Static<typeof RequestCounts>;
 export const RequestList = Type.Object({ items: Type.Array(ArtistRequest), counts: RequestCounts });
 export type RequestList = Static<typeof RequestList>;
 
-/** A piece holds the first in the order of its tab: by fit while they are open, else the last to change. */
+/** Open requests are sorted by fit, all others by their last change. */
 export const RequestListQuery = Type.Object({ tab: RequestTab, ...Piece.properties });
 export type RequestListQuery = Static<typeof RequestListQuery>;
 
 export const RemoveRequestQuery = Type.Object({
-  /** Gone for good, also from the client's project. */
+  /** Deletes the request permanently, also from the client's project. */
   definitivo: Type.Optional(Type.Boolean()),
 });
 export type RemoveRequestQuery = Static<typeof RemoveRequestQuery>;
@@ -189,21 +189,21 @@ export type ManyRequestsBody = Static<typeof ManyRequestsBody>;
 export const RemoveManyBody = Body({ submissionIds: ManyIds, ...RemoveRequestQuery.properties });
 export type RemoveManyBody = Static<typeof RemoveManyBody>;
 
-/** Of many requests those with which it couldn't be done. */
+/** Ids of the requests for which a bulk action failed. */
 export const LeftRequests = Type.Object({ left: Type.Array(Type.String()) });
 export type LeftRequests = Static<typeof LeftRequests>;
 
-// What an artist answers
+// An artist's replies
 
 export const ProposalBody = Body({
-  /** When the one was sent that this follows, as the artist saw it. Refused when there is a newer one. */
+  /** When the previous proposal was sent, as the artist saw it. The request fails if there is a newer one. */
   from: Type.Optional(Nullable(Instant)),
   priceCents: Price,
   estimatedHours: Type.Integer({ minimum: 1, maximum: PROPOSAL_MAX_HOURS }),
   sessions: OneNumberOf(1, 2, 3),
   slots: Type.Array(ProposalSlot, { minItems: 1, maxItems: PROPOSAL_MAX_DATES }),
   note: Type.Optional(Text(0, PROPOSAL_NOTE_MAX)),
-  /** What the client has paid to a colleague counts: no deposit is asked. */
+  /** Asks for no deposit, because the client has already paid one to a colleague. */
   withoutDeposit: Type.Optional(Type.Boolean()),
 });
 export type ProposalBody = Static<typeof ProposalBody>;
@@ -211,22 +211,25 @@ export type ProposalBody = Static<typeof ProposalBody>;
 export const AskBody = Body({ question: Text(1, QUESTION_MAX), preset: AskPreset });
 export type AskBody = Static<typeof AskBody>;
 
-/** Whether it has come, as the artist says. */
+/** Whether the artist says that they have received the deposit. */
 export const DepositBody = Body({ received: Type.Boolean() });
 export type DepositBody = Static<typeof DepositBody>;
 
-/** The note only with the reason `OTHER`. */
+/** `note` is only stored with the reason `OTHER`. */
 const Refusal = {
   reason: DeclineReason,
   note: Type.Optional(Text(0, PASS_NOTE_MAX)),
   suggestAlternatives: Type.Boolean(),
 };
 
-/** `from`: how far it was when the artist decided. Refused when it has moved on since. */
+/** `from` is the state that the artist saw. The request fails if it has changed since. */
 export const DeclineBody = Body({ ...Refusal, from: Type.Optional(ArtistRequestState) });
 export type DeclineBody = Static<typeof DeclineBody>;
 
-/** With `from`, which says the same of each, those that have moved on stay. Without it all are declined, or none. */
+/**
+ * `from` maps ids to the states that the artist saw. Requests that have changed since are skipped. Without `from`,
+ * either all requests are declined or none.
+ */
 export const DeclineManyBody = Body({
   submissionIds: ManyIds,
   ...Refusal,
@@ -240,14 +243,14 @@ export type Colleague = Static<typeof Colleague>;
 export const ColleagueList = Type.Object({ items: Type.Array(Colleague) });
 export type ColleagueList = Static<typeof ColleagueList>;
 
-/** Only those who can get this request. */
+/** `submissionId` limits the list to colleagues who can take over this request. */
 export const ColleaguesQuery = Type.Object({ submissionId: Type.Optional(Uuid) });
 export type ColleaguesQuery = Static<typeof ColleaguesQuery>;
 
 export const PassBody = Body({ toArtistId: Uuid, note: Type.Optional(Text(0, PASS_NOTE_MAX)) });
 export type PassBody = Static<typeof PassBody>;
 
-/** A single date, offered from a gap in the calendar. */
+/** A single date, offered from a calendar gap. */
 export const GapOfferBody = Body({ ...ProposalSlot.properties });
 export type GapOfferBody = Static<typeof GapOfferBody>;
 
@@ -257,7 +260,7 @@ export type GapOffer = Static<typeof GapOffer>;
 export const GapOfferParams = Type.Object({ id: Uuid, offerId: Uuid });
 export type GapOfferParams = Static<typeof GapOfferParams>;
 
-// The artist's day
+// The artist's today page
 
 export const ArtistAction = OneOf(
   'OPEN_REQUEST',
@@ -290,18 +293,18 @@ export const ArtistAttentionKind = OneOf(
 export type ArtistAttentionKind = Static<typeof ArtistAttentionKind>;
 
 export const ArtistAttentionCard = Type.Object({
-  /** The same from one load to the next. */
+  /** Stable across reloads. */
   id: Type.String(),
   kind: ArtistAttentionKind,
   tone: AttentionTone,
   accent: Type.Boolean(),
   primary: ArtistAction,
   alt: Nullable(ArtistAction),
-  /** Each kind fills its own fields; zones and style are Italian names. */
+  /** Each kind has its own fields. Zones and style are Italian names. */
   data: Type.Partial(
     Type.Object({
       submissionId: Type.String(),
-      /** How far the request is. */
+      /** State of the request. */
       state: ArtistRequestState,
       daysWaiting: Type.Integer(),
       fit: Type.Number(),
@@ -310,14 +313,14 @@ export const ArtistAttentionCard = Type.Object({
       style: Type.String(),
       sizeCm: Type.Integer(),
       client: ShortClient,
-      /** In the client's own words. */
+      /** Quoted from the client. */
       text: Type.String(),
       closedDays: Type.Integer(),
       calendarFull: Type.Boolean(),
       emptyChairs: Type.Integer(),
       city: Type.String(),
       date: DateKey,
-      /** When that date is lost for want of its deposit. */
+      /** When the date is released if its deposit isn't paid. */
       lostAt: Instant,
       appointmentId: Type.String(),
       openSlotId: Type.String(),
@@ -336,7 +339,7 @@ export const TodayCounters = Type.Object({
 });
 export type TodayCounters = Static<typeof TodayCounters>;
 
-/** The client has written, and the artist hasn't read it. */
+/** A conversation with client messages that the artist hasn't read. */
 export const UnreadConversation = Type.Object({
   submissionId: Type.String(),
   client: ShortClient,
@@ -348,11 +351,11 @@ export type UnreadConversation = Static<typeof UnreadConversation>;
 export const ArtistToday = Type.Object({
   date: DateKey,
   counters: TodayCounters,
-  /** The last to write come first. */
+  /** Most recent message first. */
   conversations: Type.Array(UnreadConversation),
-  /** The artist hasn't said yet on which days they work. */
+  /** The artist hasn't set any working hours yet. */
   keepsNoHours: Type.Boolean(),
-  /** In the order in which they are shown, or a piece of them. */
+  /** In display order. May be only a part of the list. */
   attention: Type.Array(ArtistAttentionCard),
 });
 export type ArtistToday = Static<typeof ArtistToday>;

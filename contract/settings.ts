@@ -20,11 +20,11 @@ const ProposalReminderHours = OneNumberOf(12, 24, 48);
 // Appointments
 
 export const BookingSettings = Type.Object({
-  /** Written with the payments. */
+  /** Changed through the payment settings. */
   deposit: Type.Object({
-    /** 0 is none. */
+    /** 0 means no deposit. */
     amountCents: Cents,
-    /** Null is no deadline. */
+    /** Null means no deadline. */
     dueHours: Nullable(DepositHours),
     confirmOnDeposit: Type.Boolean(),
     releaseUnpaidSlot: Type.Boolean(),
@@ -70,7 +70,7 @@ export const RequestSettings = Type.Object({
   notAccepting: Type.Array(Type.String()),
   minSizeCm: Nullable(Type.Integer()),
   minProjectCents: Nullable(Cents),
-  /** 300 is no maximum. */
+  /** 300 means no maximum. */
   sizeRangeCm: Type.Object({ max: Type.Integer() }),
   priceRange: Type.Object({ minCents: Cents, maxCents: Cents }),
   /** Fields that the client may leave empty. */
@@ -79,7 +79,7 @@ export const RequestSettings = Type.Object({
 });
 export type RequestSettings = Static<typeof RequestSettings>;
 
-/** Kinds of work, in the artist's words. */
+/** Kinds of work, in the artist's own words. */
 const WorkChips = Type.Array(Text(1, CHIP_MAX_LENGTH), { maxItems: CHIP_MAX_COUNT });
 
 export const RequestSettingsPatch = Patch({
@@ -111,9 +111,9 @@ export const WorkWindow = Type.Object({
   venue: Nullable(Type.String()),
   startsAt: Nullable(Instant),
   endsAt: Nullable(Instant),
-  /** Only without instants. */
+  /** Free text, only if there are no exact dates. */
   dateLabel: Type.Optional(Type.String()),
-  /** Of conventions, like the next. */
+  /** Only for conventions, as is `flashOnly`. */
   walkIns: Type.Boolean(),
   flashOnly: Type.Boolean(),
 });
@@ -135,11 +135,11 @@ export type WorkWindowBody = Static<typeof WorkWindowBody>;
 export const WorkWindowPatch = Patch(WorkWindowBody.properties);
 export type WorkWindowPatch = Static<typeof WorkWindowPatch>;
 
-/** Without what has ended. */
+/** Leaves out past days off, guest spots and conventions. */
 export const AvailabilitySettings = Type.Object({
   rules: Type.Array(WorkingHoursRule),
   workdays: Type.Array(Weekday),
-  /** The usual day. */
+  /** Hours of a regular day. */
   window: Nullable(DayHours),
   unavailable: Type.Array(UnavailablePeriod),
   guestSpots: Type.Array(WorkWindow),
@@ -159,7 +159,7 @@ export const BooksSettings = Type.Object({
   autoCloseHorizonDays: Type.Integer(),
   nextOpeningAt: Nullable(Instant),
   flashWhenBooksClosed: Type.Boolean(),
-  /** The rule `BOOKS_OPENING` is on. */
+  /** Whether the rule `BOOKS_OPENING` is on. */
   notifyFollowers: Type.Boolean(),
 });
 export type BooksSettings = Static<typeof BooksSettings>;
@@ -183,7 +183,7 @@ export const PaymentSettings = Type.Object({
   onlinePayouts: Type.Boolean(),
   viaVellora: Type.Boolean(),
   autoConfirmOnPayment: Type.Boolean(),
-  /** In the order chosen. */
+  /** In the order chosen by the artist. */
   methods: Type.Array(PaymentMethod),
   link: Nullable(Type.String()),
   note: Nullable(Type.String()),
@@ -197,7 +197,7 @@ export const PaymentSettingsPatch = Patch({
   confirmOnDeposit: Type.Boolean(),
   releaseUnpaidSlot: Type.Boolean(),
   methods: Type.Array(PaymentMethod, { maxItems: 6, uniqueItems: true }),
-  /** Its form is refused with a code of its own. */
+  /** An invalid link has an error code of its own, so the schema accepts it. */
   link: Nullable(Type.String()),
   note: Nullable(Text(0, PAY_NOTE_MAX)),
   viaVellora: Type.Boolean(),
@@ -206,7 +206,7 @@ export const PaymentSettingsPatch = Patch({
 });
 export type PaymentSettingsPatch = Static<typeof PaymentSettingsPatch>;
 
-/** The page on which an account for payments is linked. */
+/** URL of the page on which the artist links a payment account. */
 export const PaymentConnection = Type.Object({ actionUrl: Type.String() });
 export type PaymentConnection = Static<typeof PaymentConnection>;
 

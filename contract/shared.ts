@@ -4,7 +4,7 @@ import { Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 
 // Values
 
-/** Always UTC with milliseconds, "2026-05-04T08:00:00.000Z": clients compare and sort these texts. */
+/** Always UTC with milliseconds, e.g. "2026-05-04T08:00:00.000Z", because clients compare and sort the strings. */
 export const Instant = Type.String({
   format: 'date-time',
   pattern: '^(19|2\\d)\\d\\d-\\d\\d-\\d\\dT\\d\\d:\\d\\d:[0-5]\\d(\\.\\d{1,3})?Z$',
@@ -19,7 +19,7 @@ export type DateKey = Static<typeof DateKey>;
 export const Cents = Type.Integer({ minimum: 0, maximum: 100_000_000 });
 export type Cents = Static<typeof Cents>;
 
-/** A price that an artist sets: up to 20,000 euros, here and there in whole ones. */
+/** A price set by an artist, up to 20,000 euros. `WholePrice` only allows whole euros. */
 export const Price = Type.Integer({ minimum: 0, maximum: PROPOSAL_MAX_PRICE_CENTS });
 export const WholePrice = Type.Integer({
   minimum: 0,
@@ -27,7 +27,7 @@ export const WholePrice = Type.Integer({
   multipleOf: 100,
 });
 
-/** Minute of the day; 1440 is midnight at its end. */
+/** Minutes since midnight. 1440 is the end of the day. */
 export const Minute = Type.Integer({ minimum: 0, maximum: 1440 });
 export type Minute = Static<typeof Minute>;
 
@@ -42,16 +42,16 @@ export const Uuid = Type.String({
   pattern: '^[0-9a-fA-F]{8}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{12}$',
 });
 
-/** An email address as it was typed: a wrong one is refused with a code of its own. */
+/** An email address as it was typed. Invalid ones have an error code of their own, so the schema accepts them. */
 export const TypedEmail = Type.String({ maxLength: 254 });
 
-/** The key of a catalogue value, an artist's or a studio's page. */
+/** Identifies a catalogue value, or the page of an artist or studio. */
 export const Slug = Text(1, 160);
 
-/** The address of an uploaded picture, or of one that the site ships. */
+/** URL of an uploaded image, or of one that is part of the site. */
 export const PictureUrl = Text(1, 500);
 
-/** Which part of a long list is asked for. Without a length it comes to its end. */
+/** Part of a long list. Without `take`, everything after `skip`. */
 export const Piece = Type.Object({
   skip: Type.Optional(Type.Integer({ minimum: 0, maximum: 1_000_000 })),
   take: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000 })),
@@ -61,7 +61,7 @@ export type Piece = Static<typeof Piece>;
 export const LocaleCode = OneOf('it', 'en', 'es', 'fr', 'de');
 export type LocaleCode = Static<typeof LocaleCode>;
 
-/** Whether an artist takes new work. */
+/** Whether an artist accepts new work. */
 export const BooksStatus = OneOf('OPEN', 'SOON', 'CLOSED');
 export type BooksStatus = Static<typeof BooksStatus>;
 
@@ -71,10 +71,10 @@ export type BookingStatus = Static<typeof BookingStatus>;
 export const DepositState = OneOf('NONE', 'DUE', 'PAID_VERIFIED');
 export type DepositState = Static<typeof DepositState>;
 
-/** What an artist has said of a deposit, where that can be put right. */
+/** What an artist has said about a deposit, while they can still correct it. */
 export const DepositNote = Type.Object({
   amountCents: Cents,
-  /** Null: the date that it was for has ended without a word of it. */
+  /** Null if the appointment has ended and the artist hasn't said anything about the deposit. */
   received: Nullable(Type.Boolean()),
 });
 export type DepositNote = Static<typeof DepositNote>;
@@ -108,7 +108,7 @@ export type DeclineReason = Static<typeof DeclineReason>;
 export const AskPreset = OneOf('ZONE_PHOTO', 'MORE_REFERENCES', 'CLARIFY', 'CUSTOM');
 export type AskPreset = Static<typeof AskPreset>;
 
-/** How a card that asks for attention is coloured. */
+/** Colour of a card that needs attention. */
 export const AttentionTone = OneOf('amber', 'lime', 'red', 'grey');
 export type AttentionTone = Static<typeof AttentionTone>;
 
@@ -122,28 +122,28 @@ export type Named = Static<typeof Named>;
 export const ZoneRef = Type.Object({ ...Named.properties, regionId: Type.String() });
 export type ZoneRef = Static<typeof ZoneRef>;
 
-/** How artists and studios read a client whose contacts they may not see. */
+/** A client's name, as shown to artists and studios who can't see the contact details. */
 export const ShortClient = Type.Object({ firstName: Type.String(), lastInitial: Nullable(Type.String()) });
 export type ShortClient = Static<typeof ShortClient>;
 
-/** The hours of one weekday. */
+/** Hours of one weekday. */
 export const HoursRule = Type.Object({ weekday: Weekday, startMin: Minute, endMin: Minute });
 export type HoursRule = Static<typeof HoursRule>;
 
-/** The next time one can sit with an artist. */
+/** An artist's next availability. */
 export const AvailabilityHint = Type.Object({
   kind: OneOf('FIRST_SLOT', 'GUEST_SPOT', 'CONVENTION', 'BOOKS_OPEN', 'BOOKS_OPENING', 'BOOKS_OPENING_MONTH'),
-  /** Always set on `FIRST_SLOT`. */
+  /** Always set for `FIRST_SLOT`. */
   startsAt: Nullable(Instant),
   endsAt: Nullable(Instant),
-  /** Of a guest spot or a convention. */
+  /** Only for guest spots and conventions. */
   city: Nullable(Type.String()),
-  /** Free places during a guest spot or a convention. */
+  /** Number of free slots during the guest spot or convention. */
   slotsFree: Type.Optional(Type.Integer()),
 });
 export type AvailabilityHint = Static<typeof AvailabilityHint>;
 
-// What stands in an address
+// URL parameters
 
 export const IdParams = Type.Object({ id: Uuid });
 export type IdParams = Static<typeof IdParams>;
@@ -151,19 +151,18 @@ export type IdParams = Static<typeof IdParams>;
 export const SlugParams = Type.Object({ slug: Slug });
 export type SlugParams = Static<typeof SlugParams>;
 
-/** A secret that is its own permission: a project's, a form's, a link's. */
+/** A secret that grants access by itself, e.g. to a project or a form. */
 export const TokenParams = Type.Object({ token: Text(1, 500) });
 export type TokenParams = Static<typeof TokenParams>;
 
-/** Projects that a device remembers, joined by commas. */
+/** Tokens of the projects that a device remembers, separated by commas. */
 export const DeviceTokensQuery = Type.Object({ tokens: Type.Optional(Type.String({ maxLength: 5000 })) });
 export type DeviceTokensQuery = Static<typeof DeviceTokensQuery>;
 
-/** The address of something, as an answer of its own. */
 export const UrlAnswer = Type.Object({ url: Type.String() });
 export type UrlAnswer = Static<typeof UrlAnswer>;
 
-// Pictures
+// Images
 
 export const MediaKind = OneOf('reference', 'attachment', 'portfolio', 'flash', 'logo', 'cover', 'studio');
 export type MediaKind = Static<typeof MediaKind>;
@@ -171,9 +170,9 @@ export type MediaKind = Static<typeof MediaKind>;
 export const MediaUploadQuery = Type.Object({ kind: MediaKind });
 export type MediaUploadQuery = Static<typeof MediaUploadQuery>;
 
-// Refusals
+// Errors
 
-/** What already lies in an artist's own calendar at the wished time. */
+/** What is already in an artist's calendar at the requested time. */
 export const CalendarConflict = Type.Object({
   kind: OneOf('APPOINTMENT', 'BLOCKED', 'BUSY', 'UNAVAILABLE'),
   startsAt: Instant,
@@ -182,7 +181,7 @@ export const CalendarConflict = Type.Object({
 });
 export type CalendarConflict = Static<typeof CalendarConflict>;
 
-/** Why a studio's agenda can't hold an appointment. */
+/** Why an appointment doesn't fit into a studio's agenda. */
 export const BookingConflict = Type.Object({
   rule: OneOf(
     'STATION_DOUBLE',
@@ -192,12 +191,12 @@ export const BookingConflict = Type.Object({
     'OUTSIDE_AVAILABILITY',
   ),
   stationName: Nullable(Type.String()),
-  /** Who sits at the station; the artist's other client or commitment. */
+  /** Who has the station, or the artist's other client or commitment. */
   otherName: Nullable(Type.String()),
-  /** The time already taken, else the planned one. */
+  /** The time that is already taken, or otherwise the requested one. */
   startsAt: Instant,
   endsAt: Instant,
-  /** "HH:MM", the hours of the studio or artist; null on a closed day. */
+  /** "HH:MM". Hours of the studio or artist; null on a closed day. */
   workFrom: Nullable(Type.String()),
   workTo: Nullable(Type.String()),
   guestFrom: Nullable(DateKey),
@@ -205,32 +204,32 @@ export const BookingConflict = Type.Object({
 });
 export type BookingConflict = Static<typeof BookingConflict>;
 
-/** What a project still lacks before it can be sent. */
+/** What a project still needs before it can be sent. */
 export const MissingItem = OneOf('ZONE', 'SCOPE', 'TRAVEL', 'TIMING');
 export type MissingItem = Static<typeof MissingItem>;
 
-/** The body of every refusal. */
+/** Response body of all errors. */
 export const ApiError = Type.Object({
   code: Type.Unsafe<ErrorCode>(Type.String()),
   statusCode: Type.Integer(),
-  /** An Italian sentence for the person; empty when the screen should use its own. */
+  /** Italian message for the user. Empty if the page should show its own. */
   message: Type.Union([Type.String(), Type.Array(Type.String())]),
-  /** `BOOKING_CONFLICT` in an artist's own calendar. */
+  /** With `BOOKING_CONFLICT` in an artist's own calendar. */
   conflict: Type.Optional(CalendarConflict),
-  /** Which of the proposed dates clashes. */
+  /** Index of the proposed date that conflicts. */
   slotIndex: Type.Optional(Type.Integer()),
-  /** `BOOKING_CONFLICT` in a studio's agenda. */
+  /** With `BOOKING_CONFLICT` in a studio's agenda. */
   conflicts: Type.Optional(Type.Array(BookingConflict)),
-  /** `BRIEF_INCOMPLETE`. */
+  /** With `BRIEF_INCOMPLETE`. */
   missing: Type.Optional(Type.Array(MissingItem)),
-  /** `RATE_LIMITED`: when the same call will be answered again. */
+  /** With `RATE_LIMITED`: when the request can be retried. */
   until: Type.Optional(Instant),
 });
 export type ApiError = Static<typeof ApiError>;
 
 /**
- * Every refusal the server knows. The message is at the same time the key of its translations, so it is a
- * fixed sentence and stands in the `shared` catalogue of every other language.
+ * All error codes of the API. The message is also the key of its translations, so it must be a fixed sentence that the
+ * `shared` catalogue of every other language contains.
  */
 export const ERRORS = {
   INVALID: { status: 400, message: 'Richiesta non valida' },
@@ -253,7 +252,7 @@ export const ERRORS = {
   RESET_USED: { status: 400, message: 'Link già usato' },
   RESET_REPLACED: { status: 400, message: 'Link sostituito' },
   RESET_INVALID: { status: 400, message: 'Link non valido' },
-  /** 403 when the link of an alert is wrong. */
+  /** 403 for an invalid link to alerts. */
   LINK_INVALID: { status: 400, message: 'Link non valido.' },
   LINK_OTHER: { status: 403, message: 'Questo link è per un altro account: accedi con quello.' },
   CONFIRM_MISSING: { status: 400, message: 'Scrivi ELIMINA per confermare.' },

@@ -1,21 +1,21 @@
-/** What an installation says about itself: in every page that it serves, and in the build for the phones. */
+/** Settings of an installation that are included in every rendered page and in the phone apps. */
 export interface Site {
-  /** Where people open the site: the base of every link that is shared. */
+  /** Public origin of the site, used in all shared links. */
   readonly webOrigin: string;
-  /** Where the native shell finds the API. */
+  /** Origin of the API for the phone apps. */
   readonly apiOrigin: string;
-  /** The artists are invented ones. */
+  /** The site shows invented artists. */
   readonly demoMode: boolean;
-  /** People can sign in with Google. */
+  /** Google sign-in is available. */
   readonly google: boolean;
   /** The Android test package can be downloaded. */
   readonly testApp: boolean;
-  /** Phones get messages, whichever kind they are. */
+  /** Push notifications work on both Android and iOS. */
   readonly push: boolean;
   readonly operator: Operator;
 }
 
-/** Who answers for the site. Empty where nobody has said so. */
+/** Who is responsible for the site. The fields are empty if not configured. */
 export interface Operator {
   readonly name: string;
   readonly address: string;

@@ -5,7 +5,7 @@ import { BookingConflict, DateKey, Instant, ShortClient, TypedEmail, Uuid } from
 
 // Agenda
 
-/** An appointment or blocked time; the same in its member's and its station's column. */
+/** An appointment or blocked time. The same entry appears in its member's and its station's column. */
 export const AgendaEntry = Type.Object({
   id: Type.String(),
   kind: OneOf('BOOKING', 'BLOCK'),
@@ -16,7 +16,7 @@ export const AgendaEntry = Type.Object({
   conflict: Type.Boolean(),
   stationId: Nullable(Type.String()),
   stationName: Nullable(Type.String()),
-  /** Exactly the column's name. */
+  /** Always equal to the column's name. */
   artistName: Type.String(),
 });
 export type AgendaEntry = Static<typeof AgendaEntry>;
@@ -24,7 +24,7 @@ export type AgendaEntry = Static<typeof AgendaEntry>;
 export const CalendarColumn = Type.Object({
   memberId: Type.String(),
   name: Type.String(),
-  /** Tattoos. */
+  /** Whether the member tattoos. */
   bookable: Type.Boolean(),
   entries: Type.Array(AgendaEntry),
 });
@@ -37,15 +37,18 @@ export const StudioCalendar = Type.Object({
   stations: Type.Array(
     Type.Object({ ...StationRef.properties, active: Type.Boolean(), position: Type.Integer() }),
   ),
-  /** Every active member, then whoever has left with appointments in these days: nobody can book them. */
+  /**
+   * All active members, followed by former ones who still have appointments in this period. Former members can't be
+   * booked.
+   */
   columns: Type.Array(CalendarColumn),
-  /** Empty when stations are off or weren't asked for. */
+  /** Empty if the studio doesn't use stations or they weren't requested. */
   stationColumns: Type.Array(Type.Object({ station: StationRef, entries: Type.Array(AgendaEntry) })),
   noStation: Type.Array(AgendaEntry),
 });
 export type StudioCalendar = Static<typeof StudioCalendar>;
 
-/** A week from its Monday, or one day. */
+/** `from` is the Monday of the week, or the day. */
 export const StudioCalendarQuery = Type.Object({
   view: OneOf('week', 'day'),
   from: DateKey,
@@ -54,7 +57,7 @@ export const StudioCalendarQuery = Type.Object({
 });
 export type StudioCalendarQuery = Static<typeof StudioCalendarQuery>;
 
-/** Half hours, up to twelve hours. */
+/** Minutes in steps of half an hour, up to twelve hours. */
 const BookingLength = Type.Integer({ minimum: 30, maximum: 720, multipleOf: 30 });
 
 export const BookingCheckBody = Body({
@@ -75,7 +78,7 @@ export const StudioBookingBody = Body({
   startsAt: Instant,
   durationMin: BookingLength,
   status: OneOf('CONFIRMED', 'PENDING'),
-  // Of a known client at the counter:
+  // Only for a known client at the counter:
   clientEmail: Type.Optional(TypedEmail),
   clientPhone: Type.Optional(Text(0, PHONE_MAX)),
 });
@@ -102,13 +105,13 @@ export const CounterBusy = Type.Object({
 });
 export type CounterBusy = Static<typeof CounterBusy>;
 
-/** Who could take somebody who walks in now. */
+/** Who could take a walk-in client now. */
 export const CounterSnapshot = Type.Object({
   now: Instant,
   timezone: Type.String(),
   open: Type.Boolean(),
   closesAt: Nullable(Instant),
-  /** Null while stations are off. */
+  /** Null if the studio doesn't use stations. */
   stations: Nullable(
     Type.Object({ total: Type.Integer(), freeNow: Type.Integer(), nextFreeAt: Nullable(Instant) }),
   ),

@@ -7,26 +7,26 @@ import { BookingStatus, BooksStatus, Instant, Named, Piece, Uuid } from './share
 export const StudioRequestState = OneOf('UNASSIGNED', 'ASSIGNED', 'ARCHIVED');
 export type StudioRequestState = Static<typeof StudioRequestState>;
 
-/** A request at a studio's desk. Labels are Italian texts, empty when there is nothing to say. */
+/** A client's request at a studio's desk. Labels are Italian texts, empty if there is nothing to show. */
 export const StudioRequest = Type.Object({
   id: Type.String(),
   state: StudioRequestState,
   receivedAt: Instant,
   assignedAt: Type.Optional(Instant),
   archivedAt: Type.Optional(Instant),
-  /** The id is a member's. */
+  /** `id` is a member id. */
   assignee: Type.Optional(Type.Object({ id: Type.String(), name: Type.String() })),
-  /** Who has it though they have left the studio: they keep what has a date. */
+  /** Name of a former member who kept the request because it has an appointment. */
   formerAssignee: Type.Optional(Type.String()),
-  /** How far the assigned artist is. */
+  /** State of the request at the assigned artist. */
   submissionState: Type.Optional(SubmissionState),
-  /** The client waits after a proposal: for another one, or for other dates. */
+  /** What the client is waiting for after a proposal: another proposal, or other dates. */
   needs: Type.Optional(OneOf('CHANGE', 'DATES')),
   session: Type.Optional(
     Type.Object({
       status: BookingStatus,
       startsAt: Instant,
-      /** No other one is to follow. */
+      /** No further session is planned. */
       isOnly: Type.Optional(Type.Boolean()),
     }),
   ),
@@ -46,7 +46,7 @@ export const StudioRequest = Type.Object({
     'Entro 6 mesi',
     'Nessuna fretta',
   ),
-  /** "Marta R."; the full name is the same while contacts are hidden. */
+  /** "Marta R." `clientName` is the same while the contact details are hidden. */
   clientShort: Type.String(),
   clientName: Type.String(),
   clientCity: Nullable(Type.String()),
@@ -58,7 +58,7 @@ export const AssignCandidate = Type.Object({
   memberId: Type.String(),
   name: Type.String(),
   fit: OneOf('EXCELLENT', 'GOOD', 'LOW'),
-  /** Reasons, written to the artist. */
+  /** Reasons, worded for the artist. */
   checks: Type.Array(Type.Object({ ok: Type.Boolean(), text: Type.String() })),
   booksStatus: Nullable(BooksStatus),
   availabilityLabel: Type.String(),
@@ -72,17 +72,19 @@ export const StudioRequestDetail = Type.Object({
   references: Type.Array(ProjectReference),
   referenceCount: Type.Integer(),
   notes: Nullable(Type.String()),
-  /** What the client has paid to artists of the studio, or may have, though no date stands for it. */
+  /**
+   * Deposits that the client has paid, or may have paid, to artists of the studio, but not for a current appointment.
+   */
   leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
-  /** Only while assigned, as in the brief. */
+  /** Only while the request is assigned, as in `brief`. */
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),
-  /** Where the session takes place, if that isn't this studio. */
+  /** Where the session takes place, if not in this studio. */
   sessionPlace: Type.Optional(Type.String()),
-  /** Equal to the assignee's name when they took it themselves. */
+  /** Equal to the assignee's name if they took the request themselves. */
   assignedByName: Nullable(Type.String()),
-  /** The same request in the artist's workspace. */
+  /** Id of the same request in the artist's workspace. */
   submissionId: Nullable(Type.String()),
   candidates: Type.Array(AssignCandidate),
 });
@@ -106,7 +108,7 @@ export type StudioRequestParams = Static<typeof StudioRequestParams>;
 
 export const AssignBody = Body({
   memberId: Uuid,
-  /** Who had it when this was decided, null for nobody: whatever has changed since is refused. */
+  /** Assignee on which the change is based, or null for none. The request fails if it has changed since. */
   from: Type.Optional(Nullable(Uuid)),
 });
 export type AssignBody = Static<typeof AssignBody>;

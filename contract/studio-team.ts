@@ -17,7 +17,7 @@ export const TeamMember = Type.Object({
   name: Type.String(),
   role: StudioRole,
   status: OneOf('INVITED', 'ACTIVE'),
-  /** The invitation is no longer good: only another one leads into the team. */
+  /** The invitation has expired. The person needs a new one to join. */
   inviteExpired: Type.Boolean(),
   email: Nullable(Type.String()),
   title: Nullable(Type.String()),
@@ -25,7 +25,7 @@ export const TeamMember = Type.Object({
   city: Nullable(Type.String()),
   photoUrl: Nullable(Type.String()),
   avatarUrl: Nullable(Type.String()),
-  /** Null without an artist page, like the books. */
+  /** Null without an artist page, as is `booksStatus`. */
   artistSlug: Nullable(Type.String()),
   booksStatus: Nullable(BooksStatus),
 });
@@ -36,19 +36,19 @@ export type WorkSplitKind = Static<typeof WorkSplitKind>;
 
 export const TeamMemberDetail = Type.Object({
   ...TeamMember.properties,
-  /** Per cent kept by the studio, else whole euros. */
+  /** For `PERCENT`, the studio's share in per cent; otherwise whole euros. */
   split: Nullable(Type.Object({ kind: WorkSplitKind, value: Type.Integer() })),
   isSelf: Type.Boolean(),
   lastOwner: Type.Boolean(),
-  /** Nobody else is in the studio: who leaves closes it. */
+  /** There are no other members, so leaving closes the studio. */
   isAlone: Type.Optional(Type.Boolean()),
   defaultStation: Nullable(Type.Object({ name: Type.String() })),
   hours: Type.Array(HoursRule),
   assignedRequests: Nullable(Type.Integer()),
   upcomingBookings: Nullable(Type.Integer()),
-  /** The stay of a guest. */
+  /** A guest's stay. */
   guest: Nullable(Type.Object({ startsAt: Instant, endsAt: Instant })),
-  /** What they have yet to accept to be. */
+  /** New role that the member hasn't accepted yet. */
   askedRole: Type.Optional(Nullable(StudioRole)),
 });
 export type TeamMemberDetail = Static<typeof TeamMemberDetail>;
@@ -56,11 +56,11 @@ export type TeamMemberDetail = Static<typeof TeamMemberDetail>;
 export const MemberParams = Type.Object({ studioId: Uuid, memberId: Uuid });
 export type MemberParams = Static<typeof MemberParams>;
 
-/** `closes`: whoever leaves knows that nobody else is left, and that the studio closes. */
+/** `closes` confirms that the last member knows that leaving closes the studio. */
 export const RemoveMemberQuery = Type.Object({ closes: Type.Optional(Type.Boolean()) });
 export type RemoveMemberQuery = Static<typeof RemoveMemberQuery>;
 
-/** A wrong address is refused with a code of its own. */
+/** An invalid email address has an error code of its own, so the schema accepts it. */
 export const InviteBody = Body({
   name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
   email: Type.String({ maxLength: MAX_EMAIL_LENGTH }),
@@ -71,13 +71,13 @@ export type InviteBody = Static<typeof InviteBody>;
 export const WorkSplit = Type.Object({ splitKind: WorkSplitKind, splitValue: Type.Integer({ minimum: 0 }) });
 export type WorkSplit = Static<typeof WorkSplit>;
 
-/** The role, or both fields of the split. */
+/** Either the role, or both fields of the split. */
 export const MemberPatch = Patch({ role: StudioRole, ...WorkSplit.properties });
 export type MemberPatch = Static<typeof MemberPatch>;
 
 // Stations
 
-/** State, occupants and next free day are those of the day asked for. */
+/** `state`, `occupants` and `nextFreeDate` refer to the requested day. */
 export const Station = Type.Object({
   id: Type.String(),
   name: Type.String(),
@@ -112,7 +112,7 @@ export type StationPatch = Static<typeof StationPatch>;
 export const WorkKind = OneOf('CUSTOM', 'FLASH', 'WALK_IN');
 export type WorkKind = Static<typeof WorkKind>;
 
-/** From 00:00 of the first day to 23:59 of the last. */
+/** A stay lasts from 00:00 on the first day to 23:59 on the last. */
 export const GuestBody = Body({
   name: Text(GUEST_LIMITS.nameMin, GUEST_LIMITS.nameMax),
   city: Nullable(Text(0, GUEST_LIMITS.cityMax)),
@@ -121,7 +121,7 @@ export const GuestBody = Body({
   stationId: Nullable(Uuid),
   works: Type.Array(WorkKind, { maxItems: 3, uniqueItems: true }),
   slotsTotal: Nullable(Type.Integer({ minimum: 1, maximum: GUEST_LIMITS.slotsMax })),
-  /** Only when adding: it also invites. */
+  /** Only when adding a guest, who is also invited by mail. */
   email: Type.Optional(Nullable(Type.String({ maxLength: MAX_EMAIL_LENGTH }))),
 });
 export type GuestBody = Static<typeof GuestBody>;
@@ -144,9 +144,9 @@ export const StudioGuest = Type.Object({
   styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   memberId: Nullable(Type.String()),
-  /** False: was taken out of the team, and comes only when invited again. */
+  /** False if the guest was removed from the team. They only come if they are invited again. */
   expected: Type.Optional(Type.Boolean()),
-  /** The days that the guest has yet to accept. Until then the former ones hold, if there are any. */
+  /** New dates that the guest hasn't accepted yet. Until then, any previous dates remain valid. */
   asked: Type.Optional(Nullable(Type.Object({ startsAt: Instant, endsAt: Instant }))),
 });
 export type StudioGuest = Static<typeof StudioGuest>;

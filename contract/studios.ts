@@ -19,7 +19,7 @@ import {
   Weekday,
 } from './shared.ts';
 
-// Who one is in a studio
+// Membership and roles
 
 export const StudioRole = OneOf('OWNER', 'MANAGER', 'RECEPTION', 'ARTIST', 'GUEST');
 export type StudioRole = Static<typeof StudioRole>;
@@ -35,7 +35,7 @@ export const StudioPermissions = Type.Object({
   account: Type.Boolean(),
   banco: Type.Boolean(),
   consents: Type.Boolean(),
-  /** Sees and acts only on what is assigned to them. */
+  /** Can only see and change what is assigned to them. */
   ownOnly: Type.Boolean(),
 });
 export type StudioPermissions = Static<typeof StudioPermissions>;
@@ -51,7 +51,7 @@ export const StudioMembership = Type.Object({
   role: StudioRole,
   permissions: StudioPermissions,
   memberId: Type.String(),
-  /** The own stay of a guest. */
+  /** The member's own stay, if they are a guest. */
   myStay: Nullable(Type.Object({ startsAt: DateKey, endsAt: DateKey })),
 });
 export type StudioMembership = Static<typeof StudioMembership>;
@@ -71,19 +71,19 @@ export type MyStudios = Static<typeof MyStudios>;
 
 // The studio
 
-/** What a new studio has: everything on but the stations. */
+/** In a new studio, everything is on except `stationsEnabled`. */
 export const StudioPreferences = Type.Object({
-  /** The public page offers a request to the studio. */
+  /** Clients can send requests to the studio from its public page. */
   acceptsStudioRequests: Type.Boolean(),
-  /** Candidates for a request stand best first, else by name. */
+  /** Sorts candidates for a request by fit instead of by name. */
   autoSuggestArtist: Type.Boolean(),
-  /** Artists see each other's agenda. */
+  /** Artists can see each other's appointments. */
   sharedCalendar: Type.Boolean(),
   stationsEnabled: Type.Boolean(),
   guestManagement: Type.Boolean(),
-  /** A clashing appointment is refused, else stored and marked. */
+  /** Rejects conflicting appointments. If off, they are stored and flagged. */
   preventConflicts: Type.Boolean(),
-  /** The public page offers requests to single artists. */
+  /** Clients can send requests to individual artists from the studio's page. */
   allowDirectArtistRequests: Type.Boolean(),
 });
 export type StudioPreferences = Static<typeof StudioPreferences>;
@@ -99,7 +99,7 @@ export const StudioNotificationKind = OneOf(
 export type StudioNotificationKind = Static<typeof StudioNotificationKind>;
 
 export const StudioCounts = Type.Object({
-  /** Active members; owners who tattoo count as artists. */
+  /** Active members. Owners who tattoo count as artists. */
   artists: Type.Integer(),
   managers: Type.Integer(),
   guests: Type.Integer(),
@@ -107,11 +107,11 @@ export const StudioCounts = Type.Object({
   stations: Type.Integer(),
   guestsInProgress: Type.Integer(),
   guestsUpcoming: Type.Integer(),
-  /** Today's and coming forms that were neither sent nor printed. */
+  /** Consent forms for today and later that were neither sent nor printed. */
   consentsToSend: Type.Integer(),
-  /** Sent ones, neither printed nor signed. */
+  /** Consent forms that were sent, but neither printed nor signed. */
   consentsToPrint: Type.Integer(),
-  /** Printed ones, and all of the last 30 days' appointments, without a signature. */
+  /** Unsigned consent forms that were printed, or whose appointment was in the last 30 days. */
   consentsToSign: Type.Integer(),
 });
 export type StudioCounts = Static<typeof StudioCounts>;
@@ -131,16 +131,16 @@ export const Studio = Type.Object({
   instagram: Nullable(Type.String()),
   website: Nullable(Type.String()),
   photoCount: Type.Integer(),
-  /** Weekdays with hours. */
+  /** Weekdays with opening hours. */
   openingDays: Type.Array(Weekday),
-  /** How many of public email, phone, Instagram and website are filled. */
+  /** How many of email address, phone, Instagram and website are filled in. */
   contactsCount: Type.Integer(),
   timezone: Type.String(),
-  /** Of the caller, like the permissions and the member id. */
+  /** The caller's role. `permissions` and `memberId` are the caller's too. */
   role: StudioRole,
   permissions: StudioPermissions,
   memberId: Type.String(),
-  /** So many of the caller's appointments are still to take place here. */
+  /** Number of the caller's upcoming appointments in this studio. */
   ownAppointments: Type.Optional(Type.Integer()),
   preferences: StudioPreferences,
   notificationsOff: Type.Array(StudioNotificationKind),
@@ -197,19 +197,19 @@ export type StudioPhotoBody = Static<typeof StudioPhotoBody>;
 export const StudioPhotoParams = Type.Object({ studioId: Uuid, photoId: Uuid });
 export type StudioPhotoParams = Static<typeof StudioPhotoParams>;
 
-/** The whole week; a weekday without a rule is closed. */
+/** The whole week. A weekday without a rule is closed. */
 export const OpeningHoursBody = Body({
   rules: Type.Array(HoursRule, { maxItems: 7 }),
-  /** The week as it was shown: only the days that were changed in it are changed in the stored one. */
+  /** The week before the edit. Only the days that were edited are changed in the stored week. */
   from: Type.Optional(Type.Array(HoursRule, { maxItems: 7 })),
 });
 export type OpeningHoursBody = Static<typeof OpeningHoursBody>;
 
-/** How many coming appointments the opening hours don't hold as a whole. */
+/** Number of upcoming appointments that aren't completely within the opening hours. */
 export const OutsideHours = Type.Object({ count: Type.Integer() });
 export type OutsideHours = Static<typeof OutsideHours>;
 
-// The studio's day
+// The studio's today page
 
 export const StudioAttentionCard = Type.Object({
   id: Type.String(),
@@ -217,7 +217,7 @@ export const StudioAttentionCard = Type.Object({
   tone: AttentionTone,
   accent: Type.Boolean(),
   target: OneOf('REQUESTS', 'AGENDA', 'GUESTS'),
-  /** Each kind fills its own fields; zones and style are Italian names. */
+  /** Each kind has its own fields. Zones and style are Italian names. */
   data: Type.Partial(
     Type.Object({
       requestId: Type.String(),
@@ -225,16 +225,16 @@ export const StudioAttentionCard = Type.Object({
       zones: Type.Array(Type.String()),
       style: Type.String(),
       sizeCm: Type.Integer(),
-      /** Somebody had it before, and has it no longer. */
+      /** The request was assigned to somebody, but no longer is. */
       returned: Type.Boolean(),
       count: Type.Integer(),
-      /** Whoever suits a request best is already chosen for it. */
+      /** The best candidate for each request is already preselected. */
       suggested: Type.Boolean(),
       stationName: Type.String(),
-      /** The two who clash. */
+      /** The two people whose appointments conflict. */
       names: Type.Array(Type.String()),
       guestName: Type.String(),
-      /** Whoever has the client works elsewhere that day, or not at all. */
+      /** The artist works elsewhere that day, or not at all. */
       away: Type.Boolean(),
       artistName: Type.String(),
       startsAt: Instant,
@@ -244,20 +244,20 @@ export const StudioAttentionCard = Type.Object({
 });
 export type StudioAttentionCard = Static<typeof StudioAttentionCard>;
 
-/** Who works today. */
+/** A member who works today. */
 export const RosterEntry = Type.Object({
   memberId: Type.String(),
   name: Type.String(),
   styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   station: Nullable(Type.Object({ name: Type.String() })),
-  /** Null when nobody has said when they are there. */
+  /** Null if the member has no working hours. */
   startMin: Nullable(Minute),
   endMin: Nullable(Minute),
 });
 export type RosterEntry = Static<typeof RosterEntry>;
 
-/** A station that stands free, and who could fill it. */
+/** A free station, with the members who could use it. */
 export const FreeChair = Type.Object({
   stationName: Type.String(),
   startsAt: Instant,

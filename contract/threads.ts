@@ -15,7 +15,7 @@ export const ThreadItemKind = OneOf(
   'BOOKED',
   'DEPOSIT_DUE',
   'DEPOSIT_PAID',
-  /** It counts no more: it never came, was given back, or the client has lost it. */
+  /** The deposit no longer counts: it never arrived, was returned, or was forfeited by the client. */
   'DEPOSIT_DROPPED',
   'CHANGE_REQUESTED',
   'RESCHEDULE_REQUESTED',
@@ -27,7 +27,7 @@ export const ThreadItemKind = OneOf(
 );
 export type ThreadItemKind = Static<typeof ThreadItemKind>;
 
-/** What an event tells besides its text; each kind fills its own fields. */
+/** Details of an event. Each kind has its own fields. */
 export const ThreadItemData = Type.Object({
   /** `BRIEF_RECEIVED` */
   sizeCm: Type.Optional(Nullable(Type.Integer())),
@@ -47,17 +47,20 @@ export const ThreadItemData = Type.Object({
   /** `RESCHEDULED`: the new start. */
   to: Type.Optional(Instant),
   /**
-   * `CANCELLED`: `ARTIST` or `DEPOSIT_EXPIRED`; `DEPOSIT_DROPPED`: `NEVER_PAID`, when the client says so; `DECLINED`: a
-   * decline reason; `WITHDRAWN`: none.
+   * Depends on the kind:
+   * - `CANCELLED`: `ARTIST` or `DEPOSIT_EXPIRED`
+   * - `DEPOSIT_DROPPED`: `NEVER_PAID` if the client says so
+   * - `DECLINED`: a decline reason
+   * - `WITHDRAWN`: none
    */
   reason: Type.Optional(Nullable(Type.String())),
-  /** `DECLINED`, also the studio whose desk said no. */
+  /** `DECLINED`. `studio` is set if a studio's desk declined. */
   note: Type.Optional(Nullable(Type.String())),
   studio: Type.Optional(Nullable(Type.String())),
   /** `PASSED`: the colleague on the other side. */
   fromName: Type.Optional(Type.String()),
   toName: Type.Optional(Type.String()),
-  /** To the studio that had given it. */
+  /** `PASSED`: the request went back to the studio that had assigned it. */
   returned: Type.Optional(Type.Boolean()),
 });
 export type ThreadItemData = Static<typeof ThreadItemData>;
@@ -65,13 +68,13 @@ export type ThreadItemData = Static<typeof ThreadItemData>;
 export const ThreadItem = Type.Object({
   id: Type.String(),
   kind: ThreadItemKind,
-  /** Written by the side that asks. */
+  /** Written by the side that is reading. */
   mine: Type.Boolean(),
   text: Nullable(Type.String()),
   attachments: Type.Array(Type.String()),
   createdAt: Instant,
   data: Nullable(ThreadItemData),
-  /** Of an own message: the id that it was sent with. */
+  /** Only for the reader's own messages: the id that the message was sent with. */
   clientMessageId: Type.Optional(Type.String()),
 });
 export type ThreadItem = Static<typeof ThreadItem>;
@@ -81,9 +84,9 @@ export const Thread = Type.Object({
   items: Type.Array(ThreadItem),
   /** Older items exist. */
   hasMore: Type.Boolean(),
-  /** Takes no more messages. */
+  /** No more messages can be sent. */
   closed: Type.Boolean(),
-  /** Whoever was on the other side has deleted the account. */
+  /** The other side has deleted their account. */
   readerGone: Type.Optional(Type.Boolean()),
   project: Type.Object({
     title: Nullable(Type.String()),
@@ -91,25 +94,25 @@ export const Thread = Type.Object({
     zones: Type.Array(Type.String()),
     styles: Type.Array(Named),
   }),
-  /** For the client. */
+  /** Only for the client. */
   artist: Type.Optional(Type.Object({ displayName: Type.String() })),
-  /** For the artist, like the state. */
+  /** Only for the artist, as is `state`. */
   client: Type.Optional(ShortClient),
   state: Type.Optional(SubmissionState),
 });
 export type Thread = Static<typeof Thread>;
 
 export const ThreadQuery = Type.Object({
-  /** The id of the oldest item held: the answer holds those just before it. */
+  /** Id of the oldest loaded item. The response contains the items before it. */
   before: Type.Optional(Uuid),
-  /** The page was left open, and perhaps alone: nothing counts as read. */
+  /** The page was left open, possibly without a reader, so nothing is marked as read. */
   unattended: Type.Optional(Type.Boolean()),
 });
 export type ThreadQuery = Static<typeof ThreadQuery>;
 
 export const ThreadMessageBody = Body({
   text: Text(1, MESSAGE_MAX),
-  /** The same for every retry, so that a message is stored once. */
+  /** Idempotency key: the same for every retry, so that a message is stored once. */
   clientMessageId: Text(1, 40),
   attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: ANSWER_MAX_PHOTOS })),
 });

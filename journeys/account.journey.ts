@@ -10,7 +10,12 @@ const CLIENT = { name: 'Marta Rossi', email: 'marta.account@example.org' };
 const NEW_EMAIL = 'marta.nuova@example.org';
 const NEW_PASSWORD = 'un’altra password';
 
-test('a client looks after the account', async ({ page, browser, mailedLinks, server: { db } }) => {
+test('a client changes their name, email address, password and notifications', async ({
+  page,
+  browser,
+  mailedLinks,
+  server: { db },
+}) => {
   await register(page.request, CLIENT);
   const [user] = await db.select().from(users).where(eq(users.email, CLIENT.email));
   const elsewhere = await (await browser.newContext()).newPage();
@@ -24,7 +29,7 @@ test('a client looks after the account', async ({ page, browser, mailedLinks, se
   await expect(row('Dispositivi')).toContainText('2 attivi');
   await expectNoBarriers(page);
 
-  await test.step('the name', async () => {
+  await test.step('changes the name', async () => {
     await row('Nome').click();
     await page.getByPlaceholder('Nome e cognome').fill('  Marta   Neri ');
     await tap(sheet, 'Salva');
@@ -32,7 +37,7 @@ test('a client looks after the account', async ({ page, browser, mailedLinks, se
     expect((await db.select().from(users).where(eq(users.id, user.id)))[0].name).toBe('Marta Neri');
   });
 
-  await test.step('the address, which changes when its link is opened', async () => {
+  await test.step('changes the email address once the mailed link is opened', async () => {
     await row('Email').click();
     await page.getByPlaceholder('Nuova email').fill(NEW_EMAIL);
     await page.getByPlaceholder('La tua password').fill('sbagliata');
@@ -48,7 +53,7 @@ test('a client looks after the account', async ({ page, browser, mailedLinks, se
     await expect(elsewhere.getByRole('heading', { name: 'Email cambiata' })).toBeVisible();
   });
 
-  await test.step('the password, which signs the other browser out', async () => {
+  await test.step('changes the password, which signs out the other browser', async () => {
     await row('Password').click();
     await page.getByPlaceholder('Password attuale').fill(PASSWORD);
     await page.getByPlaceholder('Nuova password').fill(NEW_PASSWORD);
@@ -62,7 +67,7 @@ test('a client looks after the account', async ({ page, browser, mailedLinks, se
     await expect(elsewhere).toHaveURL(/\/accedi/);
   });
 
-  await test.step('what is mailed', async () => {
+  await test.step('switches off a kind of mail', async () => {
     await row('Cosa mi avvisa').click();
     await sheet.getByRole('switch', { name: 'Nuovi messaggi' }).click();
     await expectNoBarriers(page);
@@ -74,7 +79,7 @@ test('a client looks after the account', async ({ page, browser, mailedLinks, se
   });
 });
 
-test('a client takes the data along and leaves', async ({ page, server: { db } }) => {
+test('a client exports their data and deletes the account', async ({ page, server: { db } }) => {
   const person = { name: 'Ugo Neri', email: 'ugo.account@example.org' };
   await register(page.request, person);
   const [user] = await db.select().from(users).where(eq(users.email, person.email));
@@ -82,7 +87,7 @@ test('a client takes the data along and leaves', async ({ page, server: { db } }
   await page.goto('/app/account');
   const sheet = page.getByRole('dialog');
 
-  await test.step('the data', async () => {
+  await test.step('exports the data', async () => {
     await tap(page, 'Esporta i miei dati');
     const saved = page.waitForEvent('download');
     await tap(sheet, 'Scarica il file');
@@ -97,7 +102,7 @@ test('a client takes the data along and leaves', async ({ page, server: { db } }
     await tap(sheet, 'Chiudi');
   });
 
-  await test.step('the end', async () => {
+  await test.step('deletes the account', async () => {
     await tap(page, 'Cancella account');
     await tap(sheet, 'Voglio cancellarmi');
     await page.getByPlaceholder('La tua password').fill(PASSWORD);

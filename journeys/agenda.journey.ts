@@ -6,7 +6,7 @@ import { openEveryDay } from '../server/testing/studios.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
 
-test('two clients want one chair', async ({ page, server: { db } }) => {
+test('a studio’s agenda prevents two appointments at the same station', async ({ page, server: { db } }) => {
   const studio = { slug: 'agenda', name: 'Agenda', stationsEnabled: true };
   const [{ id: studioId }] = await db.insert(studios).values(studio).returning();
   await openEveryDay(db, studioId);
@@ -30,7 +30,7 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
   await expect(rows).toHaveText([/ST 1/, /10:00/, /12:00/, /14:00/, /16:00/, /18:00/, /20:00/]);
   await expectNoBarriers(page);
 
-  await test.step('whose grid lets the page scroll under it', async () => {
+  await test.step('scrolls the page while the pointer is over the grid', async () => {
     const { width, height } = page.viewportSize()!;
     await page.setViewportSize({ width, height: 500 });
     await rows.nth(1).hover();
@@ -70,7 +70,7 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
     { personId: leo.userId, stationId: chair.id, status: 'CONFIRMED', clientName: 'Elena Vismara' },
   ]);
 
-  await test.step('and get it where the studio allows it', async () => {
+  await test.step('allows the conflict if the studio’s settings permit it', async () => {
     await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, studioId));
     await page.reload();
     await tap(page, '+ Prenota');
@@ -86,7 +86,7 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
     await expectNoBarriers(page);
   });
 
-  await test.step('whose time keeps to its field beside a long name, on a small phone', async () => {
+  await test.step('shows the full time beside a long station name on a small phone', async () => {
     await db.update(stations).set({ name: 'Postazione grande accanto alla finestra' });
     await page.setViewportSize({ width: 320, height: 640 });
     await page.reload();
@@ -95,7 +95,7 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
     expect(await time.evaluate((field) => field.scrollHeight - field.clientHeight)).toBe(0);
   });
 
-  await test.step('who also stand in the artist’s own calendar', async () => {
+  await test.step('shows the appointments in the artist’s own calendar', async () => {
     await page.goto('/artista/calendario');
     await expect(page.locator('main')).toContainText('Marta');
   });

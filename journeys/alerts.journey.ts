@@ -9,7 +9,7 @@ import { choose, register, tap } from './steps.ts';
 const CLIENT = { name: 'Marta Rossi', email: 'marta.avvisi@example.org' };
 const TITLE = 'Blackwork entro 50 km';
 
-test('a client hears of a new design, and stops hearing of it', async ({
+test('a client gets an alert for a new design, and switches it off', async ({
   page,
   browser,
   mailsTo,
@@ -32,7 +32,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
     .then(({ user }) => [user]);
   const rule = async () => (await db.select().from(alertRules).where(eq(alertRules.userId, userId)))[0];
 
-  await test.step('with a rule for a style near a city', async () => {
+  await test.step('creates an alert for a style near a city', async () => {
     await page.goto('/app/avvisi');
     await tap(page, 'Crea il primo avviso');
     await choose(page, 'Uno stile');
@@ -45,7 +45,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
     await expectNoBarriers(page);
   });
 
-  await test.step('one mail comes, and one event', async () => {
+  await test.step('receives one mail and one event', async () => {
     await publish('Corvo');
     await expect.poll(() => alerts().length, { timeout: 15_000 }).toBe(1);
     await page.getByRole('tab', { name: 'È successo' }).click();
@@ -54,7 +54,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
     await expectNoBarriers(page);
   });
 
-  await test.step('the mail’s way out works in any browser, but only as it was sent', async () => {
+  await test.step('switches the alert off with the mailed link, which can’t be altered', async () => {
     const link = alerts()[0].match(/^http\S+alerts\/open\S+/m)?.[0] ?? '';
     const anywhere = await (await browser.newContext()).newPage();
     await anywhere.goto(link);
@@ -69,7 +69,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
     await expect(anywhere.getByRole('heading', { name: 'Questo link non funziona' })).toBeVisible();
   });
 
-  await test.step('a deleted rule comes back in time, and else is gone', async () => {
+  await test.step('deletes the alert only once it can’t be undone', async () => {
     await page.goto('/app/avvisi');
     const remove = async () => {
       await page.getByRole('button', { name: TITLE }).click();
@@ -85,7 +85,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
     await expect.poll(rule).toBeUndefined();
   });
 
-  await test.step('also when the page is closed', async () => {
+  await test.step('deletes the alert when the page is closed', async () => {
     const [{ id }] = await db
       .insert(alertRules)
       .values({ userId, kind: 'ARTIST_BOOKS', target: artist.id, artistId: artist.id })

@@ -10,7 +10,7 @@ import { register, tap } from './steps.ts';
 
 const CLIENT = { name: 'Marta Rossi', email: 'marta.agenda@example.org' };
 
-test('a client finds the next date, keeps it in a calendar and has it moved', async ({
+test('a client sees the next appointment, downloads it, and asks for another date', async ({
   page,
   server: { db },
 }) => {
@@ -34,7 +34,7 @@ test('a client finds the next date, keeps it in a calendar and has it moved', as
   await expect(next).toContainText('11:00 – 14:00 · 3 ORE');
   await expectNoBarriers(page);
 
-  await test.step('as a file that other calendars read', async () => {
+  await test.step('downloads a valid calendar file', async () => {
     const saved = page.waitForEvent('download');
     await next.getByRole('link', { name: 'Scarica .ics' }).click();
     const file = await saved;
@@ -45,7 +45,7 @@ test('a client finds the next date, keeps it in a calendar and has it moved', as
     expect(event.startDate.toJSDate().toISOString()).toBe(inDays(1, 11));
   });
 
-  await test.step('and asks for another one', async () => {
+  await test.step('asks for another date', async () => {
     await tap(page, 'Sposta');
     const sheet = page.getByRole('dialog', { name: 'Sposta l’appuntamento' });
     await expect(sheet).toContainText('Mancano meno di 48 h');

@@ -9,7 +9,7 @@ import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { answerQuestion, artistOn, attach, PICTURE, pickDate, tap, write } from './steps.ts';
 
-/** An artist, signed in on `page`, whom a client has just asked for a wolf. The client looks on elsewhere. */
+/** Creates a new request for an artist who is signed in on `page`. The client uses another browser. */
 async function newRequestFor(page: Page, browser: Browser, db: Database) {
   const artist = await artistOn(page, db);
   const request = await newRequest(db, artist);
@@ -26,7 +26,7 @@ const storedThread = async (db: Database, id: string) => {
   return items.map(({ kind }) => kind);
 };
 
-test('a proposal with a date of the artist’s own becomes an appointment', async ({
+test('an artist proposes dates, one of them entered by hand, and the client books it', async ({
   page,
   browser,
   server: { db },
@@ -99,7 +99,11 @@ test('a proposal with a date of the artist’s own becomes an appointment', asyn
   expect(await storedThread(db, id)).toEqual(['BRIEF_RECEIVED', 'PROPOSAL_SENT', 'DATE_CHOSEN', 'BOOKED']);
 });
 
-test('a question comes back with its answer', async ({ page, browser, server: { db } }) => {
+test('an artist asks a question and receives the client’s answer', async ({
+  page,
+  browser,
+  server: { db },
+}) => {
   const { id, project, client, path } = await newRequestFor(page, browser, db);
   const question = 'Mi manderesti una foto della zona così com’è adesso?';
   await page.goto(path);
@@ -140,7 +144,7 @@ test('a question comes back with its answer', async ({ page, browser, server: { 
   expect(items.find(({ kind }) => kind === 'TEXT')).toMatchObject({ text: 'Eccola', attachments: picture });
 });
 
-test('artist and client write to each other until the artist declines', async ({
+test('an artist and a client exchange messages until the artist declines the request', async ({
   page,
   context,
   browser,
@@ -183,7 +187,7 @@ test('artist and client write to each other until the artist declines', async ({
   const messages = await db.select().from(threadItems).where(eq(threadItems.submissionId, id));
   expect(messages.filter(({ text }) => text === 'Ti va bene il giovedì?')).toHaveLength(1);
 
-  // From now on the client's page learns nothing new by itself.
+  // Stops the client's page from loading new messages.
   await client.route(/\/thread$/, (route) => route.abort());
   await page.goto(path);
   await tap(page, 'Declina la richiesta');

@@ -5,7 +5,7 @@ import { artistOn, attach, PICTURE, register, tap } from './steps.ts';
 
 const CLIENT = { name: 'Nina Ferri', email: 'nina.benvenuto@example.org' };
 
-test('a client’s account becomes a published artist, and then hides the page', async ({
+test('a client becomes an artist, publishes their page and hides it again', async ({
   page,
   server: { db },
 }) => {
@@ -14,7 +14,7 @@ test('a client’s account becomes a published artist, and then hides the page',
     (await db.select().from(artists).where(eq(artists.displayName, 'Ago e Refe')))[0];
   const publicPage = async () => (await page.request.get('/api/artists/ago-e-refe')).status();
 
-  await test.step('in five steps that survive a reload', async () => {
+  await test.step('completes onboarding in five steps that survive a reload', async () => {
     await page.goto('/artista/benvenuto');
     await expect(page.getByText('Passo 1 di 5')).toBeVisible();
     await expectNoBarriers(page);
@@ -46,7 +46,7 @@ test('a client’s account becomes a published artist, and then hides the page',
     await tap(page, 'Salva e continua');
   });
 
-  await test.step('ends where nothing leads back into them', async () => {
+  await test.step('can’t return to onboarding after publishing', async () => {
     await expect(page.getByRole('heading', { name: 'Ago e Refe' })).toBeVisible();
     await expect(page.getByText('Milano', { exact: true })).toBeVisible();
     await expectNoBarriers(page);
@@ -64,7 +64,7 @@ test('a client’s account becomes a published artist, and then hides the page',
     expect(await publicPage()).toBe(200);
   });
 
-  await test.step('the page can be hidden and shown again', async () => {
+  await test.step('hides the page and shows it again', async () => {
     await page.goto('/artista/profilo/modifica');
     await page.getByRole('switch', { name: 'Profilo pubblico visibile' }).click();
     await expect(page.getByRole('heading', { name: 'Il profilo non è pubblicato' })).toBeVisible();
@@ -79,7 +79,7 @@ test('a client’s account becomes a published artist, and then hides the page',
   });
 });
 
-test('an artist takes somebody off the waiting list, and says what is wanted', async ({
+test('an artist removes somebody from the waiting list, and publishes a wanted post', async ({
   page,
   server: { db },
 }) => {
@@ -88,7 +88,7 @@ test('an artist takes somebody off the waiting list, and says what is wanted', a
   const wish = { name: 'Leo', email: 'leo.attesa@example.org', neededHours: 3, noticeHours: 48 };
   await db.insert(waitlistEntries).values({ ...wish, artistId: artist.id });
 
-  await test.step('only once nobody can take it back', async () => {
+  await test.step('removes the entry only once it can’t be undone', async () => {
     await page.goto('/artista/lista-attesa');
     await expect(page.getByText('3 ore · preavviso di 2 giorni')).toBeVisible();
     await expectNoBarriers(page);
@@ -104,7 +104,7 @@ test('an artist takes somebody off the waiting list, and says what is wanted', a
     await expect(page.getByRole('link', { name: 'Lista d’attesa nessuno in attesa' })).toBeVisible();
   });
 
-  await test.step('a wanted post goes on the board and off it', async () => {
+  await test.step('publishes a wanted post and closes it', async () => {
     await page.getByRole('link', { name: 'I miei Wanted' }).click();
     await tap(page, 'Nuovo Wanted');
     await page.getByLabel('Titolo').fill('Creature notturne');

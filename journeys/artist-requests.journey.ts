@@ -13,7 +13,7 @@ async function longPress(page: Page, row: Locator) {
   await page.mouse.up();
 }
 
-test('an artist declines two requests, takes it back, and later deletes one for good', async ({
+test('an artist declines two requests, undoes it, and later deletes one permanently', async ({
   page,
   browser,
   server: { db },
@@ -66,7 +66,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await button('Seleziona').click();
   await button('Seleziona tutte').click();
   await declineBoth();
-  // The bar stays for as long as the pointer is in it.
+  // The undo bar stays open while the pointer is over it.
   await page.mouse.move(0, 0);
   await expect(button('Annulla')).toBeHidden({ timeout: 12_000 });
 
@@ -88,7 +88,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   expect(stored).toMatchObject([{ id: wolf.id, state: 'DECLINED', declineReason: 'BOOKS_FULL' }]);
 });
 
-test('a double tap declines a request without taking it back', async ({ page, server: { db } }) => {
+test('a double tap that declines a request doesn’t undo it at once', async ({ page, server: { db } }) => {
   const { id } = await newRequest(db, await artistOn(page, db));
   await page.goto('/artista');
   await tap(page, 'Declina');
@@ -101,7 +101,7 @@ test('a double tap declines a request without taking it back', async ({ page, se
   expect(request.state).toBe('DECLINED');
 });
 
-test('an artist opens the books again from the day’s page', async ({ page, server: { db } }) => {
+test('an artist reopens the books from the today page', async ({ page, server: { db } }) => {
   const artist = await artistOn(page, db);
   const books = eq(artistSettings.artistId, artist.id);
   await db.update(artistSettings).set({ booksOpen: false, booksClosedBy: 'LIMIT' }).where(books);

@@ -10,7 +10,10 @@ import { artistOn, choose, tap } from './steps.ts';
 
 const ROME = 'Europe/Rome';
 
-test('an artist shortens the day, and keeps the client who comes later', async ({ page, server: { db } }) => {
+test('an artist shortens the working day without losing a later appointment', async ({
+  page,
+  server: { db },
+}) => {
   const { userId: personId } = await artistOn(page, db);
   const late = { startsAt: inDays(3, 18), endsAt: inDays(3, 20) };
   await db
@@ -46,7 +49,7 @@ test('an artist shortens the day, and keeps the client who comes later', async (
     [{ ...late, status: 'CONFIRMED' }],
   );
 
-  // A single day, with the keyboard alone.
+  // Changes a single day, using only the keyboard.
   await page.getByRole('button', { name: 'Mercoledì: cambia gli orari' }).press('Enter');
   const start = page.getByRole('combobox', { name: 'Mercoledì, dalle' });
   await expect(start).toBeFocused();
@@ -57,7 +60,7 @@ test('an artist shortens the day, and keeps the client who comes later', async (
   await expect(page.getByRole('button', { name: 'Mercoledì: cambia gli orari' })).toHaveText('12:00 – 18:00');
 });
 
-test('an artist closes the books, names the day they open, and opens them for who waits', async ({
+test('an artist closes the books and sets a reopening date, and followers are notified when they open', async ({
   page,
   browser,
   mailsTo,
@@ -69,7 +72,7 @@ test('an artist closes the books, names the day they open, and opens them for wh
   const visitor = (await browser.newContext()).request;
   const books = async () => (await (await visitor.get(`/api/artists/${artist.slug}`)).json()).books;
 
-  // All groups stand on one page here.
+  // On a large screen, all settings are on one page.
   await page.setViewportSize({ width: 1280, height: 900 });
   await page.goto('/artista/impostazioni/books');
   const group = page.getByRole('region', { name: 'Books' });
@@ -94,7 +97,7 @@ test('an artist closes the books, names the day they open, and opens them for wh
   const address = 'lia.attende@example.org';
   const rule = { email: address, kind: 'ARTIST_BOOKS', artistId: artist.slug };
   expect((await visitor.post('/api/alerts', { data: rule })).ok()).toBe(true);
-  // Closed for a moment only, their opening would be no news.
+  // Books that were only closed for a moment don't trigger an alert.
   await db
     .update(artistSettings)
     .set({ booksClosedAt: fromNow(-HOUR) })

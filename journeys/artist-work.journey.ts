@@ -6,7 +6,7 @@ import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, attach, PICTURE, tap } from './steps.ts';
 
-test('an artist fills the portfolio and the wall of designs', async ({ page, server: { db } }) => {
+test('an artist adds a photo to the portfolio, and a flash design', async ({ page, server: { db } }) => {
   const artist = await artistOn(page, db, { published: true, styleSlugs: ['blackwork'] });
   const onPage = async () => {
     const answer = await page.request.get(`/api/artists/${artist.slug}`);
@@ -16,7 +16,7 @@ test('an artist fills the portfolio and the wall of designs', async ({ page, ser
     }>;
   };
 
-  await test.step('with a photo that is described as it comes', async () => {
+  await test.step('uploads a photo and describes it', async () => {
     await page.goto('/artista/lavori');
     await expectNoBarriers(page);
     await attach(page, 'Carica foto', PICTURE);
@@ -46,7 +46,7 @@ test('an artist fills the portfolio and the wall of designs', async ({ page, ser
   const stored = async () =>
     (await db.select().from(flashDesigns).where(eq(flashDesigns.artistId, artist.id)))[0];
   const row = page.locator('vl-flash-row');
-  await test.step('with a design that is sold', async () => {
+  await test.step('adds a design and marks it as sold', async () => {
     await page.getByRole('tab', { name: 'Flash' }).click();
     await tap(page, 'Nuovo flash');
     await expect(page.getByText('Mancano ancora la foto, il titolo, il prezzo e la misura.')).toBeVisible();
@@ -81,7 +81,7 @@ test('an artist fills the portfolio and the wall of designs', async ({ page, ser
     await expectNoBarriers(page);
   });
 
-  await test.step('which goes to the archive and comes back', async () => {
+  await test.step('archives the design and restores it', async () => {
     await tap(page, 'Archivia Serpente e chiave');
     await expect(page.getByText('«Serpente e chiave» archiviato')).toBeVisible();
     await tap(page, 'Annulla');

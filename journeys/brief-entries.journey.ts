@@ -6,7 +6,7 @@ import { tap } from './steps.ts';
 
 test.use({ settings: { sampleData: true } });
 
-/** Where the links of artists, designs, posts and studios lead: what each stands for, and what it asks first. */
+/** Links that open a brief for an artist, a design, a wanted post or a studio, with the number of steps for each. */
 const ENTRIES = [
   { query: 'artista=irene-bortolan', target: 'Irene Bortolan', mode: 'DIRECT', steps: 6 },
   { query: 'flash=', target: 'Lupo senza branco', mode: 'FLASH', steps: 4 },
@@ -15,7 +15,7 @@ const ENTRIES = [
 ] as const;
 
 for (const { query, target, mode, steps } of ENTRIES) {
-  test(`a guest sends a brief that began at "${target}"`, async ({ page, server: { db }, mailedLinks }) => {
+  test(`a guest sends a brief to "${target}"`, async ({ page, server: { db }, mailedLinks }) => {
     const isTarget = ({ title }: { title: string }) => title === target;
     const design = (await db.select().from(flashDesigns)).find(isTarget);
     const named = design ?? (await db.select().from(wantedPosts)).find(isTarget);

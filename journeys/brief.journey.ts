@@ -10,7 +10,7 @@ import { choose, tap } from './steps.ts';
 const PHOTO = 'public/img/kitsune.webp';
 
 test('a guest describes a tattoo and sends it to two artists', async ({ page, server }) => {
-  // The longest way of all.
+  // This is the longest of all journeys.
   test.slow();
   const names = ['Lia Costa', 'Olmo Sala'];
   for (const displayName of names) {
@@ -44,7 +44,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
     .poll(() => projectsOf(page, server))
     .toMatchObject([{ status: 'DRAFT', entryMode: 'DISCOVERY', zoneSlugs: ['avambraccio-sx'] }]);
 
-  // The second click of a double click answers no question unseen.
+  // The second click of a double click must not answer the next question.
   await page.getByRole('button', { name: 'Continua' }).dblclick({ delay: 90 });
   await tap(page, 'Fineline');
   await expect(page.getByText('Uno stile scelto · fino a 3')).toBeVisible();
@@ -96,7 +96,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await expect(page.getByRole('checkbox', { name: 'Ugo Serra' })).toBeHidden();
   await expectNoBarriers(page);
 
-  // Whoever takes a closer look at one artist can send it there at once, or come back to all that fit.
+  // From an artist's page, the client can send the project to that artist alone, or go back to all matches.
   await page.getByRole('link', { name: 'Vedi artista' }).first().click();
   await page.getByRole('link', { name: 'Invia questo progetto' }).click();
   await expect(page.getByText('6 di 6')).toBeVisible();
@@ -134,7 +134,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   }
   await expectNoBarriers(page);
 
-  // Past the confirmation, the way back leaves the whole brief behind.
+  // After the confirmation, going back skips the whole brief.
   await page.goBack();
   await expect(page.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible();
   await page.goBack();
@@ -143,7 +143,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await expect(page).toHaveURL('about:blank');
 });
 
-test('pictures reach the server one by one and leave it again', async ({ page }) => {
+test('photos in a brief are uploaded one by one, and can be removed', async ({ page }) => {
   await page.goto('/app/progetti/brief');
   await page.getByRole('button', { name: 'Passo 7 di 8' }).click();
   await page.locator('input[type=file]').setInputFiles('package.json');
@@ -172,7 +172,7 @@ test('pictures reach the server one by one and leave it again', async ({ page })
   await expect(page.getByText('Foto zona')).toBeVisible();
 });
 
-test('a photo from a camera leaves upright, and no larger than it is kept', async ({ page }) => {
+test('a camera photo is rotated and resized before the upload', async ({ page }) => {
   const raw = { width: 600, height: 400, channels: 3 } as const;
   const photo = await sharp(randomBytes(600 * 400 * 3), { raw })
     .resize(6000, 4000)
@@ -188,7 +188,7 @@ test('a photo from a camera leaves upright, and no larger than it is kept', asyn
   expect((await added).postDataJSON()).toMatchObject({ url: expect.stringMatching(/-1707\.webp$/) });
 });
 
-test('a brief filled in offline survives a reload and reaches the server later', async ({ page, server }) => {
+test('a brief that was filled in offline survives a reload and is saved later', async ({ page, server }) => {
   const zones = async () => (await server.db.select().from(projects)).map(({ zoneSlugs }) => zoneSlugs);
   await page.route('**/api/**', (route) => route.abort());
   await page.goto('/app/progetti/brief');

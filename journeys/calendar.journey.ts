@@ -15,7 +15,7 @@ import { artistOn, choose, tap } from './steps.ts';
 const dayOf = (days: number) => toDateKey(DEFAULT_TIME_ZONE, inDays(days, 12));
 const HOURS = 10;
 
-/** An artist whose calendar holds Marta's session from 10 to 13, and Leo's from 15 to 17. */
+/** Creates an artist with two appointments on the same day: Marta from 10:00 to 13:00 and Leo from 15:00 to 17:00. */
 async function withTwoAppointments(page: Page, db: Database) {
   const artist = await artistOn(page, db);
   const request = await newRequest(db, artist);
@@ -38,7 +38,7 @@ async function withTwoAppointments(page: Page, db: Database) {
     startsAt: inDays(4, 15),
     durationMin: 120,
   });
-  // The mails about them have left: what is untold would tell of a move by itself.
+  // Marks the mails about these appointments as sent. Unsent mails would be updated instead of announcing a move.
   await db.update(outbox).set({ sentAt: fromNow() });
   const stored = async () => {
     const { startsAt, endsAt } = calendarEntries;
@@ -62,7 +62,7 @@ async function centre(of: Locator): Promise<{ x: number; y: number }> {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 
-test('an appointment goes where the mouse or the keyboard puts it', async ({
+test('an appointment can be moved with the mouse or the keyboard', async ({
   page,
   context,
   server: { db },
@@ -113,7 +113,7 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
   await expect(both).toContainText(/PRIMA.* · 11:30 · 3 ore.*DOPO.* · 11:00 · 2,5 ore/);
   await tap(both, 'Annulla');
 
-  // The other window still shows the morning as it was: Leo could go there.
+  // The other window is outdated and still shows the slot as free.
   const leo = block(old, /^Leo Bianchi/);
   const from = await centre(leo);
   await old.mouse.move(from.x, from.y);
@@ -129,7 +129,7 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
 test.describe('on a phone', () => {
   test.use({ hasTouch: true, viewport: { width: 390, height: 844 } });
 
-  test('a finger scrolls, and moves an appointment when it rests on it', async ({ page, server: { db } }) => {
+  test('a short touch scrolls, and a long press moves an appointment', async ({ page, server: { db } }) => {
     const { path, stored } = await withTwoAppointments(page, db);
     await page.goto(path);
     await tap(page, 'Ho capito');
@@ -161,7 +161,7 @@ test.describe('on a phone', () => {
     await expect(marta).toContainText('11:00 – 14:00');
     expect(await stored()).toEqual({ startsAt: inDays(4, 11), endsAt: inDays(4, 14) });
 
-    // For those who would rather tap.
+    // Moves the appointment by tapping instead of dragging.
     await marta.tap();
     await tap(page, 'Sposta');
     await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeVisible();
@@ -172,7 +172,7 @@ test.describe('on a phone', () => {
     await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });
     await expect(sheet).toContainText(/PRIMA.* · 11:00.*DOPO.* · 10:00/);
 
-    // Back ends what has begun, and stays on the page.
+    // Going back cancels the move, but stays on the page.
     await page.goBack();
     await expect(sheet).toBeHidden();
     await marta.tap();
@@ -182,7 +182,7 @@ test.describe('on a phone', () => {
     await expect(marta).toContainText('11:00 – 14:00');
   });
 
-  test('two fingers enlarge the page wherever they lie', async ({ page, server: { db } }) => {
+  test('pinch-to-zoom works everywhere on the page', async ({ page, server: { db } }) => {
     const { path } = await withTwoAppointments(page, db);
     const fingers = await page.context().newCDPSession(page);
     for (const [view, under] of [
@@ -209,7 +209,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('the line of now strikes through no names on other days', async ({ page, server: { db } }) => {
+test('the current-time line doesn’t cross names on other days', async ({ page, server: { db } }) => {
   await artistOn(page, db);
   await page.clock.setFixedTime(inDays(0, 13));
   await page.goto('/artista/calendario?vista=3-giorni');
@@ -227,7 +227,7 @@ test('the line of now strikes through no names on other days', async ({ page, se
   for (const day of [0, 2]) expect(await brightness(day)).toBeLessThan(today / 2);
 });
 
-test('a free place finds somebody who takes it', async ({ page, server: { db } }) => {
+test('an artist publishes a free slot and gives it to a client', async ({ page, server: { db } }) => {
   const artist = await artistOn(page, db);
   await page.goto('/artista/calendario');
   await tap(page, '+ Aggiungi a mano');
@@ -255,7 +255,7 @@ test('a free place finds somebody who takes it', async ({ page, server: { db } }
   await expect(page.getByText('1 persona vuole lo slot')).toBeVisible();
   await tap(page, 'Vedi chi lo vuole');
   await expect(place.getByRole('link', { name: 'Scrivi a zoe@example.org' })).toBeVisible();
-  // Whoever comes back to this address isn't shown it again, and back closes it first.
+  // The sheet isn't part of the URL, so a reload doesn't reopen it. Going back closes it first.
   await expect(page).toHaveURL(/calendario\?(?!.*slot=)/);
   await page.goBack();
   await expect(place).toBeHidden();
@@ -273,7 +273,10 @@ test('a free place finds somebody who takes it', async ({ page, server: { db } }
   ]);
 });
 
-test('a gap is offered to a request, and taken back', async ({ page, server: { db } }) => {
+test('an artist offers a calendar gap to a client, and withdraws the offer', async ({
+  page,
+  server: { db },
+}) => {
   const artist = await artistOn(page, db);
   const { id } = await newRequest(db, artist);
   await page.goto(`/artista/calendario?vista=giorno&giorno=${dayOf(2)}`);
@@ -290,7 +293,7 @@ test('a gap is offered to a request, and taken back', async ({ page, server: { d
   expect(await db.$count(threadItems, offered)).toBe(0);
 });
 
-test('the day and the view that were looked at are there again', async ({ page, server: { db } }) => {
+test('the calendar keeps the selected day and view', async ({ page, server: { db } }) => {
   await artistOn(page, db);
   await page.goto('/artista/calendario');
   const title = page.locator('h2.vl-h2');

@@ -9,20 +9,20 @@ const STAFF = { name: 'Elsa Conti', email: 'elsa.pagine@example.org' };
 const OWNER = 'ada.remoldini@example.org';
 const OTHER = 'altra.ada@example.org';
 
-test('the staff makes a page for an artist, who claims it and comes in', async ({
+test('staff create a page for an artist, who claims it and signs in', async ({
   page,
   browser,
   mailsTo,
   server: { db },
 }) => {
-  // Those of other journeys would be counted too.
+  // Claims from other journeys would be counted too.
   await db.delete(profileClaims);
   await register(page.request, STAFF);
   await db.update(users).set({ emailProvenAt: new Date().toISOString() }).where(eq(users.email, STAFF.email));
   await setAdmin(db, STAFF.email, true);
   const visitor = await (await browser.newContext()).newPage();
 
-  await test.step('a page without photos', async () => {
+  await test.step('staff create a page without photos', async () => {
     const frame = await page.goto('/admin/rivendicazioni');
     expect(await frame?.text()).toMatch(/<title>Rivendicazioni .*noindex/s);
     await tap(page, 'Aggiungi un profilo');
@@ -38,7 +38,7 @@ test('the staff makes a page for an artist, who claims it and comes in', async (
     ).toBeVisible();
   });
 
-  await test.step('two people say it is theirs', async () => {
+  await test.step('two people claim the page', async () => {
     for (const [email, instagram] of [
       [OWNER, 'ada.remoldini'],
       [OTHER, 'ada_fan'],
@@ -53,7 +53,7 @@ test('the staff makes a page for an artist, who claims it and comes in', async (
     }
   });
 
-  await test.step('one of them is right', async () => {
+  await test.step('staff approve one of the claims', async () => {
     await page.reload();
     await expect(page.getByRole('radio', { name: 'Da verificare · 2' })).toBeVisible();
     const [first, second] = [
@@ -79,7 +79,7 @@ test('the staff makes a page for an artist, who claims it and comes in', async (
     expect(claims.map(({ status }) => status)).toEqual(['APPROVED', 'REJECTED']);
   });
 
-  await test.step('and comes in by the mailed link', async () => {
+  await test.step('the artist signs in with the mailed link', async () => {
     await expect.poll(() => mailsTo(OWNER).length, { timeout: 15_000 }).toBe(1);
     expect(mailsTo(OTHER)).toEqual([]);
     const link = mailsTo(OWNER)[0].match(/^http\S+nuova-password\S+/m)?.[0] ?? '';

@@ -55,7 +55,7 @@ test('a client reads the consent form at home and signs it on paper in the studi
   await tap(card, 'Manda il questionario');
   await expect(card).toContainText('INVIATO · DA STAMPARE');
 
-  await test.step('the client ticks every point, which nobody hears of', async () => {
+  await test.step('the client ticks every point, and nothing is sent or stored', async () => {
     await expect.poll(() => mailedLinks(CLIENT.clientEmail), { timeout: 15_000 }).toHaveLength(1);
     const [link] = mailedLinks(CLIENT.clientEmail);
     const context = await browser.newContext();
@@ -74,7 +74,7 @@ test('a client reads the consent form at home and signs it on paper in the studi
     await context.close();
   });
 
-  await test.step('the desk prints it for a minor, on one sheet of paper', async () => {
+  await test.step('the desk prints the form for a minor, on a single page', async () => {
     await tap(card, 'Stampa il modulo');
     const sheet = page.getByRole('dialog', { name: 'Questionario di consenso' });
     await sheet.getByRole('switch', { name: 'Cliente minorenne' }).click();
@@ -85,7 +85,7 @@ test('a client reads the consent form at home and signs it on paper in the studi
     const tab = await opened;
     await expect(tab.getByText('Firma di chi esercita la responsabilità genitoriale')).toBeVisible();
 
-    // That tab is busy with its print dialog.
+    // The first tab is blocked by its print dialog.
     const form = await page.context().newPage();
     await form.goto(tab.url().replace('?autoprint=1', ''));
     await form.emulateMedia({ media: 'print' });

@@ -6,7 +6,7 @@ import { toDateKey } from '../src/app/domain/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, register, tap } from './steps.ts';
 
-test('somebody walks in, and sits down with an artist who is free', async ({
+test('the desk books a walk-in client with an artist who is free', async ({
   page,
   browser,
   server: { db },
@@ -17,7 +17,7 @@ test('somebody walks in, and sits down with an artist who is free', async ({
   const context = await browser.newContext();
   const own = await context.newPage();
   const artist = await artistOn(own, db, { displayName: 'Tommaso Ghelfi' });
-  // Journeys run at any hour: he works day and night, in a studio that never closes.
+  // The tests run at any hour, so the artist works around the clock in a studio that never closes.
   await db
     .update(workingHours)
     .set({ startMin: 0, endMin: 1440 })

@@ -6,11 +6,11 @@ import { expect, expectNoBarriers, test } from './journey.ts';
 const LATE = 24;
 const IN_MILANO = 3;
 
-/** The names of all artists that the page shows. */
+/** Selector for the names of all artists on the page. */
 const NAMES = 'vl-artist-row .name';
 
 test.beforeAll(async ({ server: { db } }) => {
-  // Those of other journeys would be counted too.
+  // Artists from other journeys would be counted too.
   await db.update(artists).set({ published: false });
   await db.update(unclaimedProfiles).set({ hiddenAt: new Date().toISOString() });
   const ids: string[] = [];
@@ -25,7 +25,7 @@ test.beforeAll(async ({ server: { db } }) => {
     .where(inArray(artists.id, ids.slice(0, IN_MILANO)));
 });
 
-test('the directory answers search engines with what they need', async ({ request }) => {
+test('the directory returns redirects, 404s and rendered lists to search engines', async ({ request }) => {
   const get = async (path: string) => {
     const answer = await request.get(path, { maxRedirects: 0 });
     return { status: answer.status(), location: answer.headers()['location'], html: await answer.text() };
@@ -41,7 +41,7 @@ test('the directory answers search engines with what they need', async ({ reques
   expect(milano.html.match(/<vl-artist-row/g)).toHaveLength(IN_MILANO);
 });
 
-test('the filters live in the address, and the list ends with the last artist', async ({ page }) => {
+test('the directory keeps its filters in the URL, and loads all artists', async ({ page }) => {
   const address = () => new URL(page.url()).pathname + decodeURIComponent(new URL(page.url()).search);
   const filter = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
   const asked: string[] = [];
@@ -53,7 +53,7 @@ test('the filters live in the address, and the list ends with the last artist', 
   expect(asked).toEqual([]);
   const entries = await page.evaluate(() => history.length);
 
-  await test.step('a filter changes the address and adds nothing to the history', async () => {
+  await test.step('changes the URL without adding a history entry', async () => {
     await filter('Books aperti');
     await expect(page.locator(NAMES)).toHaveCount(IN_MILANO);
     expect(address()).toBe('/artisti?da=/funzioni&disponibilita=books-aperti');
@@ -65,7 +65,7 @@ test('the filters live in the address, and the list ends with the last artist', 
     await expectNoBarriers(page);
   });
 
-  await test.step('everybody comes once, down to the end of the list', async () => {
+  await test.step('lists every artist once, down to the end', async () => {
     await filter('Tutti');
     const end = page.getByText(`${LATE + IN_MILANO} tatuatori · fine della lista`);
     await expect(async () => {
@@ -78,7 +78,7 @@ test('the filters live in the address, and the list ends with the last artist', 
     expect(new Set(links).size).toBe(LATE + IN_MILANO);
   });
 
-  await test.step('whoever comes back from an artist goes on where they were', async () => {
+  await test.step('restores the scroll position after a visit to an artist’s page', async () => {
     const last = page.locator('vl-artist-row a').last();
     const link = await last.getAttribute('href');
     await last.click();
@@ -87,7 +87,7 @@ test('the filters live in the address, and the list ends with the last artist', 
     await expect(page.locator(`vl-artist-row a[href="${link}"]`)).toBeInViewport();
   });
 
-  await test.step('the filters that have scrolled away stay at hand', async () => {
+  await test.step('keeps the filters within reach after scrolling', async () => {
     const bar = page.getByRole('toolbar', { name: 'Filtri' });
     await bar.getByRole('button', { name: 'Disponibilità' }).click();
     await expectNoBarriers(page);
@@ -99,7 +99,7 @@ test('the filters live in the address, and the list ends with the last artist', 
     await expect(page.locator(NAMES)).toHaveCount(IN_MILANO);
   });
 
-  await test.step('and are still set after a look at an artist', async () => {
+  await test.step('keeps the filters set after a visit to an artist’s page', async () => {
     await page.locator('vl-artist-row a').first().click();
     await expect(page.getByRole('heading', { level: 1, name: 'Nina Ferri' })).toBeVisible();
     await page.goBack();

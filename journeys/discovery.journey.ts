@@ -6,7 +6,7 @@ import { inDays, newArtist } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 import { choose, register, tap } from './steps.ts';
 
-// One after the other: they share these artists.
+// Run in order, because the tests share these artists.
 test.describe.configure({ mode: 'default' });
 
 test.beforeAll(async ({ server: { db } }) => {
@@ -32,7 +32,7 @@ test.beforeAll(async ({ server: { db } }) => {
     .values({ artistId: open.id, title: 'Bestiario', sizeMinCm: 12, sizeMaxCm: 18, zoneSlugs: ['sterno'] });
 });
 
-test('a guest takes a free place near home', async ({ page, server: { db } }) => {
+test('a guest asks for a walk-in slot nearby', async ({ page, server: { db } }) => {
   await page.goto('/app/walk-in');
   await expect(page.getByText('Vicino a Bologna')).toBeVisible();
   await expect(page.getByText('Nessun walk-in vicino a te')).toBeVisible();
@@ -60,7 +60,7 @@ test('a guest takes a free place near home', async ({ page, server: { db } }) =>
   expect(await claims).toMatchObject([{ name: 'Anna Neri', note: null }]);
 });
 
-test('a client wants to hear of a design, and thinks better of it', async ({ page }) => {
+test('a client sets an alert for a design, and undoes it', async ({ page }) => {
   await register(page.request, { name: 'Marta Rossi', email: 'marta.flash@example.org' });
   const rules = async () => (await page.request.get('/api/alerts')).json();
   await page.goto('/app/cerca');
@@ -76,7 +76,7 @@ test('a client wants to hear of a design, and thinks better of it', async ({ pag
   await expect.poll(rules).toEqual([]);
 });
 
-test('a guest asks for a design, which is then theirs alone', async ({ page, browser, server }) => {
+test('a guest requests a design, which is then reserved for them', async ({ page, browser, server }) => {
   await page.goto('/app/flash');
   await tap(page, 'Riserva Serpente e chiave');
   await expect(page).toHaveURL(/\/app\/progetti\/brief\?flash=.+&da=%2Fapp%2Fflash$/);
@@ -105,7 +105,7 @@ test('a guest asks for a design, which is then theirs alone', async ({ page, bro
   await expect(page).toHaveURL(new RegExp(`/app/progetti/${publicToken}`));
 });
 
-test('somebody finds an artist by name and comes back to the search', async ({ page }) => {
+test('a visitor finds an artist by name, and returns to the search', async ({ page }) => {
   await page.goto('/app/cerca-artista');
   await page.getByRole('searchbox').fill('vismar');
   await expect(page.getByRole('listitem')).toHaveCount(1);
@@ -118,7 +118,7 @@ test('somebody finds an artist by name and comes back to the search', async ({ p
   await expect(page.getByRole('listitem')).toHaveCount(1);
 });
 
-test('a wanted post leads into the brief', async ({ page }) => {
+test('a wanted post opens the brief', async ({ page }) => {
   await page.goto('/app/wanted');
   await expectNoBarriers(page);
   await tap(page, 'Mi interessa: Bestiario');
@@ -126,7 +126,7 @@ test('a wanted post leads into the brief', async ({ page }) => {
   await expect(page).toHaveURL(/\/app\/progetti\/brief\?wanted=/);
 });
 
-test('a long board is drawn bit by bit, and whoever comes back to it goes on where they were', async ({
+test('a long board renders in batches, and restores the scroll position', async ({
   page,
   server: { db },
 }) => {

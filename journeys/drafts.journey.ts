@@ -4,7 +4,7 @@ import { projectReferences, projects } from '../server/database/schema/projects.
 import { newArtist, newProject, newRequest } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 
-/** The projects list of a device that has made these. */
+/** Opens the list of projects on a device that remembers these. */
 async function openProjects(page: Page, made: readonly { publicToken: string }[]): Promise<void> {
   const tokens = JSON.stringify(made.map(({ publicToken }) => publicToken));
   await page.goto('/app/progetti/brief');
@@ -12,7 +12,7 @@ async function openProjects(page: Page, made: readonly { publicToken: string }[]
   await page.goto('/app/progetti');
 }
 
-test('a draft is deleted when nobody can bring it back any more', async ({ page, server: { db } }) => {
+test('a draft is only deleted once undo is no longer possible', async ({ page, server: { db } }) => {
   const draft = (title: string) => newProject(db, { status: 'DRAFT', sentAt: null, title });
   const drafts = [await draft('Luna'), await draft('Sole')];
   const tokens = drafts.map(({ publicToken }) => publicToken);
@@ -42,7 +42,7 @@ test('a draft is deleted when nobody can bring it back any more', async ({ page,
   await expect.poll(kept).toEqual([]);
 });
 
-test('a sent project is the base of a new one and stays as it is', async ({ page, server }) => {
+test('a sent project can be copied to a new draft, and stays unchanged', async ({ page, server }) => {
   const { db } = server;
   const answers = { title: null, radiusKm: 50, notes: 'Linee sottili' };
   const { project } = await newRequest(db, await newArtist(db), answers);
@@ -64,7 +64,7 @@ test('a sent project is the base of a new one and stays as it is', async ({ page
   const copy = (await projectsOf(page, server)).find(({ id }) => id !== project.id);
   expect(await stored(copy?.publicToken ?? '')).toMatchObject({
     row: { status: 'DRAFT', sentAt: null, zoneSlugs, styleSlugs, sizeCm, notes, radiusKm },
-    // A link doesn't say whose picture it was: its name may say more.
+    // File names aren't copied: anybody with the link can make a copy, and the name may reveal who is in the photo.
     pictures: [{ ...picture, name: '' }],
   });
   const refused = await page.request.delete(`/api/projects/${project.publicToken}`);

@@ -4,7 +4,7 @@ import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
 
-/** Each opens another of the sheets that several pages share. */
+/** Buttons that open the shared sheets. */
 const SHEET_BUTTONS = [
   ...['Bologna', 'Tutti gli stili', 'Guarda le foto', 'Vedi brief completo'],
   ...['+ Aggiungi a mano', 'Proponi questo slot'],
@@ -12,10 +12,10 @@ const SHEET_BUTTONS = [
 
 const focused = (page: Page) => page.locator(':focus');
 
-/** Presses Tab from the top until the button has the focus: whoever has no mouse gets there like this. */
+/** Presses Tab from the top of the page until the button has the focus, as keyboard users would. */
 async function tabTo(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
-  // The server's markup loses this mark as the page wakes up. A sample bar may take the focus then.
+  // Hydration removes this attribute. During hydration, one of the sample bars may take the focus.
   await expect(page.locator('[ngh]')).toHaveCount(0);
   await page.getByRole('link', { name: 'Vai al contenuto' }).focus();
   for (let presses = 0; presses < 80; presses++) {
@@ -25,14 +25,14 @@ async function tabTo(page: Page, name: string): Promise<void> {
   throw new Error(`Tab never reaches “${name}”.`);
 }
 
-test('a sheet is opened, walked and left by keyboard', async ({ page }) => {
+test('a sheet can be opened, used and closed with the keyboard', async ({ page }) => {
   await page.goto('/_ui');
   await tabTo(page, 'Apri sheet «lista»');
   await page.keyboard.press('Enter');
 
   const dialog = page.getByRole('dialog', { name: /^Lista d’attesa di/ });
   await expect(dialog).toBeFocused();
-  // Between its last control and its first the browser has its own: nothing of the page behind.
+  // After the last control, the focus moves to the browser's own interface, and never to the page behind the sheet.
   const stops = [];
   for (const key of [...Array<string>(6).fill('Tab'), ...Array<string>(6).fill('Shift+Tab')]) {
     await page.keyboard.press(key);
@@ -55,9 +55,7 @@ test('a sheet is opened, walked and left by keyboard', async ({ page }) => {
   await expect(focused(page)).toHaveText('Apri sheet «lista»');
 });
 
-test('a sheet rises from the edge of a phone and stands in the middle of a larger screen', async ({
-  page,
-}) => {
+test('a sheet is at the bottom edge on phones, and in the centre on larger screens', async ({ page }) => {
   const dialog = page.getByRole('dialog');
   const place = async (width: number) => {
     await page.setViewportSize({ width, height: 900 });
@@ -84,7 +82,7 @@ test('a sheet rises from the edge of a phone and stands in the middle of a large
   });
 });
 
-test('arrow keys choose, and a blocked switch stays as it is', async ({ page }) => {
+test('arrow keys change tabs, and a blocked switch keeps its value', async ({ page }) => {
   await page.goto('/_ui');
   const tab = (name: string) => page.getByRole('tab', { name, exact: true });
   await tab('Portfolio').focus();
@@ -102,7 +100,7 @@ test('arrow keys choose, and a blocked switch stays as it is', async ({ page }) 
   await expect(limit).toBeFocused();
 });
 
-test('every widget fits the smallest phone and can be heard', async ({ page }) => {
+test('every widget fits the smallest phone and passes the accessibility check', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 700 });
   await page.goto('/_ui');
   const tooWide = await page.evaluate(() =>
@@ -112,12 +110,11 @@ test('every widget fits the smallest phone and can be heard', async ({ page }) =
   );
   expect(tooWide).toEqual([]);
 
-  // The app keeps its scale, so that no phone zooms in on a field that is tapped.
   const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
   expect(violations.map(({ id, nodes }) => [id, nodes.map((node) => node.html)])).toEqual([]);
 });
 
-test('no widget is missing', async ({ page }) => {
+test('the gallery shows every widget', async ({ page }) => {
   const folder = join(import.meta.dirname, '../src/app/ui');
   const files = readdirSync(folder).filter((name) => /^[^.]+\.ts$/.test(name));
   const selectors = files.flatMap((name) =>
@@ -140,7 +137,7 @@ test('no widget is missing', async ({ page }) => {
   };
   await look();
   const samples = page.locator('ui-sheet-samples, vl-booking-gallery, vl-brief-gallery');
-  // A sheet is there while it is open.
+  // Sheets are only in the page while they are open.
   for (const name of SHEET_BUTTONS) {
     await samples.getByRole('button', { name }).click();
     await look();

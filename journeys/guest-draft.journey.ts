@@ -8,7 +8,11 @@ import { type Person, PASSWORD, register, signUp, tap } from './steps.ts';
 
 const gea = { name: 'Gea Luna', email: 'gea@example.org' };
 
-test('what a guest has begun moves to the account, and to no other', async ({ page, browser, server }) => {
+test('a guest’s draft moves to their new account, and nobody else can claim it', async ({
+  page,
+  browser,
+  server,
+}) => {
   const stored = () => projectsOf(page, server);
   await page.goto('/app/progetti');
   await expect(page).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/progetti')}`);
@@ -41,7 +45,7 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   await elsewhere.close();
 });
 
-test('a brief that is written on two devices reaches its artist as it was last seen', async ({
+test('a brief that is edited on two devices is sent in its latest version', async ({
   browser,
   server: { db },
 }) => {
@@ -83,7 +87,7 @@ test('a brief that is written on two devices reaches its artist as it was last s
 
   await tap(tablet, 'Passo 6 di 6');
   await expect(async () => {
-    // The first tap may only show what the phone has changed.
+    // The first tap may only load what was changed on the phone.
     await tablet.getByRole('button', { name: /^Invia a/ }).click();
     await expect(tablet.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible({ timeout: 3000 });
   }).toPass();
@@ -95,7 +99,7 @@ test('a brief that is written on two devices reaches its artist as it was last s
   await expect(phone.getByText('Richiesta inviata')).toBeVisible();
 });
 
-test('a project that was opened by its link comes into the account of its sender alone', async ({
+test('a project that was opened by its link is only added to its sender’s account', async ({
   browser,
   server: { db },
 }) => {

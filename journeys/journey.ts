@@ -13,21 +13,21 @@ import { serve, type RunningServer } from '../server/serve.ts';
 export { expect };
 
 interface World {
-  /** What this file's server does differently. */
+  /** Server settings that this test file overrides. */
   settings: Partial<Settings>;
   dataDir: string;
-  /** The product on a database of its own, shared by the journeys of one worker. */
+  /** Server with a database of its own, shared by all tests of one worker. */
   server: RunningServer;
 }
 
 interface Mailboxes {
-  /** The texts that were mailed to an address so far, oldest first. */
+  /** Returns all mails to an email address so far, oldest first. */
   mailsTo: (address: string) => string[];
-  /** What was mailed to an address so far, oldest first: the link of each mail. */
+  /** Returns the link in each mail to an email address, oldest first. */
   mailedLinks: (address: string) => string[];
 }
 
-/** A journey: a browser and the whole server behind it, whose database can be read directly. */
+/** Test with a browser and a complete server, whose database can be read directly. */
 export const test = base.extend<Mailboxes, World>({
   settings: [{}, { scope: 'worker', option: true }],
   dataDir: [
@@ -72,7 +72,7 @@ async function freePort(): Promise<number> {
   return port;
 }
 
-/** What this page's device has begun or sent, as it is stored. Other journeys may use the same database. */
+/** Returns the stored projects of this page's device. Other tests may use the same database. */
 export async function projectsOf(page: Page, { db }: RunningServer) {
   const tokens = await page.evaluate(() => localStorage.getItem('vellora.project.tokens'));
   return db
@@ -81,12 +81,12 @@ export async function projectsOf(page: Page, { db }: RunningServer) {
     .where(inArray(projects.publicToken, JSON.parse(tokens ?? '[]')));
 }
 
-/** Nothing on the page keeps somebody out who hears it, or works it with a keyboard. */
+/** Runs the accessibility check on the main content. */
 export async function expectNoBarriers(page: Page): Promise<void> {
-  // Halfway from one colour to another, or on a sheet that still fades in, a text may be too faint.
+  // Waits for animations, because text may have too little contrast during a colour change or a fade-in.
   await page.evaluate(async () => {
     await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
-    // What turns for ever, or follows the scrolling, never finishes.
+    // Endless and scroll-driven animations never finish.
     const changes = document
       .getAnimations()
       .filter(

@@ -6,7 +6,9 @@ const press = async (page: Page, name: string) => {
   await page.keyboard.press('Enter');
 };
 
-/** Follows Tab through the rest of the page: the controls that something else covers when they are reached. */
+/**
+ * Tabs through the rest of the page. Returns the controls that are covered by something else when they get the focus.
+ */
 async function coveredStops(page: Page): Promise<string[]> {
   const covered: string[] = [];
   for (;;) {
@@ -22,7 +24,7 @@ async function coveredStops(page: Page): Promise<string[]> {
   }
 }
 
-test('a keyboard is enough to describe a tattoo', async ({ page }) => {
+test('a brief can be filled in with the keyboard alone', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 600 });
   await page.goto('/app/progetti/brief');
   await expect(page.getByRole('heading', { name: 'Dove vuoi tatuarlo?' })).toBeVisible();
@@ -50,7 +52,7 @@ test('a keyboard is enough to describe a tattoo', async ({ page }) => {
   await expect(page.getByRole('main', { name: 'Scopri' })).toBeFocused();
 });
 
-test('at 400 % zoom the bars go with the page and cover nothing', async ({ page }) => {
+test('at 400 % zoom, the bars scroll with the page and cover nothing', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 256 });
   await page.goto('/app/progetti/brief');
   for (const name of ['Braccio sinistro', 'Polso sx', 'Continua']) await press(page, name);

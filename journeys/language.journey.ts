@@ -8,7 +8,7 @@ import { PASSWORD, register, signIn } from './steps.ts';
 
 const ada = { name: 'Ada Grün', email: 'ada@example.org' };
 
-/** Every Italian text that reads differently in English. */
+/** All Italian texts whose English translation is different. */
 const folder = join(import.meta.dirname, '../public/i18n/en');
 const italian = new Set(
   readdirSync(folder)
@@ -17,7 +17,7 @@ const italian = new Set(
     .map(([source]) => source),
 );
 
-/** What the page still says in Italian, to the eye or to a screen reader. */
+/** Returns the texts and labels on the page that are still in Italian. */
 async function leftInItalian(page: Page): Promise<string[]> {
   const texts = await page.locator('body :not(:has(*))').allTextContents();
   const names = await page
@@ -28,7 +28,7 @@ async function leftInItalian(page: Page): Promise<string[]> {
   return [...texts, ...names].filter((text) => italian.has(text?.trim() ?? '')).map(String);
 }
 
-test('the language of the address stays, and that of the account fills the gap', async ({
+test('the language in the URL is kept, and the account’s is used if there is none', async ({
   page,
   browser,
   server,
@@ -61,7 +61,7 @@ test('the language of the address stays, and that of the account fills the gap',
   await fresh.context().close();
 });
 
-test('a language picked before signing in is kept in the account', async ({ page, server }) => {
+test('a language chosen before signing up is saved in the account', async ({ page, server }) => {
   await page.goto('/accedi?registrati');
   await page.getByRole('radio', { name: 'Français' }).click();
   await page.getByPlaceholder('Nom', { exact: true }).fill('Léa Noir');

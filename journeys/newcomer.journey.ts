@@ -1,6 +1,6 @@
 import { expect, test } from './journey.ts';
 
-test('until the scripts have come, only newcomers see the first question', async ({ page }) => {
+test('before the scripts have loaded, only new visitors see the first question', async ({ page }) => {
   await page.route('**/*.js', (route) => route.abort());
   const question = page.getByRole('heading', { name: 'Dove vuoi tatuarlo?' });
   await page.goto('/app/progetti/brief?fbclid=1');

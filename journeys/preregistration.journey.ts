@@ -11,13 +11,13 @@ const CLIENT = { name: 'Marta Rossi', email: 'marta.curiosa@example.org' };
 const STAFF = { name: 'Elsa Conti', email: 'elsa@example.org' };
 const PAGE = '/admin/preregistrazioni';
 
-test('an artist asks to be first and says how she works', async ({ page, server: { db } }) => {
+test('an artist pre-registers and answers the survey', async ({ page, server: { db } }) => {
   const stored = async () => {
     const [row] = await db.select().from(preregistrations).where(eq(preregistrations.email, ARTIST.email));
     return row;
   };
 
-  await test.step('with her contacts', async () => {
+  await test.step('enters contact details', async () => {
     await page.goto('/?src=Fiera-Milano');
     const card = page.locator('#pre-registrazione');
     await expectNoBarriers(page);
@@ -37,7 +37,7 @@ test('an artist asks to be first and says how she works', async ({ page, server:
     await expect(card.getByText('Sei pre-registrato.')).toBeVisible();
   });
 
-  await test.step('and the answers to four steps', async () => {
+  await test.step('answers the questions in four steps', async () => {
     await expect(page.getByText('Passo 1 di 4')).toBeVisible();
     await expect(page.getByRole('heading', { name: 'Il tuo lavoro', exact: true })).toBeFocused();
     await expectNoBarriers(page);
@@ -80,11 +80,7 @@ test('an artist asks to be first and says how she works', async ({ page, server:
   });
 });
 
-test('the staff reads who wants to be first, and nobody else does', async ({
-  page: desk,
-  request,
-  server: { db },
-}) => {
+test('only staff can read the pre-registrations', async ({ page: desk, request, server: { db } }) => {
   const contacts = {
     name: 'Irma Zanoletti',
     email: 'irma@example.org',
@@ -95,7 +91,7 @@ test('the staff reads who wants to be first, and nobody else does', async ({
   const { id, token } = await (await request.post('/api/preregistrations', { data: registration })).json();
   await request.patch(`/api/preregistrations/${id}`, { data: { token, answers: { teamSize: 'SOLO' } } });
 
-  await test.step('not a client', async () => {
+  await test.step('shows a client that they need another account', async () => {
     for (const person of [CLIENT, STAFF]) await register(request, person);
     await desk.goto(PAGE);
     await expect(desk.getByRole('heading', { name: 'Accedi per continuare' })).toBeVisible();
@@ -108,7 +104,7 @@ test('the staff reads who wants to be first, and nobody else does', async ({
     await expect(desk).toHaveURL(`/accedi?ritorno=${encodeURIComponent(PAGE)}`);
   });
 
-  await test.step('but whoever the server names', async () => {
+  await test.step('opens for an account with admin rights', async () => {
     const proven = { emailProvenAt: new Date().toISOString() };
     await db.update(users).set(proven).where(eq(users.email, STAFF.email));
     expect(await setAdmin(db, STAFF.email, true)).toBe(true);

@@ -11,7 +11,7 @@ import { attach, PICTURE, tap } from './steps.ts';
 
 const PAYMENT_PAGE = 'https://pay.example/nina';
 
-test('a proposal becomes an appointment', async ({ page, context, server: { db } }) => {
+test('a client accepts a proposal and pays the deposit', async ({ page, context, server: { db } }) => {
   await context.route(PAYMENT_PAGE, (route) => route.fulfill({ body: 'Nina Ferri: 100 €' }));
   const terms = { depositCents: 10_000, paymentLink: PAYMENT_PAGE, cancellationHours: 48 };
   const artist = await newArtist(db, terms);
@@ -37,7 +37,7 @@ test('a proposal becomes an appointment', async ({ page, context, server: { db }
   await sheet.getByRole('button', { name: 'Continua' }).click();
   const confirmation = page.getByRole('dialog', { name: 'Conferma appuntamento' });
   await expect(confirmation).toBeVisible();
-  await test.step('the second half of a double tap confirms nothing', async () => {
+  await test.step('a double tap doesn’t confirm the appointment', async () => {
     await page.mouse.down({ clickCount: 2 });
     await page.mouse.up({ clickCount: 2 });
   });
@@ -88,7 +88,7 @@ test('a proposal becomes an appointment', async ({ page, context, server: { db }
   await expectNoBarriers(page);
 });
 
-test('a question is answered with words and a photo', async ({ page, server: { db } }) => {
+test('a client answers a question with text and a photo', async ({ page, server: { db } }) => {
   const artist = await newArtist(db);
   const { id, project } = await newRequest(db, artist);
   const question = 'Mi manderesti una foto della zona così com’è adesso?';
@@ -127,7 +127,7 @@ test('a question is answered with words and a photo', async ({ page, server: { d
   });
 });
 
-test('messages written in two tabs arrive once and in order, whatever fails', async ({
+test('messages from two tabs arrive once and in order, even if requests fail', async ({
   page,
   context,
   server: { db },
@@ -142,7 +142,8 @@ test('messages written in two tabs arrive once and in order, whatever fails', as
   };
   let answers = 0;
   await context.route(/\/thread\/messages$/, async (route) => {
-    // The first is stored, but nobody hears of it; the second doesn't arrive. Each is sent twice, and again with the next.
+    // The first message is stored, but its response is lost. The second one never arrives. Each is sent twice, and
+    // again with the next message.
     if (++answers === 1) await route.fetch();
     if (answers <= 6) await route.abort();
     else await route.continue();

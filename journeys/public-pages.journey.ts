@@ -18,7 +18,10 @@ import { register, tap } from './steps.ts';
 const SET_ALERT = 'Avvisami quando apre i books';
 const ALERT_IS_SET = 'Avviso attivo · gestiscilo in Avvisi';
 
-test('a client waits for an artist’s books, and hears when they open', async ({ page, server: { db } }) => {
+test('a client sets an alert for an artist’s books, and gets it when they open', async ({
+  page,
+  server: { db },
+}) => {
   const artist = await newArtist(db, { booksOpen: false, booksClosedAt: new Date().toISOString() });
   await register(page.request, { name: 'Marta Rossi', email: 'marta.books@example.org' });
   const rules = () => db.$count(alertRules, eq(alertRules.artistId, artist.id));
@@ -43,7 +46,7 @@ test('a client waits for an artist’s books, and hears when they open', async (
   expect(events.items).toMatchObject([{ kind: 'BOOKS_OPENED' }]);
 });
 
-test('a guest leaves a name on a waiting list', async ({ page, server: { db } }) => {
+test('a guest joins an artist’s waiting list', async ({ page, server: { db } }) => {
   const artist = await newArtist(db);
   const photo = { artistId: artist.id, imageUrl: '/img/kitsune.webp', alt: 'Volpe' };
   await db.insert(portfolioItems).values([
@@ -51,13 +54,13 @@ test('a guest leaves a name on a waiting list', async ({ page, server: { db } })
     { ...photo, position: 1, healed: true, alt: 'Volpe guarita' },
   ]);
   await page.goto(`/artisti/${artist.slug}`);
-  // This part of the page has no script before it is touched.
+  // This part of the page is only hydrated on interaction.
   await page.getByRole('button', { name: 'Volpe' }).click();
   await expect(page.getByRole('dialog').getByRole('img', { name: 'Volpe' })).toBeVisible();
   await tap(page, 'Chiudi');
   await page.getByRole('radio', { name: 'Guarito' }).click();
   await expect(page.getByRole('button', { name: 'Volpe guarita' })).toBeVisible();
-  // Heard once, though search engines read it on the picture, too.
+  // Screen readers announce the text only once. The image keeps its `alt` text for search engines.
   await expect(page.getByRole('img', { name: 'Volpe guarita' })).toHaveCount(0);
   await expect(page.getByAltText('Volpe guarita')).toBeVisible();
 
@@ -93,7 +96,7 @@ test('an artist claims the page that was made for them', async ({ page, server: 
   expect(claims).toMatchObject([{ instagram: 'elsa.ink', status: 'PENDING' }]);
 });
 
-test('a studio’s page leads to one of its artists, or to the studio', async ({ page, server }) => {
+test('a studio’s page sends requests to an artist or to the studio', async ({ page, server }) => {
   const { db } = server;
   const [{ id: studioId }] = await db
     .insert(studios)
@@ -117,7 +120,7 @@ test('a studio’s page leads to one of its artists, or to the studio', async ({
   await expect(days.filter({ hasText: 'OGGI' })).toHaveAttribute('aria-current', 'date');
   await expectNoBarriers(page);
 
-  await test.step('the choice of an artist survives a reload and a step back', async () => {
+  await test.step('keeps the choice of an artist after a reload, and can go back from it', async () => {
     await page.getByRole('link', { name: 'Invia richiesta allo studio' }).click();
     const question = page.getByRole('heading', { name: 'Hai già un artista in mente?' });
     const choice = page.getByRole('heading', { name: 'Chi ti interessa?' });
@@ -131,7 +134,7 @@ test('a studio’s page leads to one of its artists, or to the studio', async ({
     await expect(question).toBeVisible();
   });
 
-  await test.step('the studio gets a project of its own', async () => {
+  await test.step('creates a draft for the studio', async () => {
     await page.getByRole('button', { name: 'No, consigliatemi voi' }).click();
     await expect(page).toHaveURL(/\/app\/progetti\/brief\?studio=ago&da=/);
     await tap(page, 'Braccio sinistro');
@@ -140,10 +143,10 @@ test('a studio’s page leads to one of its artists, or to the studio', async ({
     expect(await projectsOf(page, server)).toMatchObject([{ status: 'DRAFT', targetStudioId: studioId }]);
   });
 
-  await test.step('a studio that takes no requests says so', async () => {
+  await test.step('shows that the studio accepts no requests', async () => {
     const closed = { allowDirectArtistRequests: false, acceptsStudioRequests: false };
     await db.update(studios).set(closed).where(eq(studios.id, studioId));
-    // For some seconds visitors share the page as it was drawn before.
+    // Visitors get a cached page for a few seconds.
     await expect(async () => {
       await page.goto('/studi/ago');
       const refusal = page.getByText('Lo studio in questo momento non prende richieste da qui.');
@@ -152,7 +155,7 @@ test('a studio’s page leads to one of its artists, or to the studio', async ({
   });
 });
 
-test('what is not there says so to search engines too', async ({ page }) => {
+test('missing pages return 404 and tell search engines not to index them', async ({ page }) => {
   for (const [path, text] of [
     ['/artisti/nessuno', 'Questa pagina non c’è'],
     ['/studi/nessuno', 'Questo studio non c’è'],
@@ -167,7 +170,7 @@ test('what is not there says so to search engines too', async ({ page }) => {
   await expect(page).toHaveURL(/\/artisti$/);
 });
 
-test('search engines find every public page, and nothing else', async ({ request, server: { db, url } }) => {
+test('the sitemap lists every public page, and nothing else', async ({ request, server: { db, url } }) => {
   const [known, hidden] = [await newArtist(db), await newArtist(db)];
   await db
     .update(artists)

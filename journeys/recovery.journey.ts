@@ -3,7 +3,7 @@ import { users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
 import { PASSWORD, register, signIn } from './steps.ts';
 
-test('a forgotten password is replaced through a mailed link', async ({ page, request, mailedLinks }) => {
+test('a forgotten password is reset with a mailed link', async ({ page, request, mailedLinks }) => {
   const email = 'eva@example.org';
   await register(request, { name: 'Eva Rossi', email });
   const links = () => mailedLinks(email).filter((link) => link.includes('/nuova-password'));
@@ -23,7 +23,7 @@ test('a forgotten password is replaced through a mailed link', async ({ page, re
   await page.goBack();
   await expect(page.getByPlaceholder('Email')).toHaveValue(email);
 
-  // Asked a second time, the first link no longer counts.
+  // A second request invalidates the first link.
   await page.getByRole('button', { name: 'Mandami il link' }).click();
   await expect.poll(links, { timeout: 15_000 }).toHaveLength(2);
   const [older, newer] = links();
@@ -44,7 +44,12 @@ test('a forgotten password is replaced through a mailed link', async ({ page, re
   expect((await login('un altro tatuaggio')).status()).toBe(200);
 });
 
-test('a new address counts once its link is opened', async ({ page, request, server, mailedLinks }) => {
+test('a new email address takes effect once its link is opened', async ({
+  page,
+  request,
+  server,
+  mailedLinks,
+}) => {
   await register(request, { name: 'Eva Rossi', email: 'before@example.org' });
   const change = { newEmail: 'after@example.org', password: PASSWORD };
   await request.post('/api/me/email', { data: change });
@@ -52,7 +57,7 @@ test('a new address counts once its link is opened', async ({ page, request, ser
 
   const [link] = mailedLinks(change.newEmail);
   await page.goto(link);
-  // Whoever reads that mail may never have asked for anything.
+  // The reader of this mail may not be the account's owner, so they must sign in first.
   await expect(page).toHaveURL(/\/accedi\?ritorno=/);
   await signIn(page, 'before@example.org');
   await expect(page.getByRole('status')).toContainText('Da ora entri e ti scrivo ad after@example.org.');

@@ -15,7 +15,7 @@ async function pull(page: Page, distance: number) {
   await touch('touchEnd');
 }
 
-test('a page that is pulled down stays in view until it has loaded anew', async ({ page }) => {
+test('pull-to-refresh keeps the page visible until the new data has loaded', async ({ page }) => {
   await register(page.request, { name: 'Pia Blu', email: 'pia@example.org' });
   await page.goto('/app/progetti');
   const empty = page.getByText('Nessun progetto, ancora');

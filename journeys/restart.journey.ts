@@ -4,7 +4,7 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { expect, test } from './journey.ts';
 
-test('the site closes in seconds, whoever still holds a connection', async ({ dataDir }) => {
+test('the server shuts down within seconds, even with open connections', async ({ dataDir }) => {
   test.slow();
   const settings = { PORT: '0', HOST: '127.0.0.1', DATA_DIR: join(dataDir, 'restarted'), SAMPLE_DATA: 'off' };
   const server = spawn(process.execPath, ['server/main.ts'], { env: { ...process.env, ...settings } });

@@ -26,7 +26,7 @@ test('two tabs renew an expired session without losing it', async ({ page, conte
   expect(others).toEqual([]);
 
   await page.waitForTimeout((ACCESS_SECONDS + 1) * 1000);
-  // On a slow machine the token has run out before the second tab was open.
+  // On a slow machine, the token may have expired before the second tab was open.
   renewals.fill(0);
   await Promise.all(tabs.map((tab) => tab.reload()));
   for (const tab of tabs) {
@@ -40,7 +40,7 @@ test('two tabs renew an expired session without losing it', async ({ page, conte
   expect(Date.parse(after[0].lastUsedAt ?? '')).toBeGreaterThan(Date.parse(before.lastUsedAt ?? ''));
 });
 
-test('a page of the account gives way to the sign-in when the session ends elsewhere', async ({
+test('an account page redirects to the sign-in page when the session ends elsewhere', async ({
   page,
   context,
   playwright,
@@ -69,7 +69,7 @@ test('a page of the account gives way to the sign-in when the session ends elsew
   await signIn(other, person.email);
   await expect(other).toHaveURL('/app/appuntamenti');
 
-  // Somebody else finds the form that was left open.
+  // Another user signs in while the other tab still shows the sign-in page.
   const next = { name: 'Ivo Blu', email: 'ivo.blu@example.org' };
   await register(await playwright.request.newContext({ baseURL: server.url }), next);
   await signIn(page, next.email);

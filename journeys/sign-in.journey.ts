@@ -56,7 +56,7 @@ test('a visitor signs up on the way to a page that needs an account', async ({ p
   await expect(page).toHaveURL('/artisti');
 });
 
-test('a new artist meets the first steps until they are done', async ({ page, browser, server }) => {
+test('a new artist can’t leave onboarding until it is complete', async ({ page, browser, server }) => {
   await page.goto('/accedi?registrati=artista');
   await expect(page.getByRole('tab', { name: 'Crea un account' })).toHaveAttribute('aria-selected', 'true');
   await expect(page.getByRole('switch', { name: 'Sei un tatuatore?' })).toBeChecked();
@@ -89,14 +89,14 @@ test('a new artist meets the first steps until they are done', async ({ page, br
   });
 });
 
-test('a client who turns out to be an artist becomes one in the same account', async ({ page }) => {
+test('a client can turn their account into an artist’s', async ({ page }) => {
   await register(page.request, { name: 'Jo Fiumi', email: 'jo@example.org' });
   await page.goto('/per-artisti');
   await page.getByRole('link', { name: 'Apri la tua area' }).first().click();
   await expect(page).toHaveURL('/artista/benvenuto');
 });
 
-test('a wrong password says so, and too many of them close the door for a while', async ({ page }) => {
+test('a wrong password shows an error, and too many attempts are blocked for a while', async ({ page }) => {
   await page.goto('/accedi?registrati');
   await signUp(page, { name: 'Ugo Blu', email: 'ugo@example.org' });
   await expect(page).toHaveURL('/app/cerca');
@@ -117,7 +117,7 @@ test('a wrong password says so, and too many of them close the door for a while'
   await expect(alert).toHaveText(/^Troppi tentativi di fila\. Riprova (domani )?dopo le \d\d:\d\d\.$/);
 });
 
-test('Google signs people in, and its refusal is told once', async ({ page, google, server }) => {
+test('Google signs a user in, and a refusal is shown once', async ({ page, google, server }) => {
   const ritorno = encodeURIComponent('/app/progetti?x=1');
   google.user = null;
   await page.goto(`/accedi?ritorno=${ritorno}`);
@@ -134,7 +134,7 @@ test('Google signs people in, and its refusal is told once', async ({ page, goog
   expect(lia).toMatchObject({ name: 'Lia Verdi', passwordHash: null });
 });
 
-test('a form that is filled in and sent before the page wakes up still counts', async ({ page }) => {
+test('a form that is submitted before hydration is still sent', async ({ page }) => {
   const awake = Promise.withResolvers<void>();
   await page.route('**/*.js', async (route) => {
     await awake.promise;
@@ -160,11 +160,10 @@ for (const address of [
   '/accedi/nuova-password?token=x',
   '/accedi/conferma-email?token=x',
 ]) {
-  test(`${address} is fit for assistive technology`, async ({ page }) => {
+  test(`${address} passes the accessibility check`, async ({ page }) => {
     await page.goto(address, { waitUntil: 'networkidle' });
     for (const width of [390, 1280]) {
       await page.setViewportSize({ width, height: 844 });
-      // Its scale is fixed on purpose, as in an app.
       const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
       expect(violations).toEqual([]);
     }

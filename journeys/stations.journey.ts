@@ -7,7 +7,7 @@ import { newStudio } from '../server/testing/studios.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { choose, type Person, register, tap } from './steps.ts';
 
-/** A studio with nothing in it, whose owner is signed in on this page's browser. */
+/** Creates an empty studio, and signs in its owner on this page. */
 async function ownStudio(page: Page, db: Database, owner: Person) {
   await register(page.request, owner);
   const { user } = await (await page.request.get('/api/auth/session')).json();
@@ -17,7 +17,7 @@ async function ownStudio(page: Page, db: Database, owner: Person) {
   return studio;
 }
 
-test('a studio gets its chairs', async ({ page, server: { db } }) => {
+test('an owner adds, renames and removes stations', async ({ page, server: { db } }) => {
   const owner = { name: 'Carla Brugnoli', email: 'carla.sedie@example.org' };
   const studio = await ownStudio(page, db, owner);
   await page.goto(`/studio/${studio.id}/postazioni`);
@@ -50,7 +50,7 @@ test('a studio gets its chairs', async ({ page, server: { db } }) => {
   expect(stored).toMatchObject([{ name: 'Vetrina', label: 'Al sole' }]);
 });
 
-test('a guest is invited for some days, which everybody then sees', async ({
+test('an owner invites a guest artist, whose stay appears on the studio’s public page', async ({
   page,
   server: { db },
   mailedLinks,

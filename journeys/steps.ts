@@ -1,4 +1,4 @@
-/** What people do in more than one journey. */
+/** Steps that several journeys share. */
 import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { hashNewPassword } from '../server/areas/sign-in/accounts.ts';
@@ -21,7 +21,7 @@ export interface Person {
   readonly email: string;
 }
 
-/** Fills in the form of the tab for new accounts and sends it. */
+/** Fills in the sign-up form and submits it. */
 export async function signUp(page: Page, { name, email }: Person): Promise<void> {
   await page.getByPlaceholder('Nome', { exact: true }).fill(name);
   await page.getByPlaceholder('Email').fill(email);
@@ -30,7 +30,7 @@ export async function signUp(page: Page, { name, email }: Person): Promise<void>
   await tap(page, 'Crea account');
 }
 
-/** Makes a client's account without the form. Whoever asks is then signed in. */
+/** Creates a client's account through the API, and signs it in for `request`. */
 export async function register(request: APIRequestContext, person: Person): Promise<void> {
   const data = { ...person, password: PASSWORD, intent: 'CLIENT', native: false };
   expect((await request.post('/api/auth/register', { data })).ok()).toBe(true);
@@ -42,7 +42,7 @@ export async function signIn(page: Page, email: string, password = PASSWORD): Pr
   await tap(page, 'Entra');
 }
 
-/** An artist who works every day and takes no deposit, signed in on this page's browser. */
+/** Creates an artist who works every day and takes no deposit, and signs them in on this page. */
 export async function artistOn(page: Page, db: Database, profile: Partial<typeof artists.$inferInsert> = {}) {
   const artist = await newArtist(db, { bufferMin: 30 });
   await db
@@ -59,14 +59,14 @@ export async function artistOn(page: Page, db: Database, profile: Partial<typeof
   return artist;
 }
 
-/** Hands a file to the chooser that a button opens. */
+/** Selects a file in the file chooser that a button opens. */
 export async function attach(page: Page, button: string, file: Parameters<Locator['setInputFiles']>[0]) {
   const chooser = page.waitForEvent('filechooser');
   await tap(page, button);
   await (await chooser).setFiles(file);
 }
 
-/** The client's answer to a question, with a picture. */
+/** Answers an artist's question with text and a photo. */
 export async function answerQuestion(client: Page, text: string): Promise<void> {
   await client.getByRole('textbox', { name: 'La tua risposta' }).fill(text);
   await attach(client, '+ Foto', PICTURE);
@@ -75,7 +75,7 @@ export async function answerQuestion(client: Page, text: string): Promise<void> 
   await expect(client.locator('vl-thread-message').filter({ hasText: text })).toBeVisible();
 }
 
-/** Makes one of the proposed dates the appointment: the last one with this label. */
+/** Books one of the proposed dates: the last one with this label. */
 export async function pickDate(client: Page, label = /./): Promise<void> {
   await client.getByRole('button', { name: 'Scegli una data' }).click();
   await client.getByRole('radio', { name: label }).last().click();
@@ -84,7 +84,7 @@ export async function pickDate(client: Page, label = /./): Promise<void> {
   await expect(client.locator('vl-reply-card vl-badge', { hasText: 'PRENOTATO' })).toBeVisible();
 }
 
-/** Sends a message in the open conversation and sees it stored. The next one can be typed at once. */
+/** Sends a message in the open conversation, and waits until it is stored. */
 export async function write(page: Page, text: string): Promise<void> {
   const field = page.getByRole('textbox', { name: 'Messaggio' });
   await field.fill(text);

@@ -5,7 +5,7 @@ import { studioHours, studioMembers, studioPhotos, studios } from '../server/dat
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { attach, PICTURE, register, tap } from './steps.ts';
 
-/** Whoever is on this page gets an account and a studio. */
+/** Creates a studio and its owner, who is signed in on this page. */
 async function ownStudio(page: Page, db: Database, studio: typeof studios.$inferInsert) {
   const owner = { name: 'Livia Corsi', email: `${studio.slug}@example.org` };
   await register(page.request, owner);
@@ -18,7 +18,7 @@ async function ownStudio(page: Page, db: Database, studio: typeof studios.$infer
   return { studioId, stored };
 }
 
-test('an owner fills the studio’s page and shows it', async ({ page, server: { db } }) => {
+test('an owner completes the studio’s public page and publishes it', async ({ page, server: { db } }) => {
   const { studioId, stored } = await ownStudio(page, db, {
     slug: 'bottega-livia',
     name: 'Bottega',
@@ -30,7 +30,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
   await page.goto(`/studio/${studioId}/profilo`);
   await expectNoBarriers(page);
 
-  await test.step('when it is open', async () => {
+  await test.step('sets the opening hours', async () => {
     await row('Orari di apertura').click();
     for (const day of ['Lunedì', 'Martedì', 'Mercoledì', 'Giovedì', 'Venerdì']) {
       await sheet.getByRole('switch', { name: day }).click();
@@ -42,7 +42,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
     expect(hours.map(({ startMin, endMin }) => [startMin, endMin])).toEqual(Array(5).fill([600, 1140]));
   });
 
-  await test.step('how it is reached', async () => {
+  await test.step('enters the contact details', async () => {
     await row('Contatti').click();
     const [instagram, phone] = [sheet.getByLabel('Instagram'), sheet.getByLabel('Telefono')];
     await instagram.fill('https://www.instagram.com/Bottega.Livia/?igsh=abc');
@@ -62,7 +62,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
     expect(await stored()).toMatchObject({ instagram: 'bottega.livia', phone: '+39 02 123456' });
   });
 
-  await test.step('what it looks like', async () => {
+  await test.step('uploads photos', async () => {
     await row('Foto').last().click();
     await attach(page, 'Aggiungi foto', [PICTURE, 'public/brand/icon-32.png']);
     await expect(sheet.getByText('2 di 24')).toBeVisible();
@@ -74,7 +74,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
     expect(await db.$count(studioPhotos, eq(studioPhotos.studioId, studioId))).toBe(1);
   });
 
-  await test.step('and who sees that', async () => {
+  await test.step('publishes the page and hides it again', async () => {
     const show = async (isPublic: boolean) => {
       await row('Nome e indirizzo').click();
       await sheet.getByRole('switch', { name: 'Pagina pubblica visibile' }).click();
@@ -97,7 +97,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
   });
 });
 
-test('an owner decides what the studio takes, and what its team hears of', async ({
+test('an owner chooses which requests the studio accepts, and which notifications its team gets', async ({
   page,
   server: { db },
 }) => {
@@ -125,7 +125,7 @@ test('an owner decides what the studio takes, and what its team hears of', async
   await page.reload();
   await expect(page.getByRole('switch', { name: 'Guest in arrivo' })).not.toBeChecked();
 
-  // For some seconds everybody sees the page as it was drawn last.
+  // Visitors get a cached page for a few seconds.
   await expect(async () => {
     await page.goto('/studi/bottega-chiusa');
     await expect(page.getByRole('heading', { name: 'Bottega Chiusa' })).toBeVisible();

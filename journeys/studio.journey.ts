@@ -9,7 +9,7 @@ import { choose, register, tap } from './steps.ts';
 const OWNER = { name: 'Nadia Sorrenti', email: 'nadia.studio@example.org' };
 const GUEST = { name: 'Gaia Riva', email: 'gaia.studio@example.org' };
 
-test('a studio opens, and somebody comes to work there', async ({
+test('an owner opens a studio and invites a member', async ({
   page,
   server: { db },
   mailedLinks,
@@ -55,7 +55,7 @@ test('a studio opens, and somebody comes to work there', async ({
   const [studio] = await db.select().from(studios).where(eq(studios.name, 'Ago Nero'));
   expect(studio).toMatchObject({ city: 'Milano', stationsEnabled: true });
 
-  await test.step('by the link of the mail', async () => {
+  await test.step('the member joins with the mailed link', async () => {
     await expect.poll(() => mailedLinks(GUEST.email), { timeout: 15_000 }).toHaveLength(1);
     const [link] = mailedLinks(GUEST.email);
     const context = await browser.newContext();
@@ -68,7 +68,7 @@ test('a studio opens, and somebody comes to work there', async ({
   });
 });
 
-test('the desk reads in its own language who suits a request', async ({ page, server: { db } }) => {
+test('the desk sees in its own language why an artist fits a request', async ({ page, server: { db } }) => {
   const desk = { name: 'Grete Blum', email: 'grete.studio@example.org' };
   await register(page.request, desk);
   const [studio] = await db.insert(studios).values({ slug: 'nadel', name: 'Nadel' }).returning();
@@ -98,7 +98,7 @@ test('the desk reads in its own language who suits a request', async ({ page, se
   ]);
 });
 
-test('the desk gives a request to the artist who suits it', async ({ page, server: { db } }) => {
+test('the desk assigns a request to the artist who fits it best', async ({ page, server: { db } }) => {
   const desk = { name: 'Paola Remondini', email: 'paola.studio@example.org' };
   await register(page.request, desk);
   const [studio] = await db.insert(studios).values({ slug: 'filo', name: 'Filo' }).returning();

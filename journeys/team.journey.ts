@@ -7,7 +7,7 @@ const OWNER = { name: 'Nadia Sorrenti', email: 'nadia.team@example.org' };
 const DESK = { name: 'Paola Remondini', email: 'paola.team@example.org' };
 const STRANGER = { name: 'Elena Vismara', email: 'elena.team@example.org' };
 
-test('somebody is invited, joins, may do what the role allows, and leaves again', async ({
+test('a member is invited, joins, has the rights of their role, and is removed', async ({
   page,
   server: { db },
   mailedLinks,
@@ -53,7 +53,7 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
   await stranger.goto(link);
   await expect(stranger.getByRole('alert')).toContainText('Invito non accettato');
 
-  await test.step('the owner changes what was agreed, and ends it', async () => {
+  await test.step('the owner changes the member’s role and removes them', async () => {
     await page.reload();
     await page.getByRole('link', { name: DESK.name }).click();
     await expect(page.getByRole('heading', { name: DESK.name })).toBeVisible();
@@ -81,7 +81,7 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
     await expect(desk).toHaveURL('/app/account');
   });
 
-  await test.step('and closes the studio as its last', async () => {
+  await test.step('the last owner leaves, which closes the studio', async () => {
     await page.getByRole('link', { name: OWNER.name }).click();
     await tap(page, 'Esci dal team');
     await expect(page.getByRole('dialog')).toContainText('lo studio chiude per sempre');

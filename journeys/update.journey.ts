@@ -2,7 +2,7 @@ import { newArtist } from '../server/testing/exchange.ts';
 import { expect, test } from './journey.ts';
 import { tap } from './steps.ts';
 
-test('a link leads on when an update has replaced its page, and says so when the connection is gone', async ({
+test('a link still works after an update has replaced its page, and shows an error when offline', async ({
   page,
   context,
 }) => {
@@ -23,7 +23,7 @@ test('a link leads on when an update has replaced its page, and says so when the
   await expect(message).toHaveCount(0);
 });
 
-test('a page whose scripts can’t come says so at the first tap, and answers after a new start', async ({
+test('a page whose scripts don’t load shows an error on the first tap, and works after a reload', async ({
   page,
   context,
   server: { db },

@@ -3,7 +3,11 @@ import { answerQuestion, artistOn, choose, pickDate, signIn, signUp, tap, write 
 
 const GUEST = { name: 'Ada Neri', email: 'ada.neri@example.org' };
 
-test('an idea on the body map becomes an appointment', async ({ page: guest, browser, server: { db } }) => {
+test('a guest gets from the body map to a booked appointment', async ({
+  page: guest,
+  browser,
+  server: { db },
+}) => {
   const newPage = async () => (await browser.newContext()).newPage();
   const [dora, ezio] = [await newPage(), await newPage()];
   await Promise.all([
@@ -13,7 +17,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
   const replyOf = (name: string) => guest.locator('vl-reply-card', { hasText: name });
   const badgeOf = (name: string) => replyOf(name).locator('vl-badge');
 
-  await test.step('a guest describes the tattoo and sends it to two artists', async () => {
+  await test.step('the guest describes the tattoo and sends it to two artists', async () => {
     await guest.goto('/app/progetti/brief');
     for (const name of ['Petto', 'Sterno', 'Continua', 'Dotwork', 'Continua', 'Continua']) {
       await tap(guest, name);
@@ -30,7 +34,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await expect(guest.getByText('2 artisti lo hanno ricevuto.')).toBeVisible();
   });
 
-  await test.step('one of them asks for a detail and gets it', async () => {
+  await test.step('one artist asks a question and gets the answer', async () => {
     await dora.goto('/artista');
     await tap(dora, 'Apri');
     await tap(dora, 'Chiedi un dettaglio');
@@ -44,7 +48,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await answerQuestion(guest, 'Eccola, con la luce del mattino');
   });
 
-  await test.step('she makes a proposal, the other one declines', async () => {
+  await test.step('she sends a proposal, and the other artist declines', async () => {
     await dora.getByRole('link', { name: 'Richieste' }).click();
     await dora.getByRole('link', { name: 'Sterno, dotwork' }).click();
     await expect(dora.getByText('«Eccola, con la luce del mattino»')).toBeVisible();
@@ -61,7 +65,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await expect(ezio.getByText('Richiesta declinata')).toBeVisible();
   });
 
-  await test.step('the guest picks a date, and the appointment stands on both sides', async () => {
+  await test.step('the guest picks a date, and both sides see the appointment', async () => {
     await tap(guest, 'Indietro');
     await expect(badgeOf('Dora Vinci')).toHaveText('PROPOSTA');
     await expect(badgeOf('Ezio Landi')).toHaveText('DECLINATA');
@@ -70,7 +74,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await expect(dora.getByText('PRENOTATA', { exact: true })).toBeVisible();
   });
 
-  await test.step('both write to each other', async () => {
+  await test.step('the guest and the artist exchange messages', async () => {
     await replyOf('Dora Vinci').getByRole('link', { name: 'Messaggi' }).click();
     await write(guest, 'Porto il disegno di mia nonna');
     await dora.reload();
@@ -81,7 +85,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await expect(guest.locator('vl-thread-message.theirs').last()).toContainText('ti aspetto');
   });
 
-  await test.step('the guest signs up and finds date and project in the account, on any device', async () => {
+  await test.step('the guest signs up, and finds the appointment and the project on any device', async () => {
     await guest.goto('/app/appuntamenti');
     await guest.getByRole('tab', { name: 'Crea un account' }).click();
     await signUp(guest, GUEST);

@@ -4,7 +4,7 @@ import { newArtist, newRequest } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, register, signIn, tap } from './steps.ts';
 
-test('a link to a request says that it is for another account, and opens there', async ({
+test('a link to a request of another account offers to switch accounts', async ({
   page,
   browser,
   server: { db },
@@ -31,10 +31,7 @@ test('a link to a request says that it is for another account, and opens there',
   await expect(desk.getByRole('button', { name: 'Entra con un altro account' })).toBeVisible();
 });
 
-test('an artist follows a project that was sent, and learns why none can be sent', async ({
-  page,
-  server: { db },
-}) => {
+test('an artist can open a sent project, but can’t send one', async ({ page, server: { db } }) => {
   const colleague = await newArtist(db);
   const { project } = await newRequest(db, colleague);
   await artistOn(page, db);

@@ -1,4 +1,4 @@
-// Builds the app, unless nothing that goes into it has changed since the last build.
+// Builds the app if any of its sources have changed since the last build.
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -16,7 +16,7 @@ const sources = [
 ];
 const builds = join(root, 'dist');
 
-/** Names, sizes and times of all files below a path: changes whenever one of them does. */
+/** Returns names, sizes and modification times of all files below a path, to detect changes. */
 function fingerprint(path) {
   const stats = statSync(path);
   if (stats.isFile()) return `${path}:${stats.size}:${stats.mtimeMs}\n`;
@@ -26,7 +26,7 @@ function fingerprint(path) {
     .join('');
 }
 
-/** Text files are packed once here, so that serving them costs nothing. */
+/** Compresses text files at build time, so that the server doesn't have to. */
 function compress(folder) {
   for (const entry of readdirSync(folder, { withFileTypes: true, recursive: true })) {
     if (!entry.isFile() || !/\.(js|css|json|svg|txt)$/.test(entry.name)) continue;
@@ -38,7 +38,9 @@ function compress(folder) {
   }
 }
 
-/** Each build has a folder of its own, complete from the start: servers that run beside it keep theirs. */
+/**
+ * Creates each build in a folder of its own, which only appears once it is complete. Running servers keep using theirs.
+ */
 export function ensureBuild() {
   const content = sources.map((source) => fingerprint(join(root, source))).join('');
   const name = `app-${createHash('sha1').update(content).digest('hex').slice(0, 12)}`;
@@ -49,14 +51,14 @@ export function ensureBuild() {
     runNow('ng', ['build', '--output-path', draft], { quiet: true });
     runNow('node', [join(import.meta.dirname, 'join-scripts.mjs'), draft]);
     compress(join(draft, 'browser'));
-    // Another command may have made the same build meanwhile.
+    // Another process may have created the same build meanwhile.
     if (existsSync(folder)) rmSync(draft, { recursive: true });
     else renameSync(draft, folder);
   }
   writeFileSync(join(builds, 'newest'), name);
 }
 
-/** The newest few stay: a server that was started from one of them may still run. */
+/** Keeps the ten newest builds, because a running server may still use one of them. */
 export function removeOldBuilds() {
   const madeAt = (name) => statSync(join(builds, name)).mtimeMs;
   const names = readdirSync(builds).filter((name) => name.startsWith('app-'));

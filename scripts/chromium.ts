@@ -1,4 +1,4 @@
-// The browser of the journeys: found, or on Debian installed when this file is run by itself.
+// Finds the browser for the end-to-end tests. Run as a script, it installs a missing browser on Debian.
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';

@@ -1,4 +1,4 @@
-// npm run dev: the server restarts and the page reloads whenever a file is saved.
+// npm run dev: restarts the server and reloads the page whenever a file is saved.
 import { ensureBuild } from './build.mjs';
 import { ensurePackages, runOn } from './project.mjs';
 
@@ -7,7 +7,7 @@ ensureBuild();
 
 const tools = [
   runOn('node', ['--watch', 'server/main.ts'], { PORT: '3000', WEB_ORIGIN: 'http://localhost:4200' }),
-  // It would rather listen on a PORT that is set for the server.
+  // Without this, `ng serve` would use the PORT that is set for the server.
   runOn('ng', ['serve'], { PORT: '4200' }),
 ];
 const stop = () => tools.forEach((tool) => tool.kill());

@@ -1,5 +1,5 @@
-// Makes the two font files of public/fonts from their npm packages: the letters of our five languages
-// and the weights that the stylesheet uses, so that both together stay under 36 kB.
+// Creates the two font files in public/fonts from their npm packages. They only contain the characters of our five
+// languages and the weights that the stylesheet uses, so that both together stay below 36 kB.
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import subsetFont from 'subset-font';
 
@@ -11,7 +11,7 @@ const range = (from, to) =>
 const textLetters = range(0x20, 0x7e) + range(0xa0, 0xff) + 'ŒœŠšŽžŸıƒ‐–—‘’‚“”„•…‹›€™−×';
 const headingLetters = textLetters.replace(/[¢-¦¨-ª¬-¯²-¶¸-º¼-¾Ððþÿ^`{|}~\\ıƒ‐™]/gu, '');
 
-/** What texts here look different without: joined letters, figures of one height and of one width, bold currencies. */
+/** Font features that our texts need: ligatures, kerning, lining and tabular figures, and bold currency signs. */
 const features = ['ccmp', 'kern', 'liga', 'lnum', 'rvrn', 'tnum'];
 
 const fonts = [

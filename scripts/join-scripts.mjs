@@ -1,26 +1,26 @@
-// node scripts/join-scripts.mjs FOLDER: joins the scripts of a finished build into fewer files.
+// node scripts/join-scripts.mjs FOLDER: merges the scripts of a finished build into fewer files.
 //
-// The builder gives each set of pages that share something a file of its own: some 200 small ones, of which a page
-// needs up to 90. A phone far from the server waits longer for so many answers than for a few more kilobytes.
+// The builder creates some 200 small files for shared code, of which a page needs up to 90. On a slow connection, so
+// many requests take longer than a few extra kilobytes.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
 import { rolldown } from 'rolldown';
 
-/** One request more takes as long as so many bytes of script, packed as they travel. */
+/** Cost of an additional request, in bytes of compressed script that load in the same time. */
 const REQUEST = 3000;
 
-/** Where people come in. Whoever opens another page has most of what it needs already. */
+/** Pages on which visitors arrive. On all other pages, most scripts are already loaded. */
 const ENTRANCES = ['/', '/accedi', '/app/cerca', '/app/progetti/brief', '/artisti', '/artisti/*', '/studi/*'];
 
-/** One load of an entrance counts as much as so many of another page. */
+/** How many loads of another page one load of an entrance counts for. */
 const ENTRANCE_WEIGHT = 20;
 
 /**
- * Decides which scripts become one file: those that mostly the same pages need, as long as the requests that are saved
- * outweigh what other pages load in vain. Scripts with exactly the same pages always meet, so no two files ever need
- * each other.
+ * Decides which scripts to merge into one file: those that mostly the same pages need, as long as the saved requests
+ * outweigh what other pages load unnecessarily. Scripts that exactly the same pages need always end up together, so
+ * there are no circular imports between files.
  */
 function group(scripts, pages) {
   let files = scripts.map((script) => ({ scripts: [script], size: script.size }));
@@ -33,12 +33,12 @@ function group(scripts, pages) {
   }
 }
 
-/** Notes for each file what it can't run without, itself included, and which pages load it. */
+/** Adds to each file its dependencies, including itself, and the pages that load it. */
 function findPages(files, pages) {
   const fileOf = new Map(files.flatMap((file) => file.scripts.map(({ id }) => [id, file])));
   for (const file of files) {
     file.pages = new Set();
-    // A set goes on to what is added while it is walked.
+    // Iterating over a set includes elements that are added meanwhile.
     file.needs = new Set([file]);
     for (const { scripts } of file.needs) {
       for (const { imports } of scripts) for (const id of imports) file.needs.add(fileOf.get(id));
@@ -61,7 +61,7 @@ function bestPair(files) {
   return best;
 }
 
-/** What these pages would load besides, if they got this file too. */
+/** Bytes that these pages would load unnecessarily if they also got this file. */
 function inVain(pages, { needs }) {
   let size = 0;
   for (const file of needs) size += loadsOf(pages.difference(file.pages)) * file.size;
@@ -74,7 +74,7 @@ function loadsOf(pages) {
   return loads;
 }
 
-/** Tells the bundler the groups as soon as it knows how the scripts hang together. */
+/** Bundler plugin that calculates the groups once all dependencies are known. */
 function grouping() {
   const names = new Map();
   const plugin = {
@@ -95,9 +95,9 @@ function grouping() {
   return { plugin, nameOf: (id) => names.get(id) };
 }
 
-/** Writes the joined scripts in place of the others, and returns where each of those is now. */
+/** Replaces the scripts with merged ones. Returns a map from old to new file names. */
 async function joinScripts(folder) {
-  // What runs apart from the pages begins with a file of its own.
+  // Web workers need a file of their own.
   const old = readdirSync(folder).filter((name) => name.endsWith('.js') && !name.startsWith('worker-'));
   const main = join(
     folder,
@@ -114,7 +114,7 @@ async function joinScripts(folder) {
     entryFileNames: '[name]-[hash].js',
     chunkFileNames: 'chunk-[hash].js',
     minify: true,
-    // Every page calls most of it at once. A browser that knows compiles it while it arrives.
+    // Every page calls most functions immediately. This hint lets browsers compile them while the script is loading.
     postBanner: ({ isEntry }) => (isEntry ? '//# allFunctionsCalledOnLoad' : ''),
     codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: nameOf, debugName: 'pages' }] },
   });
@@ -126,7 +126,7 @@ async function joinScripts(folder) {
   );
 }
 
-/** The server's part of the build names the scripts that its pages begin with. */
+/** Updates the names of scripts in HTML files and in the server's part of the build. */
 function renameIn(file, newNames) {
   const text = readFileSync(file, 'utf8');
   writeFileSync(
@@ -137,7 +137,7 @@ function renameIn(file, newNames) {
 
 const [browser, server] = ['browser', 'server'].map((part) => join(process.argv[2], part));
 const { default: manifest } = await import(pathToFileURL(join(server, 'angular-app-manifest.mjs')));
-/** A route names the script of its page first, then what that imports. */
+/** A route lists its page's own script first, followed by the script's imports. */
 const entrances = new Set(
   manifest.routes.filter(({ route }) => ENTRANCES.includes(route)).map(({ preload }) => preload[0]),
 );

@@ -1,8 +1,8 @@
-// Gathers every Italian source text of the app and every message of the server, and says which
-// catalogue lacks one, holds one that nobody uses, or lost a placeholder. With --check it fails then.
+// Collects all Italian source texts of the app and all messages of the server. Reports translations that are missing,
+// unused, or have lost a placeholder. With --check, fails if there are any.
 //
-// A text counts where it is written as a literal: in translate('…') or msg('…') of the
-// code, as the message of a refusal in the contract, and before the filter `tr` in a template.
+// A text is found if it is a literal in translate('…') or msg('…'), the message of an error in the contract, or the
+// input of the `tr` pipe in a template.
 import { parseTemplate } from '@angular/compiler';
 import { readFileSync, readdirSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
@@ -70,7 +70,7 @@ function gatherCode(file) {
   walk(source);
 }
 
-/** Texts of the domain may be the server's alone. */
+/** Whether the app uses the text. Texts of the domain may only be used by the server. */
 const isOfApp = (place) => /^src.app.(pages|core|ui)/.test(relative(root, place ?? ''));
 const placeholders = (text) => (text.match(/\{\w+\}/g) ?? []).sort().join();
 

@@ -1,4 +1,4 @@
-// npm run native: builds the pages for the phones and hands them to the projects in android/ and ios/.
+// npm run native: builds the pages for the phone apps, and copies them to the projects in android/ and ios/.
 //
 //   WEB_ORIGIN   the site, e.g. https://vellora.example: links to it open in the app
 //   API_ORIGIN   where the API answers, when that isn't the site
@@ -6,8 +6,8 @@
 //   NATIVE_PUSH  "on" once the app is registered with the phones' push services: Android wants google-services.json,
 //                iOS the entitlement aps-environment (docs/phone-apps.md)
 //
-// The host of the site also stands in android/gradle.properties (webHost) and in the build settings of the
-// Xcode project (WEB_HOST): the phones read it before any page runs.
+// The site's host is also set in android/gradle.properties (webHost) and in the build settings of the Xcode project
+// (WEB_HOST), because phones read it before any page runs.
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensurePackages, root, runNow } from './project.mjs';
@@ -31,7 +31,7 @@ const site = {
 
 ensurePackages();
 runNow('ng', ['build', '--output-path', 'dist/native', '--define', `VELLORA_SITE=${JSON.stringify(site)}`]);
-// A phone has no server that draws pages: it starts from the empty one.
+// Phones have no server that renders pages, so they start with the empty one.
 const pages = join(root, 'dist', 'native', 'browser');
 copyFileSync(join(pages, 'index.csr.html'), join(pages, 'index.html'));
 runNow('cap', ['sync']);

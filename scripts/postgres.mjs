@@ -1,9 +1,9 @@
 /**
- * Runs a command beside a PostgreSQL server of its own, which it finds in `TEST_DATABASE_URL`:
+ * Runs a command with a temporary PostgreSQL server, whose URL is in `TEST_DATABASE_URL`:
  *
  *   node scripts/postgres.mjs -- vitest run server
  *
- * The server listens on this machine only, on a free port, and is gone with all its data afterwards.
+ * The server only listens on this machine, on a free port. It is removed with all its data afterwards.
  */
 import { execFileSync, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
@@ -41,7 +41,7 @@ try {
   rmSync(folder, { recursive: true, force: true });
 }
 
-/** The folder with `postgres` and `initdb`: the newest of Debian's, else one in the PATH. */
+/** Returns the folder with `postgres` and `initdb`: Debian's newest version, or otherwise one in the PATH. */
 function findPrograms() {
   const root = '/usr/lib/postgresql';
   const versions = existsSync(root) ? readdirSync(root).sort((a, b) => Number(b) - Number(a)) : [];
@@ -87,7 +87,7 @@ async function startServer(port, password) {
   const form = ['--encoding=UTF8', '--locale=C', '--no-sync'];
   execFileSync(join(programs, 'initdb'), [`--pgdata=${data}`, ...access, ...form], options);
 
-  // Nothing here has to outlive a crash, so nothing waits for the disk.
+  // The data doesn't have to survive a crash, so nothing waits for the disk.
   const speed = ['-F', '-c', 'synchronous_commit=off', '-c', 'full_page_writes=off'];
   const place = ['-D', data, '-h', '127.0.0.1', '-p', String(port), '-k', folder, '-N', '300'];
   const child = spawn(join(programs, 'postgres'), [...place, ...speed], {
@@ -103,7 +103,7 @@ async function startServer(port, password) {
   return child;
 }
 
-/** Runs the command to its end. Ctrl+C reaches it too: it ends first, then the server. */
+/** Runs the command until it exits. On Ctrl+C, the command ends first, then the server. */
 async function run(file, args, env) {
   const child = spawn(file, args, { env, stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));

@@ -1,4 +1,4 @@
-// What every command of the project needs first: its packages, and a way to run its own tools.
+// Shared by all commands of the project: installs the packages, and runs the project's own tools.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -8,15 +8,15 @@ import { fileURLToPath } from 'node:url';
 export const root = fileURLToPath(new URL('..', import.meta.url));
 const modules = join(root, 'node_modules');
 const stamp = join(modules, '.installed');
-/** npm writes it last: where it is missing, an installation was broken off. */
+/** npm writes this file last. If it is missing, an installation was interrupted. */
 const whole = join(modules, '.package-lock.json');
 const bin = join(modules, '.bin');
 const windows = process.platform === 'win32';
 
-/** The environment in which the project's own Node and tools come before the machine's. */
+/** Environment in which the project's own Node and tools take precedence over the machine's. */
 const ownTools = { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH}` };
 
-/** Installs the packages when the lock file has changed since the last time. */
+/** Installs the packages if the lock file has changed since the last installation. */
 export function ensurePackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
@@ -24,15 +24,16 @@ export function ensurePackages() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   refuseOldNode();
   console.log('Installing packages…');
-  // A folder that is in use keeps what it has: only a first install, or one broken off, starts from nothing.
+  // Updates the folder in place, because it may be in use. Only a first or interrupted installation starts from
+  // scratch.
   const command = existsSync(whole) ? 'install' : 'ci';
   rmSync(whole, { force: true });
-  // Where NODE_ENV says "production", npm would leave out what builds the app.
+  // With NODE_ENV=production, npm would leave out the build tools.
   runNow('npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']);
   writeFileSync(stamp, lock);
 }
 
-/** For an older one npm leaves packages out without a word, and every build fails from then on. */
+/** On older versions, npm leaves out packages without an error, and every build fails. */
 function refuseOldNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;
@@ -40,7 +41,7 @@ function refuseOldNode() {
   process.exit(1);
 }
 
-/** Runs a tool to its end; ends this process with the same exit code when it fails. */
+/** Runs a tool and waits for it to finish. If the tool fails, exits with the same code. */
 export function runNow(command, args, { quiet = false } = {}) {
   const { status, error, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
@@ -54,7 +55,7 @@ export function runNow(command, args, { quiet = false } = {}) {
   if (status !== 0) process.exit(status ?? 1);
 }
 
-/** Starts a tool that goes on until it is stopped. */
+/** Starts a tool that runs until it is stopped. */
 export function runOn(command, args, env = {}) {
   return spawn(command, args, { cwd: root, stdio: 'inherit', shell: windows, env: { ...ownTools, ...env } });
 }

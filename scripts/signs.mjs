@@ -1,10 +1,10 @@
-// Draws the small signs that stand between our words (arrows, a tick, a cross, triangles) as a font of
-// their own. Neither text font has them, and what a device puts in their place may even be a coloured emoji.
+// Creates a font with the small symbols between our words: arrows, a tick, a cross and triangles. Neither text font has
+// them, and devices may replace them with coloured emoji.
 import { writeFile } from 'node:fs/promises';
 import subsetFont from 'subset-font';
 
 const EM = 1000;
-/** The pen, as wide as Archivo's own strokes, and the height about which every sign is centred. */
+/** Stroke width, the same as in Archivo, and the height at which all symbols are centred. */
 const PEN = 86;
 const MIDDLE = 343;
 
@@ -70,7 +70,7 @@ const signs = [
   { sign: '▼', width: 760, shapes: [upsideDown(triangle(380, 290, 500))] },
 ].sort((a, b) => a.sign.codePointAt(0) - b.sign.codePointAt(0));
 
-/** The outline of a stroke: along one side of the pen and back along the other. */
+/** Converts a stroke to its outline: along one side of the pen, and back along the other. */
 function inked(stroke) {
   const sides = stroke.map(([x, y], index) => {
     const [fromX, fromY] = stroke[Math.max(0, index - 1)];
@@ -89,7 +89,7 @@ function inked(stroke) {
   return [...left, ...right.reverse()];
 }
 
-/** Font outlines run clockwise. */
+/** Font outlines must run clockwise. */
 function clockwise(corners) {
   const area = corners.reduce((sum, [x, y], index) => {
     const [nextX, nextY] = corners[(index + 1) % corners.length];
@@ -125,7 +125,7 @@ function font() {
   const codes = signs.map(({ sign }) => sign.codePointAt(0));
   const [ascent, descent] = [878, -210];
 
-  // One segment for each sign, and the one that must end the list.
+  // One segment for each symbol, and the one that terminates the list.
   const segments = [...codes, 0xffff];
   const count = segments.length;
   const half = 2 ** Math.floor(Math.log2(count));

@@ -1,4 +1,4 @@
-// npm test: everything that must hold, in the order in which it is quickest to know that it doesn't.
+// npm test: runs all checks, starting with those that find errors fastest.
 import { ensureBuild } from './build.mjs';
 import { ensurePackages, runNow } from './project.mjs';
 
