@@ -1,25 +1,83 @@
 import { readdirSync } from 'node:fs';
+import { basename, dirname } from 'node:path/posix';
 import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import tseslint from 'typescript-eslint';
 
-/** The server's folders, from top to bottom. Each may only import from those below it. */
-const floors = [
-  'testing',
-  'sample',
-  'areas',
-  'matching',
-  'exchange',
-  'artists',
-  'calendar',
-  'outbox',
-  'auth',
-  'workplaces',
-  'catalog',
-  'media',
-  'base',
-  'database',
-];
+/**
+ * Subfolders from top to bottom: their files import only from folders further down. `*` stands for the files directly in
+ * the outer folder.
+ */
+const floors = {
+  server: [
+    'testing',
+    '*',
+    'jobs',
+    'sample',
+    'rendering',
+    'areas',
+    'matching',
+    'submissions',
+    'artists',
+    'calendar',
+    'outbox',
+    'http',
+    'auth',
+    'workplaces',
+    'catalog',
+    'media',
+    'base',
+    'database',
+  ],
+  'server/areas/studios': ['*', 'counter', 'today', 'profile', 'agenda', 'team', 'requests', 'stations'],
+  'server/submissions': ['proposals', 'appointments', 'lifecycle', 'views', '*'],
+  'src/app/core': [
+    'testing',
+    '*',
+    'links',
+    'native',
+    'unsent',
+    'pictures',
+    'lists',
+    'server-state',
+    'api',
+    'frame',
+    'pull-to-refresh',
+    'navigation',
+    'session',
+    'language',
+    'http',
+    'device',
+  ],
+  'src/app/domain': [
+    'dictionary',
+    'artists',
+    'bookings',
+    'pictures',
+    'studios',
+    'requests',
+    'brief',
+    'contacts',
+    'dates',
+    'catalog',
+    '*',
+  ],
+};
+
+/** Returns a pattern for the files directly in a folder. */
+const filesIn = (folder) =>
+  `(${readdirSync(new URL(folder, import.meta.url))
+    .filter((name) => /^[^.]+\.ts$/.test(name))
+    .join('|')})$`;
+
+/** Returns patterns for all that stands above a folder, in its own list and in those of the outer folders. */
+function above(folder) {
+  if (folder === '.') return [];
+  const outer = dirname(folder);
+  const names = floors[outer] ?? [];
+  const higher = names.slice(0, names.indexOf(basename(folder)));
+  return [...higher.map((name) => (name === '*' ? filesIn(outer) : `${name}/`)), ...above(outer)];
+}
 
 /** Exceptions that need something from a folder above them. */
 const upwards = ['server/database/connect.ts', 'server/database/schema/columns.ts'];
@@ -31,14 +89,19 @@ const rooms = [
   { files: ['src/app/core/**/*.ts'], closed: ['pages', 'server'], except: ['src/app/core/routes.ts'] },
   { files: ['src/app/pages/**/*.ts'], closed: ['server'] },
   { files: ['server/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
-  ...floors.map((floor, index) => ({
-    files: [`server/${floor}/**/*.ts`],
-    closed: ['core', 'ui', 'pages', ...floors.slice(0, index)],
-    also: ['@angular/*'],
-    except: ['**/*.spec.ts', ...upwards],
-  })),
   { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
 ];
+
+/** Rules for the folders in `floors`: that of the whole room, and the direction of imports. */
+const floorRooms = Object.entries(floors).flatMap(([folder, names]) => {
+  const room = rooms.find(({ files }) => folder.startsWith(files[0].replace('/**/*.ts', '')));
+  return names.map((name) => ({
+    ...room,
+    files: [`${folder}/${name === '*' ? name : `${name}/**/*`}.ts`],
+    higher: above(`${folder}/${name}`),
+    except: ['**/*.spec.ts', ...upwards, ...(room.except ?? [])],
+  }));
+});
 
 /** The folders in `src/app/pages`. Others may import files directly in such a folder, but not from its subfolders. */
 const areas = readdirSync(new URL('src/app/pages', import.meta.url), { withFileTypes: true })
@@ -122,7 +185,7 @@ export default defineConfig(
       '@angular-eslint/template/elements-content': 'off',
     },
   },
-  ...rooms.map(({ files, closed, also = [], except = [] }) => ({
+  ...[...rooms, ...floorRooms].map(({ files, closed, higher = [], also = [], except = [] }) => ({
     files,
     ignores: except,
     rules: {
@@ -132,7 +195,10 @@ export default defineConfig(
           patterns: [
             ...(also.length ? [{ group: also, message: 'This room stays free of the framework.' }] : []),
             {
-              regex: `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
+              regex: [
+                `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
+                ...higher.map((each) => `^\\.{1,2}/(\\.\\./)*${each}`),
+              ].join('|'),
               message: 'Imports point one way: see ARCHITECTURE.md.',
             },
             ...(files[0].startsWith('src/') ? appPatterns : []),

@@ -14,9 +14,9 @@ import pg from 'pg';
 import { buildApp } from '../server/app.ts';
 import { readSettings } from '../server/base/settings.ts';
 import { connectToServer, type Connection, type Database } from '../server/database/connect.ts';
-import { BODY_ZONES } from '../src/app/domain/body-map.ts';
-import { CITIES } from '../src/app/domain/cities.ts';
-import { STYLES } from '../src/app/domain/styles.ts';
+import { BODY_ZONES } from '../src/app/domain/catalog/body-map.ts';
+import { CITIES } from '../src/app/domain/catalog/cities.ts';
+import { STYLES } from '../src/app/domain/catalog/styles.ts';
 import { fillStudios, measureStudio } from './studio.ts';
 import { get, signIn, time, type Measured } from './timing.ts';
 

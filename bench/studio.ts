@@ -7,9 +7,9 @@ import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
 import type { Settings } from '../server/base/settings.ts';
 import type { Database } from '../server/database/connect.ts';
-import { BODY_ZONES } from '../src/app/domain/body-map.ts';
-import { weekOf } from '../src/app/domain/calendar-days.ts';
-import { STYLES } from '../src/app/domain/styles.ts';
+import { BODY_ZONES } from '../src/app/domain/catalog/body-map.ts';
+import { STYLES } from '../src/app/domain/catalog/styles.ts';
+import { weekOf } from '../src/app/domain/dates/calendar-days.ts';
 import { get, signIn, time, type Measured } from './timing.ts';
 
 const ROUNDS = Array.from({ length: 60 }, String);

@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm';
 import ICAL from 'ical.js';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { users } from '../server/database/schema/accounts.ts';
-import { enterAppointment, moveAppointment } from '../server/exchange/appointments.ts';
+import { enterAppointment, moveAppointment } from '../server/submissions/appointments/appointments.ts';
 import { inDays, newArtist, newRequest } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { register, tap } from './steps.ts';

@@ -4,7 +4,7 @@ import { fromNow, HOUR } from '../server/base/clock.ts';
 import { artistSettings } from '../server/database/schema/artists.ts';
 import { calendarEntries, workingHours } from '../server/database/schema/calendar.ts';
 import { inDays } from '../server/testing/exchange.ts';
-import { addDaysToKey, toDateKey } from '../src/app/domain/day-keys.ts';
+import { addDaysToKey, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
 

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { endOf } from '../server/base/clock.ts';
 import { flashDesigns, portfolioItems } from '../server/database/schema/artists.ts';
 import { inDays } from '../server/testing/exchange.ts';
-import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, attach, PICTURE, tap } from './steps.ts';
 

@@ -6,9 +6,9 @@ import type { Database } from '../server/database/connect.ts';
 import { outbox } from '../server/database/schema/accounts.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../server/database/schema/calendar.ts';
 import { threadItems } from '../server/database/schema/projects.ts';
-import { enterAppointment } from '../server/exchange/appointments.ts';
+import { enterAppointment } from '../server/submissions/appointments/appointments.ts';
 import { inDays, newRequest } from '../server/testing/exchange.ts';
-import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
-import { addDaysToKey, DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
+import { addDaysToKey, DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import type { Database } from '../server/database/connect.ts';
 import { stations, studioGuests, studioMembers } from '../server/database/schema/studios.ts';
 import { newStudio } from '../server/testing/studios.ts';

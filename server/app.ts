@@ -6,7 +6,6 @@ import fastify, {
   type FastifyRequest,
   type RouteOptions,
 } from 'fastify';
-import { answerOnce, READING } from './answers.ts';
 import { exportRoutes } from './areas/account/export-routes.ts';
 import { accountRoutes } from './areas/account/routes.ts';
 import { adminRoutes } from './areas/admin/routes.ts';
@@ -29,14 +28,14 @@ import { replyRoutes } from './areas/projects/reply-routes.ts';
 import { projectRoutes } from './areas/projects/routes.ts';
 import { requestRoutes } from './areas/requests/routes.ts';
 import { authRoutes } from './areas/sign-in/routes.ts';
-import { agendaRoutes } from './areas/studios/agenda-routes.ts';
-import { counterRoutes } from './areas/studios/counter-routes.ts';
-import { deskRoutes } from './areas/studios/desk-routes.ts';
-import { guestRoutes } from './areas/studios/guest-routes.ts';
-import { studioProfileRoutes } from './areas/studios/profile-routes.ts';
+import { agendaRoutes } from './areas/studios/agenda/agenda-routes.ts';
+import { counterRoutes } from './areas/studios/counter/counter-routes.ts';
+import { studioProfileRoutes } from './areas/studios/profile/profile-routes.ts';
+import { deskRoutes } from './areas/studios/requests/desk-routes.ts';
 import { studioRoutes } from './areas/studios/routes.ts';
-import { stationRoutes } from './areas/studios/station-routes.ts';
-import { teamRoutes } from './areas/studios/team-routes.ts';
+import { stationRoutes } from './areas/studios/stations/station-routes.ts';
+import { guestRoutes } from './areas/studios/team/guest-routes.ts';
+import { teamRoutes } from './areas/studios/team/team-routes.ts';
 import { threadRoutes } from './areas/threads/routes.ts';
 import { knowCallers, sessionOf } from './auth/access.ts';
 import { MINUTE } from './base/clock.ts';
@@ -46,10 +45,11 @@ import type { Family, Services } from './base/services.ts';
 import type { Settings } from './base/settings.ts';
 import type { Database } from './database/connect.ts';
 import { withinCalls } from './database/whole-calls.ts';
+import { answerOnce, READING } from './http/answers.ts';
+import { packLargeAnswers } from './http/packing.ts';
+import { validatorCompiler } from './http/validation.ts';
 import { servePicturesFrom } from './media/pictures.ts';
-import { packLargeAnswers } from './packing.ts';
-import { readableUrl } from './pages.ts';
-import { validatorCompiler } from './validation.ts';
+import { readableUrl } from './rendering/pages.ts';
 
 /**
  * All API routes, grouped by area. To add a group, create a folder in `areas/` with a `routes.ts` and list it

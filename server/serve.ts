@@ -1,16 +1,16 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
-import { serveAndroidPackage } from './android-package.ts';
 import { buildApp, FAMILIES } from './app.ts';
 import { serveSitemap } from './areas/directory/sitemap.ts';
 import type { Family } from './base/services.ts';
 import { whatIsMissing, type Settings } from './base/settings.ts';
 import { connect, type Database } from './database/connect.ts';
+import { startWorkers } from './jobs/workers.ts';
 import { hasPictures } from './media/pictures.ts';
-import { newestBuild, servePages } from './pages.ts';
+import { serveAndroidPackage } from './rendering/android-package.ts';
+import { newestBuild, servePages } from './rendering/pages.ts';
+import { describeSite } from './rendering/site.ts';
 import { fillWithSamples, type SampleAccess, willHoldSamples } from './sample/fill.ts';
-import { describeSite } from './site.ts';
-import { startWorkers } from './workers.ts';
 
 export interface RunningServer {
   readonly url: string;

@@ -8,10 +8,10 @@ import { buildApp } from './app.ts';
 import type { Settings } from './base/settings.ts';
 import { connect, type Database } from './database/connect.ts';
 import { outbox } from './database/schema/accounts.ts';
+import { startWorkers } from './jobs/workers.ts';
 import { enqueueMail } from './outbox/enqueue.ts';
 import { openTestDatabase, testSettings } from './testing.ts';
 import { Browser, signUp } from './testing/people.ts';
-import { startWorkers } from './workers.ts';
 
 const server = process.env['TEST_DATABASE_URL'];
 const { db } = await openTestDatabase();

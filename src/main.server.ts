@@ -3,7 +3,7 @@ import { type BootstrapContext, bootstrapApplication } from '@angular/platform-b
 import { provideServerRendering, RenderMode, withRoutes } from '@angular/ssr';
 import { hydratingProviders } from './app/core/app-providers.ts';
 import { AppRoot } from './app/core/app-root.ts';
-import { provideInnerApi } from './app/core/inner-api.ts';
+import { provideInnerApi } from './app/core/http/inner-api.ts';
 import { SERVER_ROUTES } from './server-routes.ts';
 
 /** Origin at which the rendering server reaches the API. */

@@ -1,4 +1,4 @@
-import { citySlug, findCity, otherCityNames } from '../../src/app/domain/cities.ts';
+import { citySlug, findCity, otherCityNames } from '../../src/app/domain/catalog/cities.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 
 /** Name and slug of a city. An unknown city keeps the name that was typed. */

@@ -1,4 +1,4 @@
-import { CITIES, findCity, type City, type Coords } from '../../src/app/domain/cities.ts';
+import { CITIES, findCity, type City, type Coords } from '../../src/app/domain/catalog/cities.ts';
 
 const EARTH_KM = 6371;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;

@@ -1,4 +1,4 @@
-import { isValidEmail, normalizeEmail } from '../../src/app/domain/typed-email.ts';
+import { isValidEmail, normalizeEmail } from '../../src/app/domain/contacts/typed-email.ts';
 import { Refusal } from './errors.ts';
 
 /** Normalises an email address for storing and comparing. Throws if it is invalid. */

@@ -2,7 +2,7 @@ import { createPrivateKey, randomBytes, type KeyObject } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Operator } from '../../contract/site.ts';
-import { isValidEmail } from '../../src/app/domain/typed-email.ts';
+import { isValidEmail } from '../../src/app/domain/contacts/typed-email.ts';
 
 /** Everything that an operator can configure, each by an environment variable. */
 export interface Settings {

@@ -5,7 +5,7 @@ import {
   toDateKey,
   weekdayOfKey,
   type DateKey,
-} from '../../src/app/domain/day-keys.ts';
+} from '../../src/app/domain/dates/day-keys.ts';
 import { DAY, MINUTE } from '../base/clock.ts';
 import { join, type Span } from './spans.ts';
 

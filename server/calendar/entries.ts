@@ -1,7 +1,7 @@
 /** Which rows of `calendar_entries` count, and for what. */
 import { and, eq, gt, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
 import type { BookingStatus } from '../../contract/shared.ts';
-import { isLiveStatus, LIVE_STATUSES } from '../../src/app/domain/calendar-slots.ts';
+import { isLiveStatus, LIVE_STATUSES } from '../../src/app/domain/dates/calendar-slots.ts';
 import { instantOf, isPast } from '../base/clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import type { Span } from './spans.ts';

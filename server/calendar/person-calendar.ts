@@ -1,6 +1,6 @@
 import { sql, type Column } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
-import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE } from '../../src/app/domain/dates/day-keys.ts';
 import { instantOf, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';

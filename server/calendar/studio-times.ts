@@ -1,8 +1,8 @@
 /** When people can work in a studio, given its opening hours, their own hours and a guest's stay. */
 import { eq, sql } from 'drizzle-orm';
 import type { BookingConflict, HoursRule } from '../../contract/shared.ts';
-import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/day-keys.ts';
-import { formatMinutes } from '../../src/app/domain/times.ts';
+import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { formatMinutes } from '../../src/app/domain/dates/times.ts';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';

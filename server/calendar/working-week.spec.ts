@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import type { SessionProbe } from '../../contract/auth.ts';
 import type { FreeWindow, ScheduleCheck, UnavailablePeriod } from '../../contract/calendar.ts';
 import type { ArtistSettings } from '../../contract/settings.ts';
-import { addDaysToKey, minutesOfDay, toDateKey } from '../../src/app/domain/day-keys.ts';
+import { addDaysToKey, minutesOfDay, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { artists } from '../database/schema/artists.ts';
 import { openSlots } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';

@@ -11,8 +11,8 @@ import type {
 } from '../../contract/calendar.ts';
 import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
 import type { DateKey, HoursRule } from '../../contract/shared.ts';
-import { daysBetweenKeys, toDateKey } from '../../src/app/domain/day-keys.ts';
-import { withWeekChanges } from '../../src/app/domain/week-hours.ts';
+import { daysBetweenKeys, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { withWeekChanges } from '../../src/app/domain/dates/week-hours.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { Refusal } from '../base/errors.ts';
 import { zonesOf } from '../catalog/values.ts';

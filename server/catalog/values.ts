@@ -1,9 +1,9 @@
 /** Zones, styles and moods: checks the slugs in requests, and looks up their records for responses. */
 import type { Named, ZoneRef } from '../../contract/shared.ts';
-import { zoneBySlug } from '../../src/app/domain/body-map.ts';
-import { LEGACY_STYLE_MAP } from '../../src/app/domain/legacy-styles.ts';
-import { moodBySlug } from '../../src/app/domain/moods.ts';
-import { currentStyleSlug, styleBySlug } from '../../src/app/domain/styles.ts';
+import { zoneBySlug } from '../../src/app/domain/catalog/body-map.ts';
+import { LEGACY_STYLE_MAP } from '../../src/app/domain/catalog/legacy-styles.ts';
+import { moodBySlug } from '../../src/app/domain/catalog/moods.ts';
+import { currentStyleSlug, styleBySlug } from '../../src/app/domain/catalog/styles.ts';
 import { Refusal } from '../base/errors.ts';
 
 export const zonesOf = (slugs: readonly string[]): ZoneRef[] =>

@@ -1,6 +1,6 @@
 import { inArray, sql, type SQL } from 'drizzle-orm';
-import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
-import { CITIES } from '../../src/app/domain/cities.ts';
+import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief/brief-options.ts';
+import { CITIES } from '../../src/app/domain/catalog/cities.ts';
 import { areBooksOpen } from '../artists/books.ts';
 import { ALL_STYLES } from '../artists/cards.ts';
 import { DAY, fromNow } from '../base/clock.ts';
@@ -9,9 +9,9 @@ import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import type { ProjectRow } from '../exchange/project-access.ts';
-import { reachOf, type Place } from '../exchange/reach.ts';
-import { REFUSED_STATES } from '../exchange/stages.ts';
+import type { ProjectRow } from '../submissions/project-access.ts';
+import { reachOf, type Place } from '../submissions/reach.ts';
+import { REFUSED_STATES } from '../submissions/stages.ts';
 import { sizesOf, type ReadWish } from './score.ts';
 
 export interface Candidate {

@@ -8,7 +8,7 @@ import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import type { ProjectRow } from '../exchange/project-access.ts';
+import type { ProjectRow } from '../submissions/project-access.ts';
 import { readArtistWork } from './artist-work.ts';
 import { findCandidates } from './candidates.ts';
 import { readMeetings } from './meetings.ts';

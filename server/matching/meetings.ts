@@ -5,7 +5,7 @@
 import { readOccasions, type Occasion, type Occasions } from '../artists/next-availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import type { Database } from '../database/connect.ts';
-import { kmTo, reachOf, type Reach } from '../exchange/reach.ts';
+import { kmTo, reachOf, type Reach } from '../submissions/reach.ts';
 import { meetingPoints, type Meeting, type Wish } from './score.ts';
 
 interface Pair {

@@ -4,14 +4,14 @@
  */
 import type { BriefText, Match } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
-import { zoneBySlug } from '../../src/app/domain/body-map.ts';
-import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
-import { moodBySlug } from '../../src/app/domain/moods.ts';
-import { styleBySlug } from '../../src/app/domain/styles.ts';
+import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief/brief-options.ts';
+import { zoneBySlug } from '../../src/app/domain/catalog/body-map.ts';
+import { moodBySlug } from '../../src/app/domain/catalog/moods.ts';
+import { styleBySlug } from '../../src/app/domain/catalog/styles.ts';
 import type { Occasion } from '../artists/next-availability.ts';
 import { DAY, isPast } from '../base/clock.ts';
 import { projects } from '../database/schema/projects.ts';
-import type { ProjectRow } from '../exchange/project-access.ts';
+import type { ProjectRow } from '../submissions/project-access.ts';
 import { readBrief } from './wishes.ts';
 
 /** The project columns that scoring needs. No others are loaded, as an artist may have many requests. */

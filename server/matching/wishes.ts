@@ -2,12 +2,12 @@
  * Matches a brief against the phrases in which artists describe the work that they want or refuse, such as "Schiene
  * ornamentali", "Cover-up" or "Mani".
  */
-import { BODY_ZONES, regionById } from '../../src/app/domain/body-map.ts';
+import { BODY_ZONES, regionById } from '../../src/app/domain/catalog/body-map.ts';
+import { MOODS } from '../../src/app/domain/catalog/moods.ts';
+import { STYLE_FAMILIES, STYLES } from '../../src/app/domain/catalog/styles.ts';
 import { LOCALES } from '../../src/app/domain/locales.ts';
-import { MOODS } from '../../src/app/domain/moods.ts';
 import { once } from '../../src/app/domain/once.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
-import { STYLE_FAMILIES, STYLES } from '../../src/app/domain/styles.ts';
 import { catalogueOf } from '../base/translations.ts';
 
 /** The parts of a brief that an artist's phrases can refer to. */

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
-import { LONGEST_SIDE, pictureSizes } from '../../src/app/domain/picture-sizes.ts';
+import { LONGEST_SIDE, pictureSizes } from '../../src/app/domain/pictures/picture-sizes.ts';
 import { Refusal } from '../base/errors.ts';
 import { turnsOf } from '../base/turns.ts';
 

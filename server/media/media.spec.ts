@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
-import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
+import { pictureSizes } from '../../src/app/domain/pictures/picture-sizes.ts';
 import { buildApp } from '../app.ts';
 import { DAY, fromNow } from '../base/clock.ts';
 import { Refusal } from '../base/errors.ts';

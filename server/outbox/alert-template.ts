@@ -1,11 +1,11 @@
 import type { Instant, Named } from '../../contract/shared.ts';
-import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
-import { slotWhenText } from '../../src/app/domain/dates.ts';
-import { formatInCity } from '../../src/app/domain/in-city.ts';
+import { formatInCity } from '../../src/app/domain/catalog/in-city.ts';
+import { styleInlineName } from '../../src/app/domain/catalog/style-names.ts';
+import { formatDateRangeLong } from '../../src/app/domain/dates/date-ranges.ts';
+import { slotWhenText } from '../../src/app/domain/dates/dates.ts';
 import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { joinParts, quoted } from '../../src/app/domain/short-texts.ts';
-import { styleInlineName } from '../../src/app/domain/style-names.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { openPlace } from './exchange-templates.ts';
 import { template, type MailContent } from './template.ts';

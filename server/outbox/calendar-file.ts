@@ -1,13 +1,13 @@
 import { ICalCalendar, ICalCalendarMethod, ICalEventStatus } from 'ical-generator';
 import type { Instant } from '../../contract/shared.ts';
-import { findCity } from '../../src/app/domain/cities.ts';
+import { findCity } from '../../src/app/domain/catalog/cities.ts';
 import {
   dateKeyToInstant,
   DEFAULT_TIME_ZONE,
   minutesOfDay,
   toDateKey,
   zoneOffsetMinutes,
-} from '../../src/app/domain/day-keys.ts';
+} from '../../src/app/domain/dates/day-keys.ts';
 import { fromNow, instantOf, SECOND } from '../base/clock.ts';
 
 /** An appointment to export to other calendars. */

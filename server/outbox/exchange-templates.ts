@@ -1,7 +1,7 @@
 import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
-import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
-import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates.ts';
-import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
+import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
+import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import {
@@ -13,8 +13,8 @@ import {
   keptDepositText,
   payOnceText,
   unconfirmedDepositText,
-} from '../../src/app/domain/proposal-texts.ts';
-import { askedText, declineReasonSentence } from '../../src/app/domain/request-answers.ts';
+} from '../../src/app/domain/requests/proposal-texts.ts';
+import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
 import { formatShortName, joinParts, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';

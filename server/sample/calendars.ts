@@ -1,7 +1,7 @@
 /** Working weeks and calendar entries of the sample artists. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import { eq } from 'drizzle-orm';
-import { DEFAULT_TIME_ZONE, weekdayOf } from '../../src/app/domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, weekdayOf } from '../../src/app/domain/dates/day-keys.ts';
 import { blockTime } from '../areas/artist-calendar/blocked-time.ts';
 import { publishSlot } from '../areas/artist-calendar/publishing.ts';
 import { DAY, endOf, instantOf } from '../base/clock.ts';
@@ -9,8 +9,8 @@ import { freeTime } from '../calendar/availability.ts';
 import type { NewEntry } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents, openSlotClaims, workingHours } from '../database/schema/calendar.ts';
-import { enterAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
-import type { Owner } from '../exchange/exchange.ts';
+import { enterAppointment, setAppointmentStatus } from '../submissions/appointments/appointments.ts';
+import type { Owner } from '../submissions/exchange.ts';
 import { onDay } from './days.ts';
 import type { Person, SeatOf } from './marketplace.ts';
 

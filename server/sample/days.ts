@@ -3,7 +3,7 @@ import {
   dateKeyToInstant,
   DEFAULT_TIME_ZONE,
   toDateKey,
-} from '../../src/app/domain/day-keys.ts';
+} from '../../src/app/domain/dates/day-keys.ts';
 
 /** The time at which clocks in Italy show `hour`, `days` days from today. */
 export function onDay(days: number, hour: number): string {

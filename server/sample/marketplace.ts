@@ -27,7 +27,7 @@ import {
   studioPhotos,
   studios,
 } from '../database/schema/studios.ts';
-import type { Owner } from '../exchange/exchange.ts';
+import type { Owner } from '../submissions/exchange.ts';
 import { ARTISTS, STUDIO_NAME, type SampleArtist } from './artists.ts';
 import { onDay } from './days.ts';
 import { PHOTOS, type SamplePhoto } from './photos.ts';

@@ -1,5 +1,5 @@
 import type { DraftPatch } from '../../contract/projects.ts';
-import type { Owner } from '../exchange/exchange.ts';
+import type { Owner } from '../submissions/exchange.ts';
 import {
   answers,
   asks,

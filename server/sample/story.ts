@@ -9,12 +9,12 @@ import { freeTime } from '../calendar/availability.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, projects, submissions, threadItems } from '../database/schema/projects.ts';
-import { setAppointmentStatus } from '../exchange/appointments.ts';
-import { chooseDate, requestChange, withdraw } from '../exchange/choices.ts';
-import { declineRequests, passToColleague } from '../exchange/closing.ts';
-import type { Owner } from '../exchange/exchange.ts';
-import { propose } from '../exchange/proposals.ts';
-import { answerQuestion, ask } from '../exchange/questions.ts';
+import { setAppointmentStatus } from '../submissions/appointments/appointments.ts';
+import type { Owner } from '../submissions/exchange.ts';
+import { declineRequests, passToColleague } from '../submissions/lifecycle/closing.ts';
+import { chooseDate, requestChange, withdraw } from '../submissions/proposals/choices.ts';
+import { propose } from '../submissions/proposals/proposals.ts';
+import { answerQuestion, ask } from '../submissions/proposals/questions.ts';
 import { onDay } from './days.ts';
 
 /** What each step of a sample request works on. */

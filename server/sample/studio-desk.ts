@@ -3,7 +3,7 @@ import { and, eq } from 'drizzle-orm';
 import type { DraftPatch } from '../../contract/projects.ts';
 import { addReference, createDraft, updateDraft } from '../areas/projects/drafts.ts';
 import { sendToStudio } from '../areas/projects/studio-intake.ts';
-import { archiveRequest, assignRequest } from '../areas/studios/desk.ts';
+import { archiveRequest, assignRequest } from '../areas/studios/requests/desk.ts';
 import { HOUR, fromNow } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';

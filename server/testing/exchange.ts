@@ -5,7 +5,7 @@ import {
   dateKeyToInstant,
   DEFAULT_TIME_ZONE,
   toDateKey,
-} from '../../src/app/domain/day-keys.ts';
+} from '../../src/app/domain/dates/day-keys.ts';
 import { fromNow } from '../base/clock.ts';
 import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
@@ -13,11 +13,11 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
 import { calendarEntries, workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { chooseDate } from '../exchange/choices.ts';
-import type { Owner } from '../exchange/exchange.ts';
-import { offerDate } from '../exchange/gap-offers.ts';
-import { openSubmission } from '../exchange/open.ts';
-import { stageOf, type Stage } from '../exchange/stages.ts';
+import type { Owner } from '../submissions/exchange.ts';
+import { openSubmission } from '../submissions/lifecycle/open.ts';
+import { chooseDate } from '../submissions/proposals/choices.ts';
+import { offerDate } from '../submissions/proposals/gap-offers.ts';
+import { stageOf, type Stage } from '../submissions/stages.ts';
 
 /** The time at which clocks in Rome show `hour`, `days` days from today. */
 export function inDays(days: number, hour: number): string {

@@ -2,8 +2,8 @@
 import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
-import { citySlug, findCity } from '../../src/app/domain/cities.ts';
-import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import { citySlug, findCity } from '../../src/app/domain/catalog/cities.ts';
+import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import type { Database } from '../database/connect.ts';

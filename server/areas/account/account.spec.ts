@@ -24,15 +24,15 @@ import {
   threadItems,
 } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
-import { appointmentMail } from '../../exchange/appointment-mails.ts';
-import { setAppointmentStatus } from '../../exchange/appointments.ts';
-import { takeStrandedAlong } from '../../exchange/changed-places.ts';
-import { withdraw } from '../../exchange/choices.ts';
-import { passToColleague } from '../../exchange/closing.ts';
-import { declinedByStudios } from '../../exchange/desk-requests.ts';
-import { offerDate } from '../../exchange/gap-offers.ts';
-import { remindOfAppointments } from '../../exchange/reminders.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
+import { appointmentMail } from '../../submissions/appointments/appointment-mails.ts';
+import { setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
+import { takeStrandedAlong } from '../../submissions/appointments/changed-places.ts';
+import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
+import { passToColleague } from '../../submissions/lifecycle/closing.ts';
+import { declinedByStudios } from '../../submissions/lifecycle/desk-requests.ts';
+import { withdraw } from '../../submissions/proposals/choices.ts';
+import { offerDate } from '../../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../../testing.ts';
 import { newProject, newRequest, stageOfRequest } from '../../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';

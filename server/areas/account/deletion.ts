@@ -1,8 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
-import { ARCHIVE_REASONS } from '../../../src/app/domain/studio-options.ts';
-import { forgetAnswersWith, marksOf } from '../../answers.ts';
+import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
 import { ARTIST, isOpenAccount, ownAddress, PERSON, type Person } from '../../auth/person.ts';
 import { fromNow, SECOND } from '../../base/clock.ts';
 import { describeError, Refusal } from '../../base/errors.ts';
@@ -10,7 +9,7 @@ import { isKept } from '../../calendar/entries.ts';
 import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
-import { mailLinks, outbox, pushDevices, sessions, users } from '../../database/schema/accounts.ts';
+import { answers, mailLinks, outbox, pushDevices, sessions, users } from '../../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../../database/schema/alerts.ts';
 import {
   artists,
@@ -22,15 +21,15 @@ import {
 import { calendarEntries, calendarLinks, openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
-import { readDeposit } from '../../exchange/deposits.ts';
-import { endSearches } from '../../exchange/desk-requests.ts';
-import { forArtist, lockExchanges, tellArtist, type Exchange } from '../../exchange/exchange.ts';
-import { clientGoneKey, giveUp } from '../../exchange/giving-up.ts';
-import { isOpenStage, READINGS } from '../../exchange/stages.ts';
+import { readDeposit } from '../../submissions/deposits.ts';
+import { forArtist, lockExchanges, tellArtist, type Exchange } from '../../submissions/exchange.ts';
+import { endSearches } from '../../submissions/lifecycle/desk-requests.ts';
+import { clientGoneKey, giveUp } from '../../submissions/lifecycle/giving-up.ts';
+import { isOpenStage, READINGS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
-import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
+import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/requests/desk.ts';
 import { partFromClients } from './parting.ts';
 
 /** How long the response waits for the deletion. After that, the work continues in the background. */
@@ -291,4 +290,23 @@ async function hideClaimedPage(tx: Database, artistId: string): Promise<void> {
 async function freeSlug(tx: Database, slug: string): Promise<void> {
   const unclaimed = tx.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, slug));
   await tx.delete(pageSlugs).where(and(eq(pageSlugs.slug, slug), notExists(unclaimed)));
+}
+
+/**
+ * Texts that identify a person in responses stored for other users. Responses to the person are deleted with
+ * the account.
+ */
+async function marksOf(db: Database, person: Person): Promise<string[]> {
+  const requests = await db
+    .select({ id: submissions.id, name: projects.contactName })
+    .from(projects)
+    .leftJoin(submissions, eq(submissions.projectId, projects.id))
+    .where(projectsOf(person));
+  const marks = [person.name, person.email, ...requests.flatMap(({ id, name }) => [id, name])];
+  return [...new Set(marks)].filter((mark) => mark !== null);
+}
+
+async function forgetAnswersWith(tx: Database, marks: readonly string[]): Promise<void> {
+  const bearOne = marks.map((mark) => sql`strpos(${answers.body}, ${JSON.stringify(mark)}) > 0`);
+  await tx.delete(answers).where(or(sql`false`, ...bearOne));
 }

@@ -35,9 +35,9 @@ import {
   type StoredItem,
 } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
-import { depositsByDate } from '../../exchange/deposits.ts';
-import { ENDED_AT_FORMER_STUDIO } from '../../exchange/former-studios.ts';
-import { isSender } from '../../exchange/project-access.ts';
+import { depositsByDate } from '../../submissions/deposits.ts';
+import { isSender } from '../../submissions/project-access.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { isFormThere } from '../consents/forms.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';

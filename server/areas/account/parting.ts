@@ -11,17 +11,17 @@ import { seatWaiting } from '../../calendar/seating.ts';
 import { othersTurn, type Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { studioRequests, submissions, threadItems } from '../../database/schema/projects.ts';
-import { announceCancellation } from '../../exchange/appointment-mails.ts';
-import { readDeposit, readDeposits } from '../../exchange/deposits.ts';
-import { clientOf, forClient, lockExchanges, type Exchange } from '../../exchange/exchange.ts';
-import { bridgeHandOvers } from '../../exchange/hand-overs.ts';
-import { keepReplies } from '../../exchange/kept-replies.ts';
-import { withdrawDates } from '../../exchange/offered-dates.ts';
-import { isOpenStage, OPEN_STATES } from '../../exchange/stages.ts';
-import { addToThread } from '../../exchange/thread-items.ts';
-import { closingCause } from '../../exchange/undo.ts';
 import { enqueueMails, sendAtOnce } from '../../outbox/enqueue.ts';
-import { WITH_NOBODY } from '../studios/desk.ts';
+import { announceCancellation } from '../../submissions/appointments/appointment-mails.ts';
+import { readDeposit, readDeposits } from '../../submissions/deposits.ts';
+import { clientOf, forClient, lockExchanges, type Exchange } from '../../submissions/exchange.ts';
+import { withdrawDates } from '../../submissions/offered-dates.ts';
+import { isOpenStage, OPEN_STATES } from '../../submissions/stages.ts';
+import { addToThread } from '../../submissions/thread-items.ts';
+import { closingCause } from '../../submissions/undo.ts';
+import { bridgeHandOvers } from '../../submissions/views/hand-overs.ts';
+import { keepReplies } from '../../submissions/views/kept-replies.ts';
+import { WITH_NOBODY } from '../studios/requests/desk.ts';
 
 interface Leaver {
   readonly id: string;

@@ -1,8 +1,8 @@
 /** Pages that staff create from public information about an artist, until the artist claims them. */
 import { and, asc, eq, isNull } from 'drizzle-orm';
 import type { UnclaimedProfile, UnclaimedProfileBody } from '../../../contract/admin.ts';
+import { typedWebLink } from '../../../src/app/domain/contacts/web-link.ts';
 import { slugify } from '../../../src/app/domain/slug.ts';
-import { typedWebLink } from '../../../src/app/domain/web-link.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
 import { fromNow } from '../../base/clock.ts';
 import { Refusal } from '../../base/errors.ts';

@@ -15,10 +15,10 @@ import {
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
-import { declineRequests } from '../../exchange/closing.ts';
 import { alertKey } from '../../outbox/alert-links.ts';
 import { sendDue } from '../../outbox/send-due.ts';
 import type { Letter } from '../../outbox/transport.ts';
+import { declineRequests } from '../../submissions/lifecycle/closing.ts';
 import { openTestApp } from '../../testing.ts';
 import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';

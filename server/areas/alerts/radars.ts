@@ -1,6 +1,6 @@
 /** Finds news near the cities that users watch: designs, guest spots and free slots. */
 import { and, eq, gt, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
-import { CITIES } from '../../../src/app/domain/cities.ts';
+import { CITIES } from '../../../src/app/domain/catalog/cities.ts';
 import { isDesignFree } from '../../artists/designs.ts';
 import { DAY, fromNow, MINUTE } from '../../base/clock.ts';
 import { citiesAround } from '../../base/distances.ts';

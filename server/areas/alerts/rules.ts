@@ -1,8 +1,8 @@
 import { and, eq, or, sql, type SQL } from 'drizzle-orm';
 import type { AlertRequest, AlertRule } from '../../../contract/discovery.ts';
-import { findCity } from '../../../src/app/domain/cities.ts';
+import { findCity } from '../../../src/app/domain/catalog/cities.ts';
+import { currentStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
-import { currentStyleSlug } from '../../../src/app/domain/styles.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import { fromNow } from '../../base/clock.ts';
 import { Refusal } from '../../base/errors.ts';

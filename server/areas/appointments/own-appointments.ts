@@ -14,11 +14,11 @@ import { users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, projects, submissions } from '../../database/schema/projects.ts';
-import { readDeposits } from '../../exchange/deposits.ts';
-import { toDeposit } from '../../exchange/replies.ts';
-import { WHERE_TO_PAY } from '../../exchange/terms.ts';
 import { pictureUrl } from '../../media/pictures.ts';
 import { calendarFile } from '../../outbox/calendar-file.ts';
+import { readDeposits } from '../../submissions/deposits.ts';
+import { WHERE_TO_PAY } from '../../submissions/terms.ts';
+import { toDeposit } from '../../submissions/views/replies.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { ownProjects } from '../projects/mine.ts';
 

@@ -3,8 +3,8 @@ import { DeviceTokensQuery, IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { localeOf } from '../../base/languages.ts';
 import { NOTHING, ONCE, type Family } from '../../base/services.ts';
-import { askToMove } from '../../exchange/appointments.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
+import { askToMove } from '../../submissions/appointments/appointments.ts';
 import { deviceTokens } from '../projects/mine.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 

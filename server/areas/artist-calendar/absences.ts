@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm';
-import { toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { daysOf } from '../../calendar/days.ts';
 import { beginsWithin, isLiveBooking, type EntryRow } from '../../calendar/entries.ts';
@@ -8,7 +8,7 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import { readDaysOff } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { placesElsewhere } from '../../exchange/changed-places.ts';
+import { placesElsewhere } from '../../submissions/appointments/changed-places.ts';
 import { journeys } from '../../workplaces/workplace.ts';
 
 /**

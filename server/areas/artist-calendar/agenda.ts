@@ -1,6 +1,6 @@
 /** Counts and lists appointments and empty guest spot days, for the overviews of artists and studios. */
 import { and, eq, gte, lt } from 'drizzle-orm';
-import { toDateKey, type DateKey } from '../../../src/app/domain/day-keys.ts';
+import { toDateKey, type DateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { instantOf } from '../../base/clock.ts';
 import { freeTime } from '../../calendar/availability.ts';

@@ -7,10 +7,10 @@ import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { placeElsewhere } from '../../exchange/changed-places.ts';
-import { depositNote, isDue, readDeposit } from '../../exchange/deposits.ts';
-import { lostRequests } from '../../exchange/former-studios.ts';
-import { lossOf } from '../../exchange/terms.ts';
+import { placeElsewhere } from '../../submissions/appointments/changed-places.ts';
+import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
+import { lossOf } from '../../submissions/terms.ts';
+import { lostRequests } from '../../submissions/views/former-studios.ts';
 
 /** Matches an appointment in the person's calendar, even a cancelled one, unless the person has hidden it. */
 const ownBooking = (personId: string, id: string) =>

@@ -13,8 +13,8 @@ import type {
 } from '../../../contract/calendar.ts';
 import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import type { ApiError } from '../../../contract/shared.ts';
-import { weekOf } from '../../../src/app/domain/calendar-days.ts';
-import { toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { weekOf } from '../../../src/app/domain/dates/calendar-days.ts';
+import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { DAY, endOf, fromNow, HOUR, instantOf } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
@@ -27,9 +27,9 @@ import {
   workWindows,
 } from '../../database/schema/calendar.ts';
 import { threadItems } from '../../database/schema/projects.ts';
-import { enterAppointment, setAppointmentStatus } from '../../exchange/appointments.ts';
-import { releaseUnpaidDates } from '../../exchange/deadlines.ts';
-import { readReply } from '../../exchange/replies.ts';
+import { enterAppointment, setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
+import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
+import { readReply } from '../../submissions/views/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/exchange.ts';
 import { PASSWORD, signUp, type Browser } from '../../testing/people.ts';

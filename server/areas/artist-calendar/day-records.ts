@@ -2,8 +2,8 @@
 import { and, eq, gt, gte, isNull, lt, lte, sql } from 'drizzle-orm';
 import type { CalendarDay, CalendarQuery, CalendarRange, DayHours } from '../../../contract/calendar.ts';
 import type { HoursRule } from '../../../contract/shared.ts';
-import { daysInMonth } from '../../../src/app/domain/calendar-days.ts';
-import { toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { daysInMonth } from '../../../src/app/domain/dates/calendar-days.ts';
+import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { instantOf, MINUTE, minutesBetween } from '../../base/clock.ts';
 import { Refusal } from '../../base/errors.ts';

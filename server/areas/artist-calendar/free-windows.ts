@@ -1,8 +1,8 @@
 import { and, eq, isNotNull } from 'drizzle-orm';
 import type { FreeWindow } from '../../../contract/calendar.ts';
-import { TIMING_DETAILS } from '../../../src/app/domain/brief-options.ts';
-import { citySlug, findCity } from '../../../src/app/domain/cities.ts';
-import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../../src/app/domain/day-keys.ts';
+import { TIMING_DETAILS } from '../../../src/app/domain/brief/brief-options.ts';
+import { citySlug, findCity } from '../../../src/app/domain/catalog/cities.ts';
+import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { DAY, instantOf, MINUTE } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
@@ -13,7 +13,7 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
-import { wouldGoTo } from '../../exchange/reach.ts';
+import { wouldGoTo } from '../../submissions/reach.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 
 const AHEAD = 28 * DAY;

@@ -1,5 +1,5 @@
 import type { CalendarGap, GapsQuery } from '../../../contract/calendar.ts';
-import { fillingLevel } from '../../../src/app/domain/fit.ts';
+import { fillingLevel } from '../../../src/app/domain/requests/fit.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { instantOf, MINUTE } from '../../base/clock.ts';
 import { freeTime } from '../../calendar/availability.ts';

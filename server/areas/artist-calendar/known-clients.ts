@@ -1,6 +1,6 @@
 import { and, desc, eq, isNotNull, not, or, sql, type SQL } from 'drizzle-orm';
 import type { KnownClient } from '../../../contract/calendar.ts';
-import { foldName } from '../../../src/app/domain/known-clients.ts';
+import { foldName } from '../../../src/app/domain/bookings/known-clients.ts';
 import { isPast } from '../../base/clock.ts';
 import { isKept } from '../../calendar/entries.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
@@ -8,9 +8,9 @@ import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { readDeposits } from '../../exchange/deposits.ts';
-import { PROVEN_SENDER } from '../../exchange/project-access.ts';
-import { isOpenRequest } from '../../exchange/stages.ts';
+import { readDeposits } from '../../submissions/deposits.ts';
+import { PROVEN_SENDER } from '../../submissions/project-access.ts';
+import { isOpenRequest } from '../../submissions/stages.ts';
 
 const MOST = 10;
 

@@ -4,7 +4,7 @@ import { afterAll, expect, it } from 'vitest';
 import type { AuthResponse } from '../../../contract/auth.ts';
 import type { CalendarLink, FreeWindow } from '../../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
-import { toDateKey, zoneOffsetMinutes } from '../../../src/app/domain/day-keys.ts';
+import { toDateKey, zoneOffsetMinutes } from '../../../src/app/domain/dates/day-keys.ts';
 import { writeToken } from '../../auth/tokens.ts';
 import { fromNow, HOUR, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';

@@ -3,7 +3,7 @@ import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
 import { ResponseBodyError } from 'openid-client';
 import type { CalendarLink, CalendarLinkPatch } from '../../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
-import { dateKeyToInstant, toDateKey } from '../../../src/app/domain/day-keys.ts';
+import { dateKeyToInstant, toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { msg } from '../../../src/app/domain/translate.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { seal, unseal } from '../../auth/sealing.ts';

@@ -7,7 +7,7 @@ import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import { lockCalendar, refuseClash } from '../../calendar/taking-time.ts';
 import type { Database } from '../../database/connect.ts';
 import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
-import type { Owner } from '../../exchange/exchange.ts';
+import type { Owner } from '../../submissions/exchange.ts';
 
 type SlotRow = typeof openSlots.$inferSelect;
 

@@ -26,7 +26,7 @@ import {
   keepDate,
   moveAppointment,
   setAppointmentStatus,
-} from '../../exchange/appointments.ts';
+} from '../../submissions/appointments/appointments.ts';
 import { blockTime, unblockTime } from './blocked-time.ts';
 import { readBooking, removeBooking, setNotes } from './bookings.ts';
 import { readRange } from './day-records.ts';

@@ -10,11 +10,11 @@ import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
-import type { Owner } from '../../exchange/exchange.ts';
-import { choosableDates, newestProposals } from '../../exchange/offered-dates.ts';
-import { wouldGoTo } from '../../exchange/reach.ts';
-import { isOpenRequest } from '../../exchange/stages.ts';
 import { WISH } from '../../matching/score.ts';
+import type { Owner } from '../../submissions/exchange.ts';
+import { choosableDates, newestProposals } from '../../submissions/offered-dates.ts';
+import { wouldGoTo } from '../../submissions/reach.ts';
+import { isOpenRequest } from '../../submissions/stages.ts';
 import { readFits } from '../requests/records.ts';
 
 /** A request that has no date yet, with everything needed to match it to free time. */

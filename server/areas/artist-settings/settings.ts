@@ -8,7 +8,7 @@ import type {
   PaymentSettingsPatch,
   RequestSettingsPatch,
 } from '../../../contract/settings.ts';
-import { webLink } from '../../../src/app/domain/web-link.ts';
+import { webLink } from '../../../src/app/domain/contacts/web-link.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { changedList } from '../../base/changes.ts';

@@ -8,7 +8,7 @@ import {
   daysBetweenKeys,
   minutesOfDay,
   toDateKey,
-} from '../../../src/app/domain/day-keys.ts';
+} from '../../../src/app/domain/dates/day-keys.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { fromNow } from '../../base/clock.ts';
@@ -20,7 +20,7 @@ import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
-import { followJourney } from '../../exchange/changed-places.ts';
+import { followJourney } from '../../submissions/appointments/changed-places.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 

@@ -3,7 +3,7 @@ import { cityColumns, searchText } from '../../artists/derived-columns.ts';
 import { Refusal } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, pageSlugs } from '../../database/schema/artists.ts';
-import { openAssigned } from '../../exchange/desk-requests.ts';
+import { openAssigned } from '../../submissions/lifecycle/desk-requests.ts';
 
 interface NewArtist {
   readonly displayName: string;

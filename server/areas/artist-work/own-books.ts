@@ -7,9 +7,9 @@ import { isCalendarFull } from '../../calendar/availability.ts';
 import { booksCause, closeBooksWhenFull } from '../../calendar/closing-books.ts';
 import type { Database } from '../../database/connect.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
-import type { Owner } from '../../exchange/exchange.ts';
-import { closeBooksAtLimit } from '../../exchange/request-limit.ts';
 import { dropWaiting } from '../../outbox/enqueue.ts';
+import type { Owner } from '../../submissions/exchange.ts';
+import { closeBooksAtLimit } from '../../submissions/lifecycle/request-limit.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
 

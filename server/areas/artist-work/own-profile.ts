@@ -6,7 +6,7 @@ import type {
 } from '../../../contract/artist-work.ts';
 import { BIO_MAX, LANGUAGES_MAX, MAX_PAGE_STYLES } from '../../../contract/limits.ts';
 import type { StudioRole } from '../../../contract/studios.ts';
-import { instagramFromInput } from '../../../src/app/domain/instagram.ts';
+import { instagramFromInput } from '../../../src/app/domain/contacts/instagram.ts';
 import { slugify } from '../../../src/app/domain/slug.ts';
 import { BOOKS, booksStatus } from '../../artists/books.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
@@ -29,8 +29,8 @@ import {
   unclaimedProfiles,
 } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
-import { moveHome } from '../../exchange/changed-places.ts';
 import { acceptPicture, pictureUrl } from '../../media/pictures.ts';
+import { moveHome } from '../../submissions/appointments/changed-places.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import { takeSlug } from './new-artist.ts';
 

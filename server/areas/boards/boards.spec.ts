@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import type { Flash, WantedPost } from '../../../contract/discovery.ts';
 import { DAY, fromNow, HOUR } from '../../base/clock.ts';
 import { artists, flashDesigns, wantedPosts } from '../../database/schema/artists.ts';
-import { declineRequests } from '../../exchange/closing.ts';
+import { declineRequests } from '../../submissions/lifecycle/closing.ts';
 import { openTestApp } from '../../testing.ts';
 import { newArtist, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';

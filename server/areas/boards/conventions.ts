@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { Convention } from '../../../contract/discovery.ts';
-import { DAY_MIN } from '../../../src/app/domain/day-keys.ts';
+import { DAY_MIN } from '../../../src/app/domain/dates/day-keys.ts';
 import { foldAccents } from '../../../src/app/domain/slug.ts';
 import { endOf } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';

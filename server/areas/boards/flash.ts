@@ -7,8 +7,8 @@ import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { CLOSED_STATES } from '../../exchange/stages.ts';
 import { pictureUrl } from '../../media/pictures.ts';
+import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { answersOf, NOBODY, type Viewer } from './viewer.ts';
 
 /** Query limit: more than anybody scrolls through. */

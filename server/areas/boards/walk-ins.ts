@@ -1,7 +1,7 @@
 /** The walk-in board: freed sessions, and open days at conventions, near the client. */
 import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
 import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../../contract/discovery.ts';
-import { citySlug, findCity } from '../../../src/app/domain/cities.ts';
+import { citySlug, findCity } from '../../../src/app/domain/catalog/cities.ts';
 import {
   addDaysToKey,
   dateKeyToInstant,
@@ -9,7 +9,7 @@ import {
   DEFAULT_TIME_ZONE,
   minutesOfDay,
   toDateKey,
-} from '../../../src/app/domain/day-keys.ts';
+} from '../../../src/app/domain/dates/day-keys.ts';
 import { isLeftBy } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { DAY, fromNow, isPast, minutesBetween } from '../../base/clock.ts';

@@ -1,7 +1,7 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { StyleExamples } from '../../../contract/directory.ts';
 import { SlugParams } from '../../../contract/shared.ts';
-import { currentStyleSlug } from '../../../src/app/domain/styles.ts';
+import { currentStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
 import type { Family } from '../../base/services.ts';
 import { artists, portfolioItems } from '../../database/schema/artists.ts';
 import { pictureUrl } from '../../media/pictures.ts';

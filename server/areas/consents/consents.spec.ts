@@ -9,7 +9,7 @@ import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
-import { consentCause } from '../../exchange/appointment-mails.ts';
+import { consentCause } from '../../submissions/appointments/appointment-mails.ts';
 import { openTestApp } from '../../testing.ts';
 import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { joinStudio, newStudio } from '../../testing/studios.ts';

@@ -2,10 +2,10 @@
 import { and, asc, desc, eq, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { Consent, ConsentsQuery } from '../../../contract/consents.ts';
 import type { StudioCounts } from '../../../contract/studios.ts';
-import { CONSENT_QUESTION_KEYS } from '../../../src/app/domain/consent-texts.ts';
-import { toDateKey } from '../../../src/app/domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../src/app/domain/days-ago.ts';
+import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../src/app/domain/dates/days-ago.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { CONSENT_QUESTION_KEYS } from '../../../src/app/domain/studios/consent-texts.ts';
 import { DAY, instantOf } from '../../base/clock.ts';
 import { Refusal } from '../../base/errors.ts';
 import { bookedClient, shortClient } from '../../calendar/client-name.ts';
@@ -19,7 +19,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { studios } from '../../database/schema/studios.ts';
-import { languageAt } from '../../exchange/appointment-mails.ts';
+import { languageAt } from '../../submissions/appointments/appointment-mails.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 
 type StudioRow = typeof studios.$inferSelect;

@@ -7,8 +7,8 @@ import { Refusal } from '../../base/errors.ts';
 import type { EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
-import { appointmentMail, consentCause } from '../../exchange/appointment-mails.ts';
 import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { appointmentMail, consentCause } from '../../submissions/appointments/appointment-mails.ts';
 import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
 
 type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;

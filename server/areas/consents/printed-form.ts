@@ -1,17 +1,17 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { zonedParts } from '../../../src/app/domain/dates/day-keys.ts';
+import { formatTime } from '../../../src/app/domain/dates/times.ts';
+import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { studioAddressLine } from '../../../src/app/domain/place-line.ts';
+import { platformDate } from '../../../src/app/domain/platform-formats.ts';
+import { formatShortName } from '../../../src/app/domain/short-texts.ts';
 import {
   CONSENT_CLIENT_TEXTS,
   CONSENT_DOUBT_NOTE,
   consentWork,
   MINOR_CONSENT_NOTE,
-} from '../../../src/app/domain/consent-texts.ts';
-import { zonedParts } from '../../../src/app/domain/day-keys.ts';
-import type { LocaleCode } from '../../../src/app/domain/locales.ts';
-import { studioAddressLine } from '../../../src/app/domain/place-line.ts';
-import { platformDate } from '../../../src/app/domain/platform-formats.ts';
-import { formatShortName } from '../../../src/app/domain/short-texts.ts';
-import { formatTime } from '../../../src/app/domain/times.ts';
+} from '../../../src/app/domain/studios/consent-texts.ts';
 import { inCatalogue, translate } from '../../../src/app/domain/translate.ts';
 import { html, Markup, policyHash } from '../../base/html.ts';
 import { catalogueOf } from '../../base/translations.ts';

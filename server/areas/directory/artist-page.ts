@@ -11,7 +11,7 @@ import {
   instagramHandle,
   instagramProfileUrl,
   safeExternalUrl,
-} from '../../../src/app/domain/contact-links.ts';
+} from '../../../src/app/domain/contacts/contact-links.ts';
 import { joinWithCommas } from '../../../src/app/domain/short-texts.ts';
 import { booksStatus } from '../../artists/books.ts';
 import { pageAt } from '../../artists/cards.ts';

@@ -1,7 +1,7 @@
 import { and, isNotNull, sql } from 'drizzle-orm';
 import { unionAll } from 'drizzle-orm/pg-core';
 import type { DirectoryCitiesQuery, DirectoryCity } from '../../../contract/directory.ts';
-import { findCity } from '../../../src/app/domain/cities.ts';
+import { findCity } from '../../../src/app/domain/catalog/cities.ts';
 import { kmBetween } from '../../base/distances.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, unclaimedProfiles } from '../../database/schema/artists.ts';

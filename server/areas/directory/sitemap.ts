@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
-import { STYLES } from '../../../src/app/domain/styles.ts';
+import { STYLES } from '../../../src/app/domain/catalog/styles.ts';
 import { ALL_STYLES } from '../../artists/cards.ts';
 import { HOUR } from '../../base/clock.ts';
 import { Refusal } from '../../base/errors.ts';

@@ -15,7 +15,7 @@ import {
 } from '../../database/schema/studios.ts';
 import { pictureUrl } from '../../media/pictures.ts';
 import { isActiveMember, isPublicStudio, tattoosHere } from '../../workplaces/members.ts';
-import { readOpeningHours } from '../studios/opening-hours.ts';
+import { readOpeningHours } from '../studios/profile/opening-hours.ts';
 
 export async function studioPage(db: Database, slug: string): Promise<PublicStudio> {
   const [studio] = await db

@@ -1,5 +1,5 @@
 import type { PreRegistration } from '../../../contract/preregistrations.ts';
-import { DEFAULT_TIME_ZONE, toDateKey, type Instant } from '../../../src/app/domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey, type Instant } from '../../../src/app/domain/dates/day-keys.ts';
 import {
   PREREG_QUESTION_IDS,
   preRegAnswerText,

@@ -10,16 +10,16 @@ import { acceptMoods, acceptStyles, acceptZones, distinct } from '../../catalog/
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { projectReferences, projects, submissions } from '../../database/schema/projects.ts';
-import { declinedByStudios } from '../../exchange/desk-requests.ts';
+import { acceptPicture } from '../../media/pictures.ts';
+import { declinedByStudios } from '../../submissions/lifecycle/desk-requests.ts';
 import {
   isSender,
   lockProject,
   NO_CONTACT,
   openProject,
   type ProjectRow,
-} from '../../exchange/project-access.ts';
-import { REFUSED_STATES } from '../../exchange/stages.ts';
-import { acceptPicture } from '../../media/pictures.ts';
+} from '../../submissions/project-access.ts';
+import { REFUSED_STATES } from '../../submissions/stages.ts';
 import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;

@@ -6,7 +6,7 @@ import type { Caller } from '../../auth/sessions.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { repliesOf } from '../../exchange/replies.ts';
+import { repliesOf } from '../../submissions/views/replies.ts';
 import { ownerOf } from './drafts.ts';
 import { projectRecords } from './records.ts';
 

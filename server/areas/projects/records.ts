@@ -1,8 +1,8 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { ArtistCard, Brief, Project, ProjectReference } from '../../../contract/projects.ts';
 import type { Named } from '../../../contract/shared.ts';
-import { missingItems } from '../../../src/app/domain/brief-missing.ts';
-import { BUDGET_BANDS } from '../../../src/app/domain/brief-options.ts';
+import { missingItems } from '../../../src/app/domain/brief/brief-missing.ts';
+import { BUDGET_BANDS } from '../../../src/app/domain/brief/brief-options.ts';
 import { artistCard, CARD } from '../../artists/cards.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
@@ -10,10 +10,10 @@ import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { projectReferences, submissions } from '../../database/schema/projects.ts';
 import { studios } from '../../database/schema/studios.ts';
-import { declinedByStudios, waitingAtStudios } from '../../exchange/desk-requests.ts';
-import { designHolds } from '../../exchange/flash-holds.ts';
-import { knowsContacts, type ProjectRow } from '../../exchange/project-access.ts';
 import { pictureUrl } from '../../media/pictures.ts';
+import { designHolds } from '../../submissions/flash-holds.ts';
+import { declinedByStudios, waitingAtStudios } from '../../submissions/lifecycle/desk-requests.ts';
+import { knowsContacts, type ProjectRow } from '../../submissions/project-access.ts';
 
 /**
  * Loads the photos of these projects, in the order in which they were added. Only the client gets the file names, as

@@ -23,8 +23,8 @@ import { allow } from '../../auth/access.ts';
 import { localeOf } from '../../base/languages.ts';
 import { NOTHING, ONCE, type Family } from '../../base/services.ts';
 import { searchInTurn } from '../../base/turns.ts';
-import { openProject } from '../../exchange/project-access.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../../matching/matches.ts';
+import { openProject } from '../../submissions/project-access.ts';
 import {
   addReference,
   createDraft,

@@ -1,7 +1,7 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { PHONE_MAX } from '../../../contract/limits.ts';
 import type { SendRequest } from '../../../contract/projects.ts';
-import { missingItems } from '../../../src/app/domain/brief-missing.ts';
+import { missingItems } from '../../../src/app/domain/brief/brief-missing.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { fromNow } from '../../base/clock.ts';
@@ -11,9 +11,9 @@ import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { projects } from '../../database/schema/projects.ts';
-import { openSubmission } from '../../exchange/open.ts';
-import { knowsContacts, lockProject, type ProjectRow } from '../../exchange/project-access.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
+import { openSubmission } from '../../submissions/lifecycle/open.ts';
+import { knowsContacts, lockProject, type ProjectRow } from '../../submissions/project-access.ts';
 import { ownerOf, sourceTitle } from './drafts.ts';
 import { currentTarget } from './targets.ts';
 

@@ -7,9 +7,9 @@ import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
-import { openSubmission } from '../../exchange/open.ts';
-import { lockProject, type ProjectRow } from '../../exchange/project-access.ts';
 import { tellStudio } from '../../outbox/studio-notices.ts';
+import { openSubmission } from '../../submissions/lifecycle/open.ts';
+import { lockProject, type ProjectRow } from '../../submissions/project-access.ts';
 import { isActiveMember, isPublicStudio } from '../../workplaces/members.ts';
 import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sending.ts';
 

@@ -4,13 +4,13 @@ import { linkHash } from '../../auth/tokens.ts';
 import { Refusal } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { projectReferences, projects } from '../../database/schema/projects.ts';
-import { heldDeposit, readDeposit } from '../../exchange/deposits.ts';
-import { endSearches } from '../../exchange/desk-requests.ts';
-import { lockExchanges } from '../../exchange/exchange.ts';
-import { giveUp } from '../../exchange/giving-up.ts';
-import { ANOTHER_KEY, lockProject, NO_CONTACT, type ProjectRow } from '../../exchange/project-access.ts';
-import { READINGS } from '../../exchange/stages.ts';
 import { dropLinksTo } from '../../outbox/enqueue.ts';
+import { heldDeposit, readDeposit } from '../../submissions/deposits.ts';
+import { lockExchanges } from '../../submissions/exchange.ts';
+import { endSearches } from '../../submissions/lifecycle/desk-requests.ts';
+import { giveUp } from '../../submissions/lifecycle/giving-up.ts';
+import { ANOTHER_KEY, lockProject, NO_CONTACT, type ProjectRow } from '../../submissions/project-access.ts';
+import { READINGS } from '../../submissions/stages.ts';
 import { duplicateProject } from './drafts.ts';
 
 /**

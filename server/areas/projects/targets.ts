@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../../database/schema/artists.ts';
 import type { KeptSource } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
-import type { ProjectRow } from '../../exchange/project-access.ts';
+import type { ProjectRow } from '../../submissions/project-access.ts';
 import { isActiveMember, isPublicStudio } from '../../workplaces/members.ts';
 
 type TargetColumns = Pick<

@@ -4,8 +4,8 @@ import { shortClient } from '../../calendar/client-name.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
-import { readExchanges } from '../../exchange/readings.ts';
-import { countUnread } from '../../exchange/unread.ts';
+import { readExchanges } from '../../submissions/views/readings.ts';
+import { countUnread } from '../../submissions/views/unread.ts';
 import { briefOf } from '../projects/records.ts';
 import type { Tabs } from './tabs.ts';
 

@@ -7,8 +7,8 @@ import type { RequestListQuery } from '../../../contract/requests.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { CLOSED_STATES } from '../../exchange/stages.ts';
 import { WISH } from '../../matching/score.ts';
+import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { readFits } from './records.ts';
 import type { Tabs } from './tabs.ts';
 

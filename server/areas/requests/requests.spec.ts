@@ -12,7 +12,7 @@ import type {
   RequestTab,
 } from '../../../contract/requests.ts';
 import type { Thread, ThreadItem } from '../../../contract/threads.ts';
-import { dateKeyToInstant, weekdayOfKey } from '../../../src/app/domain/day-keys.ts';
+import { dateKeyToInstant, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { DAY, fromNow, HOUR } from '../../base/clock.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import {
@@ -25,8 +25,8 @@ import {
 } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers } from '../../database/schema/studios.ts';
-import { askToMove } from '../../exchange/appointments.ts';
-import { propose } from '../../exchange/proposals.ts';
+import { askToMove } from '../../submissions/appointments/appointments.ts';
+import { propose } from '../../submissions/proposals/proposals.ts';
 import { openTestApp } from '../../testing.ts';
 import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';

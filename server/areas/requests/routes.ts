@@ -26,16 +26,26 @@ import { Refusal } from '../../base/errors.ts';
 import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { declineRequests, passToColleague, reopenRequest, reopenRequests } from '../../exchange/closing.ts';
-import { requestOf } from '../../exchange/exchange.ts';
-import { refuseLost } from '../../exchange/former-studios.ts';
-import { offerDate, takeDateBack } from '../../exchange/gap-offers.ts';
-import { takersOf } from '../../exchange/hand-overs.ts';
-import { propose } from '../../exchange/proposals.ts';
-import { ask } from '../../exchange/questions.ts';
-import { noteDeposit } from '../../exchange/received-deposits.ts';
-import { removeRequest, removeRequests, restoreRequest, restoreRequests } from '../../exchange/removing.ts';
-import { isListed } from '../../exchange/stages.ts';
+import { noteDeposit } from '../../submissions/appointments/received-deposits.ts';
+import { requestOf } from '../../submissions/exchange.ts';
+import {
+  declineRequests,
+  passToColleague,
+  reopenRequest,
+  reopenRequests,
+} from '../../submissions/lifecycle/closing.ts';
+import {
+  removeRequest,
+  removeRequests,
+  restoreRequest,
+  restoreRequests,
+} from '../../submissions/lifecycle/removing.ts';
+import { offerDate, takeDateBack } from '../../submissions/proposals/gap-offers.ts';
+import { propose } from '../../submissions/proposals/proposals.ts';
+import { ask } from '../../submissions/proposals/questions.ts';
+import { isListed } from '../../submissions/stages.ts';
+import { refuseLost } from '../../submissions/views/former-studios.ts';
+import { takersOf } from '../../submissions/views/hand-overs.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { pieceOfTab } from './order.ts';
 import { readRequests, requestDetail } from './records.ts';

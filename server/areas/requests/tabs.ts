@@ -5,8 +5,8 @@ import { isKept, STATUS_NOW } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { lostRequests } from '../../exchange/former-studios.ts';
-import { isListed, READINGS, stageOf } from '../../exchange/stages.ts';
+import { isListed, READINGS, stageOf } from '../../submissions/stages.ts';
+import { lostRequests } from '../../submissions/views/former-studios.ts';
 
 /** Ids of the artist's listed requests, by the tab in which they appear. */
 export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;

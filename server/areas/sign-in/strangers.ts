@@ -13,8 +13,8 @@ import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarLinks } from '../../database/schema/calendar.ts';
 import { projects } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
-import { ANOTHER_KEY } from '../../exchange/project-access.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
+import { ANOTHER_KEY } from '../../submissions/project-access.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { killLinks } from './links.ts';
 

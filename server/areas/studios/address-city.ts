@@ -1,4 +1,4 @@
-import { cityByName } from '../../../src/app/domain/cities.ts';
+import { cityByName } from '../../../src/app/domain/catalog/cities.ts';
 
 /** Streets can be named after cities: "Via Savona 12" isn't in Savona. */
 const STREET =

@@ -5,7 +5,7 @@ import { seatWaiting } from '../../calendar/seating.ts';
 import { distinct } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { studios } from '../../database/schema/studios.ts';
-import { lockStudio } from './lock.ts';
+import { lockStudio } from '../../workplaces/lock.ts';
 
 /** Saves only the preferences that were sent, because several requests may run at once, each with other switches. */
 export async function savePreferences(

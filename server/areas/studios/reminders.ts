@@ -4,8 +4,8 @@ import type { Database } from '../../database/connect.ts';
 import { projects, studioRequests } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../../database/schema/studios.ts';
 import { tellStudio } from '../../outbox/studio-notices.ts';
-import { IS_BACK } from './desk.ts';
-import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './guests.ts';
+import { IS_BACK } from './requests/desk.ts';
+import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './team/guests.ts';
 
 /**
  * Reminds desks of requests that have been unassigned for a day. Skips those older than two days, so that no

@@ -13,10 +13,10 @@ import { allow } from '../../auth/access.ts';
 import { ONCE, type Family } from '../../base/services.ts';
 import { openInvitations, studioMembership } from '../../workplaces/memberships.ts';
 import { createStudio } from './creation.ts';
-import { acceptInvitation } from './invitations.ts';
 import { savePreferences } from './preferences.ts';
-import { studioRecord } from './record.ts';
-import { readToday } from './today.ts';
+import { studioRecord } from './profile/record.ts';
+import { acceptInvitation } from './team/invitations.ts';
+import { readToday } from './today/today.ts';
 
 const RECORD = { params: StudioParams, response: { 200: Studio } };
 

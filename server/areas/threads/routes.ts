@@ -3,9 +3,9 @@ import { IdParams } from '../../../contract/shared.ts';
 import { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
 import { allow } from '../../auth/access.ts';
 import { ONCE, type Family } from '../../base/services.ts';
-import { replyOf, requestOf } from '../../exchange/exchange.ts';
-import { openProject } from '../../exchange/project-access.ts';
 import { acceptPictures } from '../../media/pictures.ts';
+import { replyOf, requestOf } from '../../submissions/exchange.ts';
+import { openProject } from '../../submissions/project-access.ts';
 import { postMessage, readClientThread, readThread } from './threads.ts';
 
 const READ = { querystring: ThreadQuery, response: { 200: Thread } };

@@ -5,13 +5,17 @@ import { fromNow, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { askToMove, moveAppointment, setAppointmentStatus } from '../../exchange/appointments.ts';
-import { declineRequests } from '../../exchange/closing.ts';
-import { requestOf } from '../../exchange/exchange.ts';
-import { ask } from '../../exchange/questions.ts';
-import { denyDeposit, noteDeposit } from '../../exchange/received-deposits.ts';
-import { removeRequests } from '../../exchange/removing.ts';
-import { addToThread } from '../../exchange/thread-items.ts';
+import {
+  askToMove,
+  moveAppointment,
+  setAppointmentStatus,
+} from '../../submissions/appointments/appointments.ts';
+import { denyDeposit, noteDeposit } from '../../submissions/appointments/received-deposits.ts';
+import { requestOf } from '../../submissions/exchange.ts';
+import { declineRequests } from '../../submissions/lifecycle/closing.ts';
+import { removeRequests } from '../../submissions/lifecycle/removing.ts';
+import { ask } from '../../submissions/proposals/questions.ts';
+import { addToThread } from '../../submissions/thread-items.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { agreeOn, inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';

@@ -14,7 +14,9 @@ import {
   threadItems,
   type StoredItem,
 } from '../../database/schema/projects.ts';
-import { readDeposit } from '../../exchange/deposits.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { dropWaiting } from '../../outbox/enqueue.ts';
+import { readDeposit } from '../../submissions/deposits.ts';
 import {
   clientOf,
   forArtist,
@@ -24,13 +26,11 @@ import {
   tellArtist,
   tellClient,
   type Exchange,
-} from '../../exchange/exchange.ts';
-import { ENDED_AT_FORMER_STUDIO } from '../../exchange/former-studios.ts';
-import type { ProjectRow } from '../../exchange/project-access.ts';
-import { completeAnswer, takeAnswer } from '../../exchange/questions.ts';
-import { canMove, READINGS, stageOf, type Stage } from '../../exchange/stages.ts';
-import { pictureUrl } from '../../media/pictures.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+} from '../../submissions/exchange.ts';
+import type { ProjectRow } from '../../submissions/project-access.ts';
+import { completeAnswer, takeAnswer } from '../../submissions/proposals/questions.ts';
+import { canMove, READINGS, stageOf, type Stage } from '../../submissions/stages.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
 

@@ -114,7 +114,7 @@ export const rateCounters = pgTable(
   (table) => [primaryKey({ columns: [table.key, table.windowStart] })],
 );
 
-/** Responses to writes of the last hour, for retries: see `server/answers.ts`. */
+/** Responses to writes of the last hour, for retries: see `server/http/answers.ts`. */
 export const answers = pgTable('answers', {
   key: text().primaryKey(),
   /** Null while the request is in flight. */

@@ -20,12 +20,12 @@ import {
 } from '@angular/router';
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
-import { authInterceptor } from './auth-interceptor.ts';
-import { keepaliveInterceptor } from './closing-page.ts';
+import { authInterceptor } from './session/auth-interceptor.ts';
+import { keepaliveInterceptor } from './http/closing-page.ts';
 import { languageInterceptor } from './language/language-interceptor.ts';
 import { NextPages } from './navigation/next-pages.ts';
-import { onceInterceptor } from './once-interceptor.ts';
-import { hapticTap } from './platform.ts';
+import { onceInterceptor } from './http/once-interceptor.ts';
+import { hapticTap } from './device/platform.ts';
 import { PagePerRecord } from './navigation/page-per-record.ts';
 import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './navigation/sheet-registry.ts';

@@ -3,7 +3,7 @@ import { Meta, Title } from '@angular/platform-browser';
 import { translate } from '../domain/translate.ts';
 import { AppFrame } from './frame/app-frame.ts';
 import { LocaleService } from './language/locale.ts';
-import { RouteMetaService } from './route-meta.ts';
+import { RouteMetaService } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
 
 @Component({

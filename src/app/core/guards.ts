@@ -10,15 +10,20 @@ import {
   type RouterStateSnapshot,
   type UrlTree,
 } from '@angular/router';
-import { deviceHasProjects, gateAllows, isProjectsListPath, isProtectedPath } from './access-rules.ts';
-import { PlatformService } from './platform.ts';
-import { RETURN_PARAM, returnParamOf } from './navigation/return-paths.ts';
-import type { ClientAccess, RouteData } from './route-data.ts';
-import { pathOf } from './route-meta.ts';
+import {
+  deviceHasProjects,
+  gateAllows,
+  isProjectsListPath,
+  isProtectedPath,
+} from './navigation/access-rules.ts';
+import { PlatformService } from './device/platform.ts';
+import { RETURN_PARAM, returnParamOf } from './session/return-paths.ts';
+import type { ClientAccess, RouteData } from './navigation/route-data.ts';
+import { pathOf } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
 import { projectKeys } from './session/project-keys.ts';
 import { stepCount } from './navigation/step-count.ts';
-import { StorageService } from './storage.ts';
+import { StorageService } from './device/storage.ts';
 
 /**
  * Key in the history state of pages that were opened by a secret link: a sent project, or the alerts of an

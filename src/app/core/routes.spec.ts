@@ -3,10 +3,10 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AuthResponse, User } from '../../../contract/auth.ts';
-import { fakeVisit } from './fake-visit.ts';
 import { leaveWithSession } from './guards.ts';
-import { RouteMetaService } from './route-meta.ts';
+import { RouteMetaService } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
+import { fakeVisit } from './testing/fake-visit.ts';
 
 const CLIENT: Partial<User> = { id: 'c1', artistSlug: null };
 const ARTIST: Partial<User> = { id: 'a1', artistSlug: 'anna', artistOnboarded: true };

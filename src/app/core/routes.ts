@@ -17,7 +17,7 @@ import {
   clientRouteData,
   publicRouteData,
   studioRouteData,
-} from './route-data.ts';
+} from './navigation/route-data.ts';
 
 /** Redirects an old URL, and keeps its route parameters and query, such as the day of a calendar. */
 const movedTo =

@@ -2,7 +2,7 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { appProviders } from './app-providers.ts';
 import { AppRoot } from './app-root.ts';
-import { FakeServer } from './fake-server.ts';
+import { FakeServer } from './testing/fake-server.ts';
 
 beforeEach(() => {
   document.body.innerHTML = '<app-root></app-root>';

@@ -2,12 +2,12 @@ import { ApplicationRef, DOCUMENT, Injector, inject } from '@angular/core';
 import { BackNavigationService } from './navigation/back-navigation.ts';
 import { leaveWithSession } from './guards.ts';
 import { LocaleService } from './language/locale.ts';
-import { PlatformService } from './platform.ts';
-import { RouteMetaService } from './route-meta.ts';
+import { PlatformService } from './device/platform.ts';
+import { RouteMetaService } from './navigation/route-meta.ts';
 import { ScrollService } from './navigation/scroll.ts';
 import { SheetRegistry } from './navigation/sheet-registry.ts';
 import { AuthService } from './session/auth.ts';
-import { STORAGE_KEYS, StorageService } from './storage.ts';
+import { STORAGE_KEYS, StorageService } from './device/storage.ts';
 import { ignoreStrayTaps } from './navigation/stray-taps.ts';
 
 /** App initialiser: prepares storage, the native app and the language. The first navigation runs in parallel. */
@@ -34,7 +34,7 @@ async function sendLeftMessages(injector: Injector): Promise<void> {
   if (!injector.get(StorageService).getJson<unknown[]>(STORAGE_KEYS.messages)?.length) return;
   await injector.get(ApplicationRef).whenStable();
   await injector.get(AuthService).restore();
-  const { MessageQueue } = await import('./message-queue.ts');
+  const { MessageQueue } = await import('./unsent/message-queue.ts');
   injector.get(MessageQueue).resume();
 }
 

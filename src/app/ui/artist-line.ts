@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
-import type { ArtistLine } from '../domain/artist-line.ts';
+import type { ArtistLine } from '../domain/artists/artist-line.ts';
 import { Avatar } from './avatar.ts';
 import { Chevron } from './chevron.ts';
 

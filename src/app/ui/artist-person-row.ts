@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, Component, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
-import type { PersonRow } from '../domain/artist-rows.ts';
+import type { PersonRow } from '../domain/artists/artist-rows.ts';
 import { Avatar } from './avatar.ts';
 import { BooksBadge } from './books-badge.ts';
 import { PersonRowWidget } from './person-row.ts';

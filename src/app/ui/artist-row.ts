@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
-import type { ArtistRow } from '../domain/artist-rows.ts';
+import type { ArtistRow } from '../domain/artists/artist-rows.ts';
 import { BooksBadge } from './books-badge.ts';
 import { DividedRow } from './divided-row.ts';
 import { Photo } from './photo.ts';

@@ -2,7 +2,7 @@ import { Component, booleanAttribute, computed, input, output } from '@angular/c
 import { Button } from './button.ts';
 import { Card } from './card.ts';
 import { uniqueId } from './unique-id.ts';
-import type { AttentionCardView } from '../domain/attention-cards.ts';
+import type { AttentionCardView } from '../domain/requests/attention-cards.ts';
 
 const TAG_CLASSES = {
   amber: 'vl-tag--warn',

@@ -1,5 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import type { BadgeSize, BadgeTone } from '../domain/badges.ts';
+import type { BadgeSize, BadgeTone } from '../domain/artists/badges.ts';
 import { msg, translate } from '../domain/translate.ts';
 
 /** A status in small capital letters. */

@@ -1,6 +1,6 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
 import type { BooksStatus } from '../../../contract/shared.ts';
-import { type BadgeSize, booksBadge } from '../domain/badges.ts';
+import { type BadgeSize, booksBadge } from '../domain/artists/badges.ts';
 import { msg, translate } from '../domain/translate.ts';
 import { BadgeLabel } from './badge.ts';
 

@@ -1,5 +1,5 @@
 import { Component, input } from '@angular/core';
-import type { BooksSummary } from '../domain/artist-rows.ts';
+import type { BooksSummary } from '../domain/artists/artist-rows.ts';
 import { BooksBadge } from './books-badge.ts';
 import { Card } from './card.ts';
 

@@ -1,6 +1,11 @@
 import { booleanAttribute, Component, input, output } from '@angular/core';
 import type { DirectoryCity } from '../../../contract/directory.ts';
-import { artistCountLabel, cityDistanceLabel, type CityChoice, isSameCity } from '../domain/city-choice.ts';
+import {
+  artistCountLabel,
+  cityDistanceLabel,
+  type CityChoice,
+  isSameCity,
+} from '../domain/catalog/city-choice.ts';
 import { ListPick } from './list-pick.ts';
 import { Sheet, SheetTitle } from './sheet.ts';
 import { Tr } from './tr.ts';

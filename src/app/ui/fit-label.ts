@@ -1,5 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import { compatibilityLabel, type CompatibilityLevel, compatibilityTone } from '../domain/fit.ts';
+import { compatibilityLabel, type CompatibilityLevel, compatibilityTone } from '../domain/requests/fit.ts';
 import { joinParts } from '../domain/short-texts.ts';
 
 /** How well an artist fits, in one coloured line. */

@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, Component, computed, input, model } from '@angular/core';
-import { type FitReason, type FitVerdict, splitTopReasons } from '../domain/fit.ts';
+import { type FitReason, type FitVerdict, splitTopReasons } from '../domain/requests/fit.ts';
 import { Button } from './button.ts';
 import { Checklist } from './checklist.ts';
 import { numberOr } from './input-values.ts';

@@ -1,8 +1,8 @@
 import { booleanAttribute, Component, computed, input, output } from '@angular/core';
 import type { Params } from '@angular/router';
-import { flashStatusBadge } from '../domain/badges.ts';
-import type { FlashCard } from '../domain/flash-cards.ts';
-import { type FlashAction, flashAction } from '../domain/flash-status.ts';
+import { flashStatusBadge } from '../domain/artists/badges.ts';
+import type { FlashCard } from '../domain/artists/flash-cards.ts';
+import { type FlashAction, flashAction } from '../domain/artists/flash-status.ts';
 import { ArtistLineWidget } from './artist-line.ts';
 import { BadgeLabel } from './badge.ts';
 import { Button } from './button.ts';

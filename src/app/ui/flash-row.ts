@@ -1,8 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, Component, computed, input, output } from '@angular/core';
-import { flashStatusBadge } from '../domain/badges.ts';
-import type { OwnFlashCard } from '../domain/flash-cards.ts';
-import { type FlashAction, flashAction } from '../domain/flash-status.ts';
+import { flashStatusBadge } from '../domain/artists/badges.ts';
+import type { OwnFlashCard } from '../domain/artists/flash-cards.ts';
+import { type FlashAction, flashAction } from '../domain/artists/flash-status.ts';
 import { BadgeLabel } from './badge.ts';
 import { Button } from './button.ts';
 import { Photo } from './photo.ts';

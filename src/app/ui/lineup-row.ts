@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
-import type { LineupRow } from '../domain/artist-rows.ts';
+import type { LineupRow } from '../domain/artists/artist-rows.ts';
 
 /** An artist in a line-up and their free slots, in one line. */
 @Component({

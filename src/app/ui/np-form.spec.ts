@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
-import { type BookingDraft, newBookingDraft } from '../domain/booking-draft.ts';
-import { bookingFormOptions } from '../domain/booking-options.ts';
+import { type BookingDraft, newBookingDraft } from '../domain/bookings/booking-draft.ts';
+import { bookingFormOptions } from '../domain/bookings/booking-options.ts';
 import { NpForm } from './np-form.ts';
 import { NuovaprenotSheet } from './nuovaprenot-sheet.ts';
 

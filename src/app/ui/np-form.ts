@@ -12,10 +12,10 @@ import {
   viewChild,
 } from '@angular/core';
 import { MAX_NAME_LENGTH } from '../../../contract/limits.ts';
-import { type BookingClash, OVERLAP_BODY, OVERLAP_TITLE } from '../domain/booking-clashes.ts';
-import { BOOKING_DRAFT_STATES, type BookingDraft } from '../domain/booking-draft.ts';
-import { type BookingFormOptions, pickedDay } from '../domain/booking-options.ts';
-import type { ClientLinkView } from '../domain/known-clients.ts';
+import { type BookingClash, OVERLAP_BODY, OVERLAP_TITLE } from '../domain/bookings/booking-clashes.ts';
+import { BOOKING_DRAFT_STATES, type BookingDraft } from '../domain/bookings/booking-draft.ts';
+import { type BookingFormOptions, pickedDay } from '../domain/bookings/booking-options.ts';
+import type { ClientLinkView } from '../domain/bookings/known-clients.ts';
 import { translate } from '../domain/translate.ts';
 import { Callout } from './callout.ts';
 import { Card } from './card.ts';

@@ -17,10 +17,10 @@ import {
   type CalendarNow,
   bookingClash,
   canBookDraft,
-} from '../domain/booking-clashes.ts';
-import type { BookingDraft } from '../domain/booking-draft.ts';
-import type { BookingFormOptions } from '../domain/booking-options.ts';
-import type { ClientLinkView } from '../domain/known-clients.ts';
+} from '../domain/bookings/booking-clashes.ts';
+import type { BookingDraft } from '../domain/bookings/booking-draft.ts';
+import type { BookingFormOptions } from '../domain/bookings/booking-options.ts';
+import type { ClientLinkView } from '../domain/bookings/known-clients.ts';
 import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { NpForm } from './np-form.ts';

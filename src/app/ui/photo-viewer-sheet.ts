@@ -1,5 +1,5 @@
 import { Component, computed, input, model, output } from '@angular/core';
-import { pictureSrcset } from '../domain/picture-sizes.ts';
+import { pictureSrcset } from '../domain/pictures/picture-sizes.ts';
 import { translate } from '../domain/translate.ts';
 import { Button } from './button.ts';
 import { Sheet, SheetTitle } from './sheet.ts';

@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
-import { pictureSrcset, pictureThumb } from '../domain/picture-sizes.ts';
+import { pictureSrcset, pictureThumb } from '../domain/pictures/picture-sizes.ts';
 import { PictureFailure, workingAddress } from './picture-failure.ts';
 import {
   bannerPhotoKey,

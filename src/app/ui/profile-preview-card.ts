@@ -1,5 +1,5 @@
 import { Component, input } from '@angular/core';
-import type { ProfilePreview } from '../domain/profile-preview.ts';
+import type { ProfilePreview } from '../domain/artists/profile-preview.ts';
 import { BooksStatusBlock } from './books-status.ts';
 import { Card } from './card.ts';
 import { ImagePicker } from './image-picker.ts';

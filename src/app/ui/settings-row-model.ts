@@ -1,5 +1,5 @@
-import { weekdayLongName, weekdayShortName } from '../domain/calendar-names.ts';
-import { WEEKDAYS } from '../domain/day-keys.ts';
+import { weekdayLongName, weekdayShortName } from '../domain/dates/calendar-names.ts';
+import { WEEKDAYS } from '../domain/dates/day-keys.ts';
 import { upperCase } from '../domain/platform-formats.ts';
 import { translate } from '../domain/translate.ts';
 import type { SegOption } from './seg.ts';

@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
-import type { SmartFillSummary } from '../domain/smart-fill.ts';
+import type { SmartFillSummary } from '../domain/bookings/smart-fill.ts';
 import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { KeyValue } from './key-values.ts';

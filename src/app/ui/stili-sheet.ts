@@ -1,5 +1,5 @@
 import { Component, computed, input, model, output } from '@angular/core';
-import { noStyleHits, styleFamilyGroups } from '../domain/style-choice.ts';
+import { noStyleHits, styleFamilyGroups } from '../domain/catalog/style-choice.ts';
 import { Chip } from './chip.ts';
 import { ChipStrip } from './chip-strip.ts';
 import { EmptyState } from './empty-state.ts';

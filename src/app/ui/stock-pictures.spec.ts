@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
-import { STYLE_EXPLANATIONS } from '../domain/style-explanations.ts';
+import { STYLE_EXPLANATIONS } from '../domain/catalog/style-explanations.ts';
 import {
   bannerPhotoKey,
   fallbackPhotoKey,

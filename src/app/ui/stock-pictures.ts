@@ -1,4 +1,4 @@
-import { pictureThumb } from '../domain/picture-sizes.ts';
+import { pictureThumb } from '../domain/pictures/picture-sizes.ts';
 
 /**
  * Drawings for records without an image, with the width in pixels of the full-size file. Each one also exists in widths

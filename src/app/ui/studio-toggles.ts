@@ -1,5 +1,5 @@
 import type { StudioPreferences } from '../../../contract/studios.ts';
-import { DEFAULT_STUDIO_PREFERENCES } from '../domain/studio-options.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../domain/studios/studio-options.ts';
 import { msg, translate } from '../domain/translate.ts';
 import type { ToggleItem } from './toggle-list-card.ts';
 

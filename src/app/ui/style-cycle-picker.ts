@@ -1,12 +1,12 @@
 import { Component, computed, model } from '@angular/core';
-import { noStyleHits, styleFamilyGroups } from '../domain/style-choice.ts';
+import { noStyleHits, styleFamilyGroups } from '../domain/catalog/style-choice.ts';
 import {
   cycleStyleRank,
   EMPTY_STYLE_RANKS,
   styleRankOf,
   styleRanksHint,
   type StyleRanks,
-} from '../domain/style-ranks.ts';
+} from '../domain/catalog/style-ranks.ts';
 import { CycleChip } from './cycle-chip.ts';
 import { EmptyState } from './empty-state.ts';
 import { TextInput } from './text-input.ts';

@@ -1,7 +1,5 @@
 import { Component, ElementRef, afterNextRender, computed, inject, input, model } from '@angular/core';
-import { weekdayLongName, weekdayShortName } from '../domain/calendar-names.ts';
-import { upperCase } from '../domain/platform-formats.ts';
-import { msg } from '../domain/translate.ts';
+import { weekdayLongName, weekdayShortName } from '../domain/dates/calendar-names.ts';
 import {
   closesTooEarly,
   copyDayHours,
@@ -9,7 +7,9 @@ import {
   setDayOpen,
   timeOptions,
   type HoursDay,
-} from '../domain/week-hours.ts';
+} from '../domain/dates/week-hours.ts';
+import { upperCase } from '../domain/platform-formats.ts';
+import { msg } from '../domain/translate.ts';
 import { Button } from './button.ts';
 import { Card } from './card.ts';
 import { TextInput } from './text-input.ts';

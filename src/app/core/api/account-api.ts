@@ -15,7 +15,7 @@ import type {
   RevokedSessions,
 } from '../../../../contract/account.ts';
 import type { User } from '../../../../contract/auth.ts';
-import { path, WITH_CREDENTIALS, WITHOUT_KEY } from '../http.ts';
+import { path, WITH_CREDENTIALS, WITHOUT_KEY } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })

@@ -8,7 +8,7 @@ import type {
   UnclaimedProfileBody,
 } from '../../../../contract/admin.ts';
 import type { PreRegistration } from '../../../../contract/preregistrations.ts';
-import { path } from '../http.ts';
+import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })

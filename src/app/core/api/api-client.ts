@@ -2,14 +2,14 @@ import { HttpClient } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { map, type Observable } from 'rxjs';
 import type { UrlAnswer } from '../../../../contract/shared.ts';
+import { API_BASE } from '../device/platform.ts';
 import {
   fileNameFromDisposition,
   queryParams,
   type QueryRecord,
   WITH_CREDENTIALS,
   type WITHOUT_KEY,
-} from '../http.ts';
-import { API_BASE } from '../platform.ts';
+} from '../http/http.ts';
 
 /** A file that the server generates, such as a data export. */
 export interface ServerFile {

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import type { AppointmentList, RescheduleRequestBody } from '../../../../contract/projects.ts';
-import { encodeSegment, path } from '../http.ts';
+import { encodeSegment, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** A client's appointments. */

@@ -74,7 +74,7 @@ import type {
   WorkWindowPatch,
 } from '../../../../contract/settings.ts';
 import type { Piece, UrlAnswer } from '../../../../contract/shared.ts';
-import { BY_ITSELF, path } from '../http.ts';
+import { BY_ITSELF, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** The signed-in artist's own workspace. Shared studios have `StudiosApi`. */

@@ -8,7 +8,7 @@ import type {
   ResetPasswordBody,
   User,
 } from '../../../../contract/auth.ts';
-import { path, WITHOUT_KEY } from '../http.ts';
+import { path, WITHOUT_KEY } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** Password reset and email confirmation. `AuthService` handles signing in and out. */

@@ -21,7 +21,7 @@ import type {
   WantedPost,
 } from '../../../../contract/discovery.ts';
 import type { DeviceTokensQuery } from '../../../../contract/shared.ts';
-import { path } from '../http.ts';
+import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** The boards with designs, wanted posts, free places, guest spots and conventions, and the client's alerts. */

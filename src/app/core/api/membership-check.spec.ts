@@ -4,7 +4,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
-import { MissedFailures } from '../missed-failures.ts';
+import { MissedFailures } from '../frame/missed-failures.ts';
 import { AuthService } from '../session/auth.ts';
 import { StudiosApi } from './studios-api.ts';
 

@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { translate } from '../../domain/translate.ts';
-import { httpStatus } from '../http.ts';
-import { MissedFailures } from '../missed-failures.ts';
+import { MissedFailures } from '../frame/missed-failures.ts';
+import { httpStatus } from '../http/http.ts';
 import { AuthService } from '../session/auth.ts';
 
 /**

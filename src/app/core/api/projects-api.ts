@@ -19,7 +19,7 @@ import type {
   SuggestedArtist,
   TakeBackBody,
 } from '../../../../contract/projects.ts';
-import { BY_ITSELF, path } from '../http.ts';
+import { BY_ITSELF, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** A client's projects, from the first draft to the artists' replies. */

@@ -14,7 +14,7 @@ import type {
 import type { AlertRequest, AlertRule } from '../../../../contract/discovery.ts';
 import type { PreRegBody, PreRegTicket, PreRegUpdateBody } from '../../../../contract/preregistrations.ts';
 import type { StudioIntakeBody, StudioIntakeResult } from '../../../../contract/projects.ts';
-import { path } from '../http.ts';
+import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** What a visitor reads and does without an account. */

@@ -53,7 +53,7 @@ import type {
   StudioPreferencesPatch,
   StudioProfilePatch,
 } from '../../../../contract/studios.ts';
-import { BY_ITSELF, path, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
+import { BY_ITSELF, path, type QueryRecord, WITH_CREDENTIALS } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 import { membershipCheck } from './membership-check.ts';
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
-import { path } from '../http.ts';
+import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /**

@@ -19,18 +19,18 @@ import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { HeaderTitleService } from '../navigation/header-title.ts';
-import { MissedFailures } from '../missed-failures.ts';
-import { Environment, PlatformService } from '../platform.ts';
-import { RefreshCoordinator } from '../refresh-coordinator.ts';
-import type { Shell } from '../route-data.ts';
-import { RouteMetaService } from '../route-meta.ts';
+import { MissedFailures } from './missed-failures.ts';
+import { Environment, PlatformService } from '../device/platform.ts';
+import { RefreshCoordinator } from '../pull-to-refresh/refresh-coordinator.ts';
+import type { Shell } from '../navigation/route-data.ts';
+import { RouteMetaService } from '../navigation/route-meta.ts';
 import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { UnreachablePage } from '../navigation/unreachable-page.ts';
 import { AppHeader } from './app-header.ts';
 import { AreaNavigation } from './area-navigation.ts';
 import { isPlainClick } from './plain-click.ts';
-import { PullIndicator } from './pull-indicator.ts';
+import { PullIndicator } from '../pull-to-refresh/pull-indicator.ts';
 import { SiteFooter } from './site-footer.ts';
 import { type SiteCta, SiteHeader } from './site-header.ts';
 
@@ -145,7 +145,7 @@ export class AppFrame {
   }
 
   async recreatePage(): Promise<void> {
-    const { recreatePage } = await import('./recreate-page.ts');
+    const { recreatePage } = await import('../pull-to-refresh/recreate-page.ts');
     const [body, container] = [this.body().nativeElement, this.container().nativeElement];
     await recreatePage({ outlet: this.outlet(), body, container }, this.injector);
   }

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { type NavEntry, navigationModel } from '../navigation/navigation-model.ts';
-import { PlatformService } from '../platform.ts';
-import { RouteMetaService } from '../route-meta.ts';
+import { PlatformService } from '../device/platform.ts';
+import { RouteMetaService } from '../navigation/route-meta.ts';
 import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { Rail } from './rail.ts';

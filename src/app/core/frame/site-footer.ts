@@ -2,7 +2,7 @@ import { Component, booleanAttribute, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
-import { Environment } from '../platform.ts';
+import { Environment } from '../device/platform.ts';
 
 /** Footer of the public site. The native app shows a shorter one (`compact`). */
 @Component({

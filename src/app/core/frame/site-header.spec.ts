@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { expect, it, vi } from 'vitest';
-import { fakeVisit } from '../fake-visit.ts';
 import { ScrollService } from '../navigation/scroll.ts';
+import { fakeVisit } from '../testing/fake-visit.ts';
 import { SiteHeader } from './site-header.ts';
 
 async function open(url: string, inputs: Record<string, unknown>) {

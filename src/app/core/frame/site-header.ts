@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { msg } from '../../domain/translate.ts';
 import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
-import { RouteMetaService } from '../route-meta.ts';
+import { RouteMetaService } from '../navigation/route-meta.ts';
 import { ScrollService } from '../navigation/scroll.ts';
 import { isPlainClick } from './plain-click.ts';
 

@@ -1,7 +1,7 @@
 import type { HttpInterceptorFn } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { currentLocale } from '../../domain/translate.ts';
-import { API_BASE, isApiUrl } from '../platform.ts';
+import { API_BASE, isApiUrl } from '../device/platform.ts';
 
 /**
  * Sends the chosen language with API requests, because the server emails guests in the language of their

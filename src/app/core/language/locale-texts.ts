@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import type { BooksStatus, TimeWindow } from '../../../../contract/shared.ts';
-import { translateKey } from '../../domain/dictionary.ts';
-import { zoneLabelIn } from '../../domain/figure-zones.ts';
+import { zoneLabelIn } from '../../domain/catalog/figure-zones.ts';
+import { styleLabelIn } from '../../domain/catalog/styles.ts';
+import { translateKey } from '../../domain/dictionary/dictionary.ts';
 import {
   budgetHintIn,
   formatAgoIn,
@@ -20,9 +21,8 @@ import {
   timingLabelIn,
   timingNoteIn,
   type SlotWork,
-} from '../../domain/locale-formats.ts';
+} from '../../domain/dictionary/locale-formats.ts';
 import { DOT_SEPARATOR } from '../../domain/short-texts.ts';
-import { styleLabelIn } from '../../domain/styles.ts';
 import type { MessageParams } from '../../domain/translate.ts';
 import { LocaleService } from './locale.ts';
 

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { LocaleCode } from '../../domain/locales.ts';
 import { translate } from '../../domain/translate.ts';
 import { CATALOGUE_AREAS } from './catalogues.ts';
-import { FakeServer } from '../fake-server.ts';
+import { FakeServer } from '../testing/fake-server.ts';
 import { LocaleService, showCatalogue } from './locale.ts';
 
 const CANCEL: Record<string, string> = { en: 'Cancel', es: 'Cancelar', fr: 'Annuler', de: 'Abbrechen' };

@@ -10,8 +10,8 @@ import {
   translate,
 } from '../../domain/translate.ts';
 import { loadCatalogue } from './catalogues.ts';
-import { API_BASE, PlatformService } from '../platform.ts';
-import { STORAGE_KEYS, StorageService } from '../storage.ts';
+import { API_BASE, PlatformService } from '../device/platform.ts';
+import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
 
 /** How long the first page waits for its translations. */
 const CATALOGUE_WAIT_MS = 2000;

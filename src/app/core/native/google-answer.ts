@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { STORAGE_KEYS, StorageService } from '../storage.ts';
+import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
 
 /** The same lifetime as on the server. */
 const LIFETIME = 10 * 60_000;

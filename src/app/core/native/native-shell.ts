@@ -1,6 +1,6 @@
 import { DOCUMENT, inject, Injectable } from '@angular/core';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
-import { PlatformService } from '../platform.ts';
+import { PlatformService } from '../device/platform.ts';
 import { ScrollService } from '../navigation/scroll.ts';
 import { SheetRegistry } from '../navigation/sheet-registry.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';

@@ -1,6 +1,6 @@
 import type { PushData } from '../../../../contract/auth.ts';
-import { path } from '../http.ts';
-import { inAppPath } from '../navigation/return-paths.ts';
+import { path } from '../http/http.ts';
+import { inAppPath } from '../session/return-paths.ts';
 
 /** Returns the path that a tapped notification opens. Its data is untrusted, so links are checked. */
 export function pushTarget(

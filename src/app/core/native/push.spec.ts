@@ -3,10 +3,10 @@ import { Router } from '@angular/router';
 import { of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
-import { FakeServer } from '../fake-server.ts';
-import { Reading } from '../reading.ts';
+import { Reading } from '../server-state/reading.ts';
 import { AuthService } from '../session/auth.ts';
-import { fakePhone, fakePlugin } from './fake-phone.ts';
+import { fakePhone, fakePlugin } from '../testing/fake-phone.ts';
+import { FakeServer } from '../testing/fake-server.ts';
 import { NATIVE_PLUGINS } from './plugins.ts';
 import { NATIVE_PUSH, PushService } from './push.ts';
 

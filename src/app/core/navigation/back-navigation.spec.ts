@@ -5,9 +5,9 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BACK_NAVIGATION, BackNavigationService, fillBackPattern } from './back-navigation.ts';
-import { fakeVisit } from '../fake-visit.ts';
-import { fakePhone } from '../native/fake-phone.ts';
-import { EMPTY_ROUTE_META, ROUTE_META_TRANSFER_KEY } from '../route-meta.ts';
+import { fakeVisit } from '../testing/fake-visit.ts';
+import { fakePhone } from '../testing/fake-phone.ts';
+import { EMPTY_ROUTE_META, ROUTE_META_TRANSFER_KEY } from './route-meta.ts';
 import { AuthService } from '../session/auth.ts';
 
 const CLIENT = { id: 'c1', artistSlug: null };

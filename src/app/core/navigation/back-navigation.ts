@@ -8,14 +8,14 @@ import {
   type Params,
   Router,
 } from '@angular/router';
-import { deviceHasProjects, isProjectsListPath, isProtectedPath } from '../access-rules.ts';
+import { deviceHasProjects, isProjectsListPath, isProtectedPath } from './access-rules.ts';
 import { type NavigationKind, recordNavigation, replaceNewest } from './back-stack.ts';
-import { PlatformService } from '../platform.ts';
-import { isAuthPath, safeReturnPath } from './return-paths.ts';
-import { type RouteMeta, RouteMetaService, pathOf } from '../route-meta.ts';
+import { PlatformService } from '../device/platform.ts';
+import { isAuthPath, safeReturnPath } from '../session/return-paths.ts';
+import { type RouteMeta, RouteMetaService, pathOf } from './route-meta.ts';
 import { AuthService } from '../session/auth.ts';
 import { stepCount } from './step-count.ts';
-import { StorageService } from '../storage.ts';
+import { StorageService } from '../device/storage.ts';
 
 /** Query parameter with the URL from which a page was opened. */
 export const ORIGIN_PARAM = 'da';

@@ -1,4 +1,4 @@
-import { pathOf } from '../route-meta.ts';
+import { pathOf } from './route-meta.ts';
 
 /** How a navigation changes the list of visited URLs. */
 export type NavigationKind = 'push' | 'replace' | 'pop' | 'back' | 'jump';

@@ -1,7 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { translate } from '../../domain/translate.ts';
-import { RouteMetaService } from '../route-meta.ts';
+import { RouteMetaService } from './route-meta.ts';
 
 export type HeadingLevel = 'h1' | 'div';
 

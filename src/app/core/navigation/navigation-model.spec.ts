@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { type NavEntry, type NavPlace, navigationModel } from './navigation-model.ts';
-import { permissionsForRole } from '../studio-permissions.ts';
+import { permissionsForRole } from '../session/studio-permissions.ts';
 
 /** Returns the highlighted tab, the highlighted entries of the rail, and all tabs. */
 function drawn(place: Partial<NavPlace>) {

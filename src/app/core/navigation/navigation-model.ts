@@ -1,7 +1,7 @@
 import type { StudioPermissions } from '../../../../contract/studios.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { gateAllows } from '../access-rules.ts';
-import type { Shell, StudioGate } from '../route-data.ts';
+import { gateAllows } from './access-rules.ts';
+import type { Shell, StudioGate } from './route-data.ts';
 
 /** A row of the tables below. */
 interface NavItem {

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { type Route, Router, type Routes } from '@angular/router';
 import { throwError } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
-import { fakeVisit } from '../fake-visit.ts';
+import { fakeVisit } from '../testing/fake-visit.ts';
 import { NextPages } from './next-pages.ts';
 import { ROUTES } from '../routes.ts';
 

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
 import { catchError, EMPTY, type Observable, switchMap, timer } from 'rxjs';
-import { PlatformService } from '../platform.ts';
-import { RouteMetaService } from '../route-meta.ts';
+import { PlatformService } from '../device/platform.ts';
 import { AuthService } from '../session/auth.ts';
+import { RouteMetaService } from './route-meta.ts';
 
 /** Delay before preloading, so that the current page loads first. */
 const QUIET_MS = 1500;

@@ -2,7 +2,7 @@ import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { type Observable, Subject } from 'rxjs';
 import { isNote } from './note-navigation.ts';
-import { PlatformService } from '../platform.ts';
+import { PlatformService } from '../device/platform.ts';
 
 /**
  * Scrolls the page and reports when it is scrolled. Use it instead of `window`, which never scrolls: the page

@@ -2,8 +2,8 @@ import { Location } from '@angular/common';
 import { DestroyRef, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationStart, Router } from '@angular/router';
-import { PlatformService } from '../platform.ts';
-import { pathOf } from '../route-meta.ts';
+import { PlatformService } from '../device/platform.ts';
+import { pathOf } from './route-meta.ts';
 import { STEP_COUNT_KEY, stepCount } from './step-count.ts';
 
 const STEP_KEY = 'vlStep';

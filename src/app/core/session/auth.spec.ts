@@ -3,10 +3,10 @@ import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
-import { FakeServer } from '../fake-server.ts';
-import { fakePhone } from '../native/fake-phone.ts';
-import { permissionsForRole } from '../studio-permissions.ts';
+import { fakePhone } from '../testing/fake-phone.ts';
+import { FakeServer } from '../testing/fake-server.ts';
 import { AuthService } from './auth.ts';
+import { permissionsForRole } from './studio-permissions.ts';
 
 const studio = {
   id: 's1',

@@ -10,11 +10,11 @@ import type {
   User,
 } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
-import { givenUpAfter, httpStatus, isUnansweredError, WITHOUT_KEY } from '../http.ts';
-import { API_BASE, PlatformService } from '../platform.ts';
-import { RETURN_PARAM, safeReturnPath } from '../navigation/return-paths.ts';
-import { STORAGE_KEYS, StorageService } from '../storage.ts';
-import { NO_PERMISSIONS, permissionsForRole } from '../studio-permissions.ts';
+import { givenUpAfter, httpStatus, isUnansweredError, WITHOUT_KEY } from '../http/http.ts';
+import { API_BASE, PlatformService } from '../device/platform.ts';
+import { RETURN_PARAM, safeReturnPath } from './return-paths.ts';
+import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
+import { NO_PERMISSIONS, permissionsForRole } from './studio-permissions.ts';
 import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
 import { forgetOwnedProjects } from './project-keys.ts';
 import { forgetWritten } from './written.ts';

@@ -1,4 +1,4 @@
-import { STORAGE_KEYS, type StorageService } from '../storage.ts';
+import { STORAGE_KEYS, type StorageService } from '../device/storage.ts';
 
 /**
  * Returns the tokens of the projects on this device, newest first. With `projectOwned`, only of those that

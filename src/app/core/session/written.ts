@@ -1,5 +1,5 @@
-import { keptPictures } from '../kept-pictures.ts';
-import { STORAGE_KEYS, type StorageService } from '../storage.ts';
+import { keptPictures } from '../device/kept-pictures.ts';
+import { STORAGE_KEYS, type StorageService } from '../device/storage.ts';
 
 /** Text or a message typed on this device that hasn't been sent yet. */
 export interface Written {

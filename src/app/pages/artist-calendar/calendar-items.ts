@@ -1,7 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import type { OpeningHours } from '../../domain/booking-options.ts';
-import type { CalendarSlot } from '../../domain/calendar-slots.ts';
-import type { DateKey } from '../../domain/day-keys.ts';
+import type { OpeningHours } from '../../domain/bookings/booking-options.ts';
+import type { CalendarSlot } from '../../domain/dates/calendar-slots.ts';
+import type { DateKey } from '../../domain/dates/day-keys.ts';
 import { CalendarData } from './calendar-data.ts';
 import { CalendarSelection } from './calendar-selection.ts';
 import { CalendarTime } from './calendar-time.ts';

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Booking, CalendarAppointment, CalendarDay } from '../../../../contract/calendar.ts';
-import { addMonthsToKey, weekOf } from '../../domain/calendar-days.ts';
+import { addMonthsToKey, weekOf } from '../../domain/dates/calendar-days.ts';
 import { type HoursSource, dayHours, gridHours, hoursLine } from './days/hours.ts';
 import { type CalendarItem, busyIntervals, itemsOfDay, splitContext } from './days/items.ts';
 import { eventBlocks, gridHeight, hourLabels, nowLine, offHoursShading } from './days/layout.ts';

@@ -2,8 +2,8 @@ import { Location } from '@angular/common';
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { NOTE_NAVIGATION } from '../../core/navigation/note-navigation.ts';
-import { addMonthsToKey, isDateKey } from '../../domain/calendar-days.ts';
-import { type DateKey, addDaysToKey } from '../../domain/day-keys.ts';
+import { addMonthsToKey, isDateKey } from '../../domain/dates/calendar-days.ts';
+import { type DateKey, addDaysToKey } from '../../domain/dates/day-keys.ts';
 import { CalendarTime } from './calendar-time.ts';
 import { CALENDAR_VIEWS, type CalendarView, calendarTitle, viewWindow } from './days/window.ts';
 

@@ -1,8 +1,8 @@
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import type { CalendarNow } from '../../domain/booking-clashes.ts';
-import { DEFAULT_TIME_ZONE, minutesOfDay, toDateKey } from '../../domain/day-keys.ts';
+import type { CalendarNow } from '../../domain/bookings/booking-clashes.ts';
+import { DEFAULT_TIME_ZONE, minutesOfDay, toDateKey } from '../../domain/dates/day-keys.ts';
 
 const CLOCK_TICK_MS = 30_000;
 

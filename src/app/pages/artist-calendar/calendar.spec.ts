@@ -9,13 +9,13 @@ import type {
   CalendarGap,
   CalendarRange,
 } from '../../../../contract/calendar.ts';
-import { FakeServer } from '../../core/fake-server.ts';
-import { LastShown } from '../../core/last-shown.ts';
-import { Outdated } from '../../core/outdated.ts';
-import { weekOf } from '../../domain/calendar-days.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
+import { LastShown } from '../../core/server-state/last-shown.ts';
+import { Outdated } from '../../core/server-state/outdated.ts';
+import { weekOf } from '../../domain/dates/calendar-days.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { SheetRegistry } from '../../core/navigation/sheet-registry.ts';
-import { openPage } from '../../core/fake-page.ts';
+import { openPage } from '../../core/testing/fake-page.ts';
 import { OPEN_SHEETS } from '../../ui/sheet-registry-token.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 

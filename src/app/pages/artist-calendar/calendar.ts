@@ -14,11 +14,11 @@ import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-i
 import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../core/keep-fresh.ts';
-import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
+import { keepFresh } from '../../core/server-state/keep-fresh.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import { UndoHistory } from '../../core/navigation/undo-history.ts';
-import { columnDayLabel, dayAriaLabel, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
-import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
+import { columnDayLabel, dayAriaLabel, weekOf, weekdayLabel } from '../../domain/dates/calendar-days.ts';
+import { parseDateKey, weekdayOfKey } from '../../domain/dates/day-keys.ts';
 import { isItalianLocale, msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';

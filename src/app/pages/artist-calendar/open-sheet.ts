@@ -1,5 +1,5 @@
 import { Injectable, signal } from '@angular/core';
-import type { SlotStart } from '../../domain/calendar-slots.ts';
+import type { SlotStart } from '../../domain/dates/calendar-slots.ts';
 import type { CalendarItem } from './days/items.ts';
 import type { GapCandidateView, GapCard } from './gaps/gap-cards.ts';
 

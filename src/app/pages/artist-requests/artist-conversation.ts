@@ -1,9 +1,9 @@
 /** The conversation about a request, worded for the artist. */
 import type { Thread, ThreadItem } from '../../../../contract/threads.ts';
-import { declineReasonSentence } from '../../domain/request-answers.ts';
+import { declineReasonSentence } from '../../domain/requests/request-answers.ts';
 import { formatShortName, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
-import { projectTitle } from '../../domain/project-texts.ts';
+import { projectTitle } from '../../domain/brief/project-texts.ts';
 import { SHARED_EVENTS } from '../conversation/shared-events.ts';
 import {
   type ThreadEvent,

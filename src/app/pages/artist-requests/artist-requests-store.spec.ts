@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { expect, it } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
 
 const counts = { nuove: 2, inCorso: 1, prenotate: 0, declinate: 0 };

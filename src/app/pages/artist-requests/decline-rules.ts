@@ -1,7 +1,7 @@
 /** Defaults and texts for declining a request, or for passing it to a colleague. */
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
-import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
+import { QUICK_DECLINE_REASONS } from '../../domain/requests/request-answers.ts';
 import { translate } from '../../domain/translate.ts';
 
 export const DEFAULT_DECLINE_REASON: DeclineReason = 'BOOKS_FULL';

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { expect, it } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { type DeclineOutcome, DeclineSheet } from './decline-sheet.ts';
 import { DECLINE, fakeRequestDetail } from './fake-request.ts';
 

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import type { DepositNote } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { Sending } from '../../core/sending.ts';
+import { Sending } from '../../core/server-state/sending.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';

@@ -1,14 +1,14 @@
 /** View model for the artist's page of a single request: what the client wants, and how well it fits. */
 import type { BriefText } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
-import { travelRadiusLabel } from '../../domain/brief-labels.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
-import { phoneHref, SHORTEST_PHONE } from '../../domain/contact-links.ts';
-import { mailtoLink } from '../../domain/mail-link.ts';
+import { travelRadiusLabel } from '../../domain/brief/brief-labels.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
+import { phoneHref, SHORTEST_PHONE } from '../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../domain/contacts/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
-import { askedText } from '../../domain/request-answers.ts';
+import { askedText } from '../../domain/requests/request-answers.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
-import { styleLabel, zoneLabel } from '../../domain/stored-names.ts';
+import { styleLabel, zoneLabel } from '../../domain/brief/stored-names.ts';
 import { translate } from '../../domain/translate.ts';
 import { receivedAgoText, requestBudgetText, timingPhrase } from './request-phrases.ts';
 

@@ -1,8 +1,8 @@
 /** Parts of sentences that the request list, the request page and the conversation share. */
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import type { AskPreset, DeclineReason, TimeWindow } from '../../../../contract/shared.ts';
-import { daysBetweenInstants, formatDaysAgo } from '../../domain/days-ago.ts';
-import { DEFAULT_TIME_ZONE, type Instant, MINUTE_MS } from '../../domain/day-keys.ts';
+import { daysBetweenInstants, formatDaysAgo } from '../../domain/dates/days-ago.ts';
+import { DEFAULT_TIME_ZONE, type Instant, MINUTE_MS } from '../../domain/dates/day-keys.ts';
 import { formatMoneyRange } from '../../domain/money.ts';
 import { relativeTimeFormat } from '../../domain/platform-formats.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';

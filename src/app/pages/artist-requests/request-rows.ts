@@ -1,14 +1,14 @@
 /** Sorts an artist's requests, and builds the rows of the request list. */
 import type { ArtistRequest } from '../../../../contract/requests.ts';
-import { unreadBadgeText } from '../../domain/badges.ts';
-import { formatDayMonth, formatPrepositionDate } from '../../domain/dates.ts';
-import { formatDaysAgo } from '../../domain/days-ago.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
-import { formatFitPercent } from '../../domain/fit.ts';
+import { unreadBadgeText } from '../../domain/artists/badges.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../domain/dates/dates.ts';
+import { formatDaysAgo } from '../../domain/dates/days-ago.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
+import { formatFitPercent } from '../../domain/requests/fit.ts';
 import { formatCm, formatDistance } from '../../domain/measures.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
-import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
+import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/brief/stored-names.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import {
   askPresetPhrase,

@@ -5,11 +5,11 @@ import type {
   ArtistRequestState,
 } from '../../../../contract/requests.ts';
 import { unknownCase } from '../../domain/cases.ts';
-import { slotWhenText } from '../../domain/dates.ts';
-import { formatDaysAgo } from '../../domain/days-ago.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { slotWhenText } from '../../domain/dates/dates.ts';
+import { formatDaysAgo } from '../../domain/dates/days-ago.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { sessionsText } from '../../domain/proposal-texts.ts';
+import { sessionsText } from '../../domain/requests/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { askPresetPhrase, declineReasonPhrase } from './request-phrases.ts';

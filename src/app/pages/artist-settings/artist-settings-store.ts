@@ -4,7 +4,7 @@ import type { CalendarLink } from '../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../contract/settings.ts';
 import { AccountApi } from '../../core/api/account-api.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { ClosingPage } from '../../core/closing-page.ts';
+import { ClosingPage } from '../../core/http/closing-page.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { withWeek } from './hours/week.ts';
 import { type SaveIntent, type SettingsChange, newestOf } from './settings/intents.ts';

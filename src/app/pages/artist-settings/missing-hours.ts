@@ -1,7 +1,7 @@
 import { Component, inject, output, signal } from '@angular/core';
 import type { ScheduleBody } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { Sending } from '../../core/sending.ts';
+import { Sending } from '../../core/server-state/sending.ts';
 import { msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';

@@ -1,6 +1,6 @@
 import type { Instant, Named } from '../../../../contract/shared.ts';
-import { isDateKey } from '../../domain/calendar-days.ts';
-import { dateKeyToInstant } from '../../domain/day-keys.ts';
+import { isDateKey } from '../../domain/dates/calendar-days.ts';
+import { dateKeyToInstant } from '../../domain/dates/day-keys.ts';
 
 /** Parses whole centimetres, such as "12" or "12 cm". */
 export function parseSizeCm(text: string): number | null {

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
 import { showCatalogue } from '../../core/language/locale.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { ConfirmEmailPage } from './confirm-email.ts';
 import { openPage } from './page-under-test.ts';
 

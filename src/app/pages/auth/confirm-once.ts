@@ -1,4 +1,4 @@
-import { httpStatus } from '../../core/http.ts';
+import { httpStatus } from '../../core/http/http.ts';
 
 /** A verified email address. `isNew` is true if it has replaced the account's previous one. */
 export interface Confirmed {

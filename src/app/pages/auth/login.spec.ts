@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
 import { LocaleService } from '../../core/language/locale.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { translate } from '../../domain/translate.ts';
 import { LoginPage } from './login.ts';
 import { openPage } from './page-under-test.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { NewPasswordPage } from './new-password.ts';
 import { openPage } from './page-under-test.ts';
 import { AUTH_MESSAGES } from './sign-in-rules.ts';

@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
-import { RETURN_PARAM } from '../../core/navigation/return-paths.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { RETURN_PARAM } from '../../core/session/return-paths.ts';
 import { Button } from '../../ui/button.ts';
 import { Tr } from '../../ui/tr.ts';
 

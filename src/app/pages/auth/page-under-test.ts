@@ -1,7 +1,7 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import type { FakeServer } from '../../core/fake-server.ts';
+import type { FakeServer } from '../../core/testing/fake-server.ts';
 
 /** Renders a page with a fake server, and returns helpers for using it like a visitor. */
 export async function openPage<T>(page: Type<T>, server: FakeServer, inputs: Record<string, string> = {}) {

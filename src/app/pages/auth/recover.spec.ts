@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { translate } from '../../domain/translate.ts';
 import { openPage } from './page-under-test.ts';
 import { RecoverPage } from './recover.ts';

@@ -1,7 +1,7 @@
 import type { ResetLinkStatus } from '../../../../contract/auth.ts';
 import type { ErrorCode } from '../../../../contract/shared.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
 import { AUTH_MESSAGES, type AuthProblem, problemAt } from './sign-in-rules.ts';
 
 /** How long to wait before offering to resend the link. */

@@ -3,7 +3,7 @@ import type { RegisterRequest } from '../../../../contract/auth.ts';
 import type { ErrorCode } from '../../../../contract/shared.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
-import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/contacts/typed-email.ts';
 
 export const AUTH_MESSAGES = {
   name: msg('Scrivi il tuo nome, almeno 2 lettere.'),

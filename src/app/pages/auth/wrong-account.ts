@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { isProtectedPath } from '../../core/access-rules.ts';
-import { safeReturnPath } from '../../core/navigation/return-paths.ts';
-import { SeoService } from '../../core/seo.ts';
+import { isProtectedPath } from '../../core/navigation/access-rules.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
+import { safeReturnPath } from '../../core/session/return-paths.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';

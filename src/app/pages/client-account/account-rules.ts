@@ -5,8 +5,8 @@ import {
   MIN_NAME_LENGTH,
   MIN_PASSWORD_LENGTH,
 } from '../../../../contract/limits.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/contacts/typed-email.ts';
 import { msg } from '../../domain/translate.ts';
-import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 export function accountNameError(name: string): string | null {
   const { length } = name.trim();

@@ -5,8 +5,8 @@
 import { BRIEF_TITLE_MAX, MAX_STYLES } from '../../../../contract/limits.ts';
 import type { BriefText, SizeScope } from '../../../../contract/projects.ts';
 import type { Weekday } from '../../../../contract/shared.ts';
-import { zoneBySlug } from '../../domain/body-map.ts';
-import { moodBySlug } from '../../domain/moods.ts';
+import { zoneBySlug } from '../../domain/catalog/body-map.ts';
+import { moodBySlug } from '../../domain/catalog/moods.ts';
 import { type BriefAnswers, MAX_MOODS_PER_FAMILY, TEXT_MAX } from './brief-answers.ts';
 
 /**

@@ -1,13 +1,13 @@
 /** State of the body map, and the data to render it. */
+import { zoneSlugLabel } from '../../domain/brief/brief-labels.ts';
 import {
   BODY_VIEWS,
   type BodyRegion,
   type BodyView,
   isZonePair,
   wholeRegionZones,
-} from '../../domain/body-map.ts';
-import type { BodyViewId } from '../../domain/body-regions.ts';
-import { zoneSlugLabel } from '../../domain/brief-labels.ts';
+} from '../../domain/catalog/body-map.ts';
+import type { BodyViewId } from '../../domain/catalog/body-regions.ts';
 import { localized, type LocalizedText } from '../../domain/locales.ts';
 import { currentLocale, translate } from '../../domain/translate.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { zoneCapCm } from '../../domain/zone-sizes.ts';
+import { zoneCapCm } from '../../domain/catalog/zone-sizes.ts';
 import {
   withExistingTattoo,
   withMoodToggled,

@@ -7,8 +7,8 @@ import type {
   RadiusKm,
 } from '../../../../contract/projects.ts';
 import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
-import { offeredWindow } from '../../domain/brief-options.ts';
-import type { SizeRange } from '../../domain/zone-sizes.ts';
+import { offeredWindow } from '../../domain/brief/brief-options.ts';
+import type { SizeRange } from '../../domain/catalog/zone-sizes.ts';
 import type { BriefSource } from './brief-target.ts';
 import {
   type BriefSizes,
@@ -16,7 +16,7 @@ import {
   projectSizeCm,
   separateSizes,
   storedSizes,
-} from '../../domain/brief-sizes.ts';
+} from '../../domain/brief/brief-sizes.ts';
 
 /** The client's answers so far. Immutable: every change creates a new object. */
 export interface BriefAnswers extends BriefSizes {

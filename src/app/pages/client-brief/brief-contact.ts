@@ -1,6 +1,6 @@
 /** Contact details of the client who sends a brief, and the way in which it is sent. */
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
 import type { BriefMode } from './brief-steps.ts';
 
 export interface BriefContact {

@@ -1,11 +1,11 @@
 import { computed, type Signal, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { DraftPatch, Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
-import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
-import { errorCode, errorText, httpStatus, isMissingError } from '../../core/http.ts';
-import type { BriefEntry } from '../../domain/brief-entry.ts';
-import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
+import { errorCode, errorText, httpStatus, isMissingError } from '../../core/http/http.ts';
+import type { MediaApi } from '../../core/pictures/media-api.ts';
+import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
+import { UPLOAD_FAILED_TEXT } from '../../domain/pictures/image-files.ts';
 import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
 import { type ChangeTimes, changesBetween, mergedAnswers, timesOfChanges } from './answer-merge.ts';
 import { Autosave } from './autosave.ts';

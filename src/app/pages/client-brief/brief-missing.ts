@@ -1,5 +1,5 @@
 import type { MissingItem } from '../../../../contract/shared.ts';
-import { missingItems } from '../../domain/brief-missing.ts';
+import { missingItems } from '../../domain/brief/brief-missing.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, type BriefStep, ENTRY_MODE_OF, stepIndexOf } from './brief-steps.ts';

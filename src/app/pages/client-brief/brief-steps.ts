@@ -1,5 +1,5 @@
 import type { EntryMode } from '../../../../contract/projects.ts';
-import type { BriefEntry } from '../../domain/brief-entry.ts';
+import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export type BriefMode = BriefEntry['mode'];

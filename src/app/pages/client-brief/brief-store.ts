@@ -11,18 +11,18 @@ import type {
   SizeScope,
 } from '../../../../contract/projects.ts';
 import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
-import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { ClosingPage } from '../../core/closing-page.ts';
-import { errorCode, httpStatus } from '../../core/http.ts';
-import { MissedFailures } from '../../core/missed-failures.ts';
-import { newSecret, type Secret } from '../../core/new-secret.ts';
-import { PlatformService } from '../../core/platform.ts';
-import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
+import { newSecret, type Secret } from '../../core/device/new-secret.ts';
+import { PlatformService } from '../../core/device/platform.ts';
+import { MissedFailures } from '../../core/frame/missed-failures.ts';
+import { ClosingPage } from '../../core/http/closing-page.ts';
+import { errorCode, httpStatus } from '../../core/http/http.ts';
+import { MediaApi } from '../../core/pictures/media-api.ts';
+import { RefreshCoordinator } from '../../core/pull-to-refresh/refresh-coordinator.ts';
 import { AuthService, SENDER_LEFT } from '../../core/session/auth.ts';
-import type { BriefEntry } from '../../domain/brief-entry.ts';
-import { ANYWHERE_KM } from '../../domain/brief-options.ts';
+import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
+import { ANYWHERE_KM } from '../../domain/brief/brief-options.ts';
 import { msg } from '../../domain/translate.ts';
 import { OriginService } from '../client-discovery/origin.ts';
 import {

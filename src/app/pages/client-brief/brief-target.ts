@@ -8,7 +8,7 @@ import type {
   Project,
 } from '../../../../contract/projects.ts';
 import type { BooksStatus, Named } from '../../../../contract/shared.ts';
-import type { BriefEntry } from '../../domain/brief-entry.ts';
+import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
 import { ENTRY_MODE_OF } from './brief-steps.ts';
 
 /** The kinds of work that the artist accepts. Only known once the brief is saved. */

@@ -1,5 +1,5 @@
 import { Component, ElementRef, inject, input, model } from '@angular/core';
-import { PrivacyLink } from '../../core/privacy-link.ts';
+import { PrivacyLink } from '../../core/links/privacy-link.ts';
 import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { BriefContact } from './brief-contact.ts';

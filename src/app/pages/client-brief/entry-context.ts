@@ -3,9 +3,9 @@ import { firstValueFrom } from 'rxjs';
 import { MAX_STYLES } from '../../../../contract/limits.ts';
 import { DiscoverApi } from '../../core/api/discover-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { httpStatus } from '../../core/http.ts';
-import type { BriefEntry } from '../../domain/brief-entry.ts';
-import { currentStyleSlug } from '../../domain/styles.ts';
+import { httpStatus } from '../../core/http/http.ts';
+import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
+import { currentStyleSlug } from '../../domain/catalog/styles.ts';
 import { askedSizes, type BriefAnswers } from './brief-answers.ts';
 import {
   type BriefSource,

@@ -6,7 +6,7 @@ import type {
   ReferenceBody,
   Reply,
 } from '../../../../contract/projects.ts';
-import type { FakeServer } from '../../core/fake-server.ts';
+import type { FakeServer } from '../../core/testing/fake-server.ts';
 import { upperFirst } from '../../domain/platform-formats.ts';
 
 /** Empty draft that is open to any artist, for tests. */

@@ -1,6 +1,6 @@
 import type { Router } from '@angular/router';
 import type { Project } from '../../../../contract/projects.ts';
-import { briefEntryQuery } from '../../domain/brief-entry.ts';
+import { briefEntryQuery } from '../../domain/brief/brief-entry.ts';
 import { stepForMissing } from './brief-missing.ts';
 import type { BriefStore } from './brief-store.ts';
 

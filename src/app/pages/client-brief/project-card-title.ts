@@ -1,8 +1,8 @@
 import type { Brief } from '../../../../contract/projects.ts';
 import type { Named } from '../../../../contract/shared.ts';
-import { localizedCatalogName, styleSlugLabel, zoneSlugLabel } from '../../domain/brief-labels.ts';
+import { localizedCatalogName, styleSlugLabel, zoneSlugLabel } from '../../domain/brief/brief-labels.ts';
+import { midSentenceLabel } from '../../domain/brief/stored-names.ts';
 import { joinParts } from '../../domain/short-texts.ts';
-import { midSentenceLabel } from '../../domain/stored-names.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { modeFromEntryMode, type BriefMode } from './brief-steps.ts';
 

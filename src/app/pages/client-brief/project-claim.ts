@@ -2,8 +2,8 @@ import { inject, Injectable } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { Project } from '../../../../contract/projects.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
-import { LastShown } from '../../core/last-shown.ts';
-import { PlatformService } from '../../core/platform.ts';
+import { PlatformService } from '../../core/device/platform.ts';
+import { LastShown } from '../../core/server-state/last-shown.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { DeviceProjects } from './device-projects.ts';
 

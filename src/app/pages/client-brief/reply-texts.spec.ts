@@ -3,7 +3,7 @@ import type { Deposit, OfferedSlot, ProposalDeposit, Reply } from '../../../../c
 import { inLanguage } from '../../domain/in-language.ts';
 import { inCatalogue } from '../../domain/translate.ts';
 import { fakeProject, fakeProposal, fakeReply } from './fake-project.ts';
-import { briefHeadLine, projectTitle } from '../../domain/project-texts.ts';
+import { briefHeadLine, projectTitle } from '../../domain/brief/project-texts.ts';
 import {
   cancellationText,
   confirmLabel,
@@ -14,7 +14,7 @@ import {
   offeredSlots,
   paymentPage,
   proposalFigures,
-} from '../../domain/proposal-texts.ts';
+} from '../../domain/requests/proposal-texts.ts';
 import { cancelledLine, changeLine, declineText, isChangePending, waitingLine } from './reply-texts.ts';
 
 const zone = { slug: 'avambraccio-sx', name: 'Avambraccio sx', regionId: 'braccio-sx' };

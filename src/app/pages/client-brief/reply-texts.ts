@@ -1,12 +1,12 @@
 /** Texts of an artist's reply, as the client reads them. */
 import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
 import { isOneOf } from '../../domain/cases.ts';
-import { formatPrepositionDate } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../domain/days-ago.ts';
+import { formatPrepositionDate } from '../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../domain/dates/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { cancelledText, heldDepositLines } from '../../domain/proposal-texts.ts';
-import { declineReasonSentence } from '../../domain/request-answers.ts';
+import { cancelledText, heldDepositLines } from '../../domain/requests/proposal-texts.ts';
+import { declineReasonSentence } from '../../domain/requests/request-answers.ts';
 import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 

@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Project } from '../../../../contract/projects.ts';
-import { Sending } from '../../core/sending.ts';
+import { Sending } from '../../core/server-state/sending.ts';
 import { msg } from '../../domain/translate.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Removal } from '../../ui/removal.ts';

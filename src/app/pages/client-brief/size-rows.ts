@@ -1,17 +1,17 @@
 /** The size controls of the wizard, each with a preview of how much of its zone the tattoo covers. */
-import { zoneListLabel, zoneSlugLabel } from '../../domain/brief-labels.ts';
+import { zoneListLabel, zoneSlugLabel } from '../../domain/brief/brief-labels.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
-import { type ZonePreviewShape, zonePreviewShape } from '../../domain/zone-shapes.ts';
+import { type ZonePreviewShape, zonePreviewShape } from '../../domain/catalog/zone-shapes.ts';
 import {
   selectionCapCm,
   sizePresetName,
   sizePresets,
   sizeStepCm,
   zoneCapCm,
-} from '../../domain/zone-sizes.ts';
+} from '../../domain/catalog/zone-sizes.ts';
 import type { BriefAnswers } from './brief-answers.ts';
-import { combinedSizeCm, isSingleSize, scopeSettled, zoneSizeCm } from '../../domain/brief-sizes.ts';
+import { combinedSizeCm, isSingleSize, scopeSettled, zoneSizeCm } from '../../domain/brief/brief-sizes.ts';
 
 const PREVIEW_STAGE_PX = 104;
 

@@ -1,8 +1,8 @@
 /** The styles and moods in the wizard, grouped by family. */
 import { MAX_STYLES } from '../../../../contract/limits.ts';
-import { moodSlugLabel, styleSlugLabel } from '../../domain/brief-labels.ts';
-import { MOOD_FAMILIES } from '../../domain/moods.ts';
-import { STYLE_FAMILIES, styleBySlug } from '../../domain/styles.ts';
+import { moodSlugLabel, styleSlugLabel } from '../../domain/brief/brief-labels.ts';
+import { MOOD_FAMILIES } from '../../domain/catalog/moods.ts';
+import { STYLE_FAMILIES, styleBySlug } from '../../domain/catalog/styles.ts';
 import { translate } from '../../domain/translate.ts';
 import { isMoodFamilyFull } from './answer-changes.ts';
 import { MAX_MOODS_PER_FAMILY } from './brief-answers.ts';

@@ -1,8 +1,8 @@
 /** Describes a style and shows sample photos by artists who work in it. */
 import type { StyleExamples } from '../../../../contract/directory.ts';
-import { styleSlugLabel } from '../../domain/brief-labels.ts';
-import { STYLE_EXPLANATIONS } from '../../domain/style-explanations.ts';
-import { styleBySlug } from '../../domain/styles.ts';
+import { styleSlugLabel } from '../../domain/brief/brief-labels.ts';
+import { STYLE_EXPLANATIONS } from '../../domain/catalog/style-explanations.ts';
+import { styleBySlug } from '../../domain/catalog/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { stylesFull } from './style-groups.ts';
 

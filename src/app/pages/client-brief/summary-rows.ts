@@ -7,8 +7,8 @@ import {
   timeWindowLabel,
   travelRadiusLabel,
   zoneListLabel,
-} from '../../domain/brief-labels.ts';
-import { sizesText } from '../../domain/brief-sizes.ts';
+} from '../../domain/brief/brief-labels.ts';
+import { sizesText } from '../../domain/brief/brief-sizes.ts';
 import { DOT_SEPARATOR, joinParts, truncate } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';

@@ -1,6 +1,6 @@
 import type { DayPart, Weekday } from '../../../../contract/shared.ts';
-import { weekdayLabel } from '../../domain/brief-labels.ts';
-import { WEEKDAYS } from '../../domain/day-keys.ts';
+import { weekdayLabel } from '../../domain/brief/brief-labels.ts';
+import { WEEKDAYS } from '../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 interface TimeChip {

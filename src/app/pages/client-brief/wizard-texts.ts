@@ -1,7 +1,7 @@
 /** Texts of the wizard that depend on the recipient. */
 import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
-import { styleSlugLabel, zoneSlugLabel } from '../../domain/brief-labels.ts';
-import { flashSpecLine, wantedSpecLine } from '../../domain/spec-lines.ts';
+import { flashSpecLine, wantedSpecLine } from '../../domain/artists/spec-lines.ts';
+import { styleSlugLabel, zoneSlugLabel } from '../../domain/brief/brief-labels.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, ENTRY_MODE_OF } from './brief-steps.ts';

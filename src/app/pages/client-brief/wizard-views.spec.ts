@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { BriefSizes } from '../../domain/brief-sizes.ts';
+import type { BriefSizes } from '../../domain/brief/brief-sizes.ts';
 import { inCatalogue } from '../../domain/translate.ts';
 import { HOME_STEPS } from '../website/home-data.ts';
 import {

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
-import { PlatformService } from '../../core/platform.ts';
-import type { CityChoice } from '../../domain/city-choice.ts';
+import { PlatformService } from '../../core/device/platform.ts';
+import type { CityChoice } from '../../domain/catalog/city-choice.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { ListPick } from '../../ui/list-pick.ts';

@@ -1,6 +1,6 @@
 /** City search, for a client who picks their own city. */
-import { CITIES, citySlug, otherCityNames } from '../../domain/cities.ts';
-import type { CityChoice } from '../../domain/city-choice.ts';
+import { CITIES, citySlug, otherCityNames } from '../../domain/catalog/cities.ts';
+import type { CityChoice } from '../../domain/catalog/city-choice.ts';
 import { foldAccents } from '../../domain/slug.ts';
 import { translate } from '../../domain/translate.ts';
 import type { LocateResult, OriginSource } from './origin.ts';

@@ -1,7 +1,7 @@
 import { DOCUMENT, inject, Injectable } from '@angular/core';
+import { PlatformService } from '../../core/device/platform.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import { NATIVE_PLUGINS } from '../../core/native/plugins.ts';
-import { PlatformService } from '../../core/platform.ts';
-import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 
 export interface GeoPoint {
   readonly lat: number;

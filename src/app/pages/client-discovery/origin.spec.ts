@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
-import { fakePhone } from '../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../core/native/plugins.ts';
+import { fakePhone } from '../../core/testing/fake-phone.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { OriginService } from './origin.ts';
 
 const HERE = { coords: { latitude: 44.4938203, longitude: 11.3426327 } };

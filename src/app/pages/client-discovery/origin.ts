@@ -2,10 +2,10 @@ import { HttpClient } from '@angular/common/http';
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { LocatedCity } from '../../../../contract/discovery.ts';
-import { queryParams } from '../../core/http.ts';
-import { API_BASE, PlatformService } from '../../core/platform.ts';
-import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
-import { CITIES } from '../../domain/cities.ts';
+import { API_BASE, PlatformService } from '../../core/device/platform.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
+import { queryParams } from '../../core/http/http.ts';
+import { CITIES } from '../../domain/catalog/cities.ts';
 import { once } from '../../domain/once.ts';
 import { DevicePosition, type GeoPoint, type PositionFailure } from './device-position.ts';
 

@@ -31,7 +31,7 @@ import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 import { StickyBar } from '../../ui/sticky-bar.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
-import { ACCEPTED_IMAGE_TYPES } from '../../domain/image-files.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../domain/pictures/image-files.ts';
 import { ConversationScroll } from './conversation-scroll.ts';
 import type { Conversation } from './conversation.ts';
 import { type OpenedAttachment, ThreadMessage } from './thread-message.ts';

@@ -11,13 +11,18 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type Observable, filter, firstValueFrom, fromEvent, merge, tap } from 'rxjs';
 import type { Thread, ThreadItem, ThreadQuery } from '../../../../contract/threads.ts';
-import { givenUpAfter } from '../../core/http.ts';
-import { keepFresh } from '../../core/keep-fresh.ts';
-import { keptWords } from '../../core/kept-words.ts';
-import { MessageQueue } from '../../core/message-queue.ts';
-import { Reading } from '../../core/reading.ts';
-import { Sending } from '../../core/sending.ts';
-import { type ConversationPlace, type UnsentMessage, draftName, isIn } from '../../core/unsent-messages.ts';
+import { givenUpAfter } from '../../core/http/http.ts';
+import { keepFresh } from '../../core/server-state/keep-fresh.ts';
+import { Reading } from '../../core/server-state/reading.ts';
+import { Sending } from '../../core/server-state/sending.ts';
+import { keptWords } from '../../core/unsent/kept-words.ts';
+import { MessageQueue } from '../../core/unsent/message-queue.ts';
+import {
+  type ConversationPlace,
+  type UnsentMessage,
+  draftName,
+  isIn,
+} from '../../core/unsent/unsent-messages.ts';
 import { msg } from '../../domain/translate.ts';
 import { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';

@@ -1,13 +1,13 @@
 import type { ThreadItemData } from '../../../../contract/threads.ts';
-import { formatDateTimeLong, formatDayMonth, formatPrepositionDate } from '../../domain/dates.ts';
+import { formatDateTimeLong, formatDayMonth, formatPrepositionDate } from '../../domain/dates/dates.ts';
 import { formatCm } from '../../domain/measures.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { joinParts } from '../../domain/short-texts.ts';
-import { midSentenceLabel } from '../../domain/stored-names.ts';
-import { styleDisplayName } from '../../domain/style-names.ts';
+import { midSentenceLabel } from '../../domain/brief/stored-names.ts';
+import { styleDisplayName } from '../../domain/catalog/style-names.ts';
 import { isItalianLocale, translate } from '../../domain/translate.ts';
-import { zonesText } from '../../domain/project-texts.ts';
-import { estimatedHoursText, sessionsText } from '../../domain/proposal-texts.ts';
+import { zonesText } from '../../domain/brief/project-texts.ts';
+import { estimatedHoursText, sessionsText } from '../../domain/requests/proposal-texts.ts';
 import type { TimelineContext, TimelineSide } from './timeline.ts';
 
 /** Texts of the events that client and artist read in the same words. */

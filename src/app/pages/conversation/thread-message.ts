@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { pictureSrcset } from '../../domain/picture-sizes.ts';
+import { pictureSrcset } from '../../domain/pictures/picture-sizes.ts';
 import { Button } from '../../ui/button.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { TimelineEntry } from './timeline.ts';

@@ -1,9 +1,9 @@
 /** Turns the items of a conversation into the rows that its page shows. */
 import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
-import { formatDateTime } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
-import { askedText, askPresetText } from '../../domain/request-answers.ts';
+import { formatDateTime } from '../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
+import { askedText, askPresetText } from '../../domain/requests/request-answers.ts';
 
 /** State of an own message that the server hasn't stored yet. */
 export interface Delivery {

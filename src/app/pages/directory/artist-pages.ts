@@ -2,9 +2,9 @@ import { DestroyRef, ElementRef, Injector, afterNextRender, computed, inject, si
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Observable, Subscription } from 'rxjs';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
-import { keepListPlace } from '../../core/navigation/list-place.ts';
+import { keepListPlace } from '../../core/lists/list-place.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
-import { Outdated } from '../../core/outdated.ts';
+import { Outdated } from '../../core/server-state/outdated.ts';
 import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 
 /**

@@ -1,8 +1,8 @@
 /** Headings and search engine metadata of the directory. */
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
-import { WEB_ORIGIN } from '../../core/platform.ts';
-import { breadcrumbJsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
-import { formatInCity } from '../../domain/in-city.ts';
+import { WEB_ORIGIN } from '../../core/device/platform.ts';
+import { breadcrumbJsonLd, SCHEMA, type SeoMeta } from '../../core/navigation/seo.ts';
+import { formatInCity } from '../../domain/catalog/in-city.ts';
 import { translate } from '../../domain/translate.ts';
 import { type FacetResolution, facetPath } from './filters.ts';
 

@@ -4,9 +4,9 @@ import { Router, provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { DirectoryArtist, DirectoryResult } from '../../../../contract/directory.ts';
-import { FakeServer } from '../../core/fake-server.ts';
-import { FRESH_MS } from '../../core/keep-fresh.ts';
-import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
+import { FRESH_MS } from '../../core/server-state/keep-fresh.ts';
+import { RefreshCoordinator } from '../../core/pull-to-refresh/refresh-coordinator.ts';
 import { DirectoryFilterStore } from './filter-store.ts';
 import { DirectoryPage } from './directory.ts';
 

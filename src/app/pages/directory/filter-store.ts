@@ -1,7 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
-import { FRESH_MS } from '../../core/keep-fresh.ts';
-import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
+import { RefreshCoordinator } from '../../core/pull-to-refresh/refresh-coordinator.ts';
+import { FRESH_MS } from '../../core/server-state/keep-fresh.ts';
 import { DEFAULT_DIRECTORY_FILTERS, type DirectoryFilters } from './filters.ts';
 
 const MAX_CACHED = 8;

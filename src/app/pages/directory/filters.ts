@@ -1,10 +1,10 @@
 /** The directory's filters, and how they appear in URLs, requests and texts. */
 import type { DirectoryAvailability, DirectoryCity, DirectoryQuery } from '../../../../contract/directory.ts';
-import { findCity } from '../../domain/cities.ts';
-import { type CityChoice, cityDistanceLabel, isSameCity } from '../../domain/city-choice.ts';
+import { findCity } from '../../domain/catalog/cities.ts';
+import { type CityChoice, cityDistanceLabel, isSameCity } from '../../domain/catalog/city-choice.ts';
+import { styleDisplayName, styleInlineName, styleNameBySlug } from '../../domain/catalog/style-names.ts';
+import { findStyle, styleBySlug } from '../../domain/catalog/styles.ts';
 import { capitalizeFirst, joinParts } from '../../domain/short-texts.ts';
-import { styleDisplayName, styleInlineName, styleNameBySlug } from '../../domain/style-names.ts';
-import { findStyle, styleBySlug } from '../../domain/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export interface DirectoryFilters {

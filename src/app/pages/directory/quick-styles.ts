@@ -1,5 +1,5 @@
-import { styleDisplayName } from '../../domain/style-names.ts';
-import { STYLES } from '../../domain/styles.ts';
+import { styleDisplayName } from '../../domain/catalog/style-names.ts';
+import { STYLES } from '../../domain/catalog/styles.ts';
 
 /** The most popular styles by their Italian names, in display order. */
 export const QUICK_STYLE_NAMES = [

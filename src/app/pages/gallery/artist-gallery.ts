@@ -1,6 +1,6 @@
 import { Component, signal } from '@angular/core';
-import type { ArtistLine } from '../../domain/artist-line.ts';
-import type { ArtistRow, BooksSummary, LineupRow, PersonRow } from '../../domain/artist-rows.ts';
+import type { ArtistLine } from '../../domain/artists/artist-line.ts';
+import type { ArtistRow, BooksSummary, LineupRow, PersonRow } from '../../domain/artists/artist-rows.ts';
 import { slugify } from '../../domain/slug.ts';
 import { ArtistLineWidget } from '../../ui/artist-line.ts';
 import { ArtistPersonRow } from '../../ui/artist-person-row.ts';

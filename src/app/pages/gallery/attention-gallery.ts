@@ -6,7 +6,7 @@ import {
   artistAttentionView,
   type AttentionCardView,
   studioAttentionView,
-} from '../../domain/attention-cards.ts';
+} from '../../domain/requests/attention-cards.ts';
 import { CLIENT, CLIENT_FIRST_NAME, FULL_NAME_ARTIST } from './sample-names.ts';
 
 const BUSY_MS = 1200;

@@ -1,10 +1,10 @@
 import { Component, computed, signal } from '@angular/core';
 import type { KnownClient } from '../../../../contract/calendar.ts';
-import { type BusyInterval, bookingClash } from '../../domain/booking-clashes.ts';
-import { type BookingDraft, draftForGap, newBookingDraft } from '../../domain/booking-draft.ts';
-import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../domain/booking-options.ts';
-import { describeClientMatches } from '../../domain/known-clients.ts';
-import { smartFillSummary } from '../../domain/smart-fill.ts';
+import { type BusyInterval, bookingClash } from '../../domain/bookings/booking-clashes.ts';
+import { type BookingDraft, draftForGap, newBookingDraft } from '../../domain/bookings/booking-draft.ts';
+import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../domain/bookings/booking-options.ts';
+import { describeClientMatches } from '../../domain/bookings/known-clients.ts';
+import { smartFillSummary } from '../../domain/bookings/smart-fill.ts';
 import { Button } from '../../ui/button.ts';
 import { Card } from '../../ui/card.ts';
 import { NpForm } from '../../ui/np-form.ts';

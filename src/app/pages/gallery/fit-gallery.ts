@@ -5,7 +5,7 @@ import {
   fitLevelLabel,
   fitReasonsFromScore,
   normalizeFitReasons,
-} from '../../domain/fit.ts';
+} from '../../domain/requests/fit.ts';
 import { Card } from '../../ui/card.ts';
 import { FitLabel } from '../../ui/fit-label.ts';
 import { FitReasons } from '../../ui/fit-reasons.ts';

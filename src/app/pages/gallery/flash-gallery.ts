@@ -1,6 +1,6 @@
 import { Component, signal } from '@angular/core';
 import type { FlashStatus } from '../../../../contract/discovery.ts';
-import type { FlashCard, OwnFlashCard } from '../../domain/flash-cards.ts';
+import type { FlashCard, OwnFlashCard } from '../../domain/artists/flash-cards.ts';
 import { FlashCardWidget } from '../../ui/flash-card.ts';
 import { FlashRow } from '../../ui/flash-row.ts';
 import { ARTIST, FOURTH_ARTIST, OTHER_ARTIST, THIRD_ARTIST } from './sample-names.ts';

@@ -1,5 +1,5 @@
 import { Component } from '@angular/core';
-import { WEB_ORIGIN } from '../../core/platform.ts';
+import { WEB_ORIGIN } from '../../core/device/platform.ts';
 import { Avatar } from '../../ui/avatar.ts';
 import { BadgeLabel, StateBadge } from '../../ui/badge.ts';
 import { ImagePicker } from '../../ui/image-picker.ts';

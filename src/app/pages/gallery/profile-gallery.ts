@@ -1,5 +1,5 @@
 import { Component } from '@angular/core';
-import type { ProfilePreview } from '../../domain/profile-preview.ts';
+import type { ProfilePreview } from '../../domain/artists/profile-preview.ts';
 import { ProfilePreviewCard } from '../../ui/profile-preview-card.ts';
 import { stockImageUrl } from '../../ui/stock-pictures.ts';
 import { ARTIST, OTHER_ARTIST, STUDIO } from './sample-names.ts';

@@ -1,5 +1,5 @@
 import { Component, signal } from '@angular/core';
-import { hoursDays } from '../../domain/week-hours.ts';
+import { hoursDays } from '../../domain/dates/week-hours.ts';
 import type { SegOption } from '../../ui/seg.ts';
 import {
   BOOKS_STATE_HELP,

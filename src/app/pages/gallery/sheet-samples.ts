@@ -1,6 +1,6 @@
 import { Component, signal } from '@angular/core';
 import type { DirectoryCity } from '../../../../contract/directory.ts';
-import type { CityChoice } from '../../domain/city-choice.ts';
+import type { CityChoice } from '../../domain/catalog/city-choice.ts';
 import { Button } from '../../ui/button.ts';
 import { CittaSheet } from '../../ui/citta-sheet.ts';
 import { PhotoViewerSheet } from '../../ui/photo-viewer-sheet.ts';

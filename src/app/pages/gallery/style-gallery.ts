@@ -1,5 +1,5 @@
 import { Component, computed, signal } from '@angular/core';
-import { styleNamesOfRanks, type StyleRanks } from '../../domain/style-ranks.ts';
+import { styleNamesOfRanks, type StyleRanks } from '../../domain/catalog/style-ranks.ts';
 import { Card } from '../../ui/card.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { StyleCyclePicker } from '../../ui/style-cycle-picker.ts';

@@ -1,11 +1,11 @@
 import { Component, computed, input, model, output, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { ALERT_FAILED_TEXT } from '../../core/notify-alerts.ts';
-import { Sending } from '../../core/sending.ts';
+import { Sending } from '../../core/server-state/sending.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
 import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
+import { ALERT_FAILED_TEXT } from './notify-alerts.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
 
 /** Asks visitors without an account for the email address that an alert should go to. */

@@ -1,8 +1,8 @@
 import { Component, booleanAttribute, computed, input, output, signal } from '@angular/core';
 import type { PublicArtistProfile } from '../../../../contract/directory.ts';
-import { ContactList } from '../../core/contact-list.ts';
-import type { FlashAction } from '../../domain/flash-status.ts';
-import { photoText } from '../../domain/photo-text.ts';
+import { ContactList } from '../../core/links/contact-list.ts';
+import type { FlashAction } from '../../domain/artists/flash-status.ts';
+import { photoText } from '../../domain/pictures/photo-text.ts';
 import { translate } from '../../domain/translate.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { FlashCardWidget } from '../../ui/flash-card.ts';

@@ -5,18 +5,18 @@ import type {
   TourEntry,
   UnclaimedArtist,
 } from '../../../../contract/directory.ts';
-import { WEB_ORIGIN } from '../../core/platform.ts';
-import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
-import { formatAvailabilityHint } from '../../domain/availability.ts';
-import { booksSentence } from '../../domain/books.ts';
-import { findCity } from '../../domain/cities.ts';
-import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
-import { formatInCity } from '../../domain/in-city.ts';
-import { linkPicture } from '../../domain/link-picture.ts';
+import { WEB_ORIGIN } from '../../core/device/platform.ts';
+import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/navigation/seo.ts';
+import { formatAvailabilityHint } from '../../domain/artists/availability.ts';
+import { booksSentence } from '../../domain/artists/books.ts';
+import { findCity } from '../../domain/catalog/cities.ts';
+import { formatInCity } from '../../domain/catalog/in-city.ts';
+import { localizeStyles } from '../../domain/catalog/style-names.ts';
+import { absoluteUrl } from '../../domain/contacts/web-link.ts';
+import { DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
+import { linkPicture } from '../../domain/pictures/link-picture.ts';
 import { sentence } from '../../domain/short-texts.ts';
-import { localizeStyles } from '../../domain/style-names.ts';
 import { translate } from '../../domain/translate.ts';
-import { absoluteUrl } from '../../domain/web-link.ts';
 
 export function artistSeoMeta(profile: PublicArtistProfile, zone = DEFAULT_TIME_ZONE): SeoMeta {
   const path = `/artisti/${profile.slug}`;

@@ -1,23 +1,23 @@
 /** View models for an artist's tour dates, contacts and work. */
 import type { ClaimedArtist, TourEntry } from '../../../../contract/directory.ts';
 import type { Flash } from '../../../../contract/discovery.ts';
-import { monthShortName, weekdayShortName } from '../../domain/calendar-names.ts';
+import { type FlashCard, flashCardModel } from '../../domain/artists/flash-cards.ts';
 import {
   type ContactLink,
   displayUrl,
   instagramHandle,
   instagramProfileUrl,
   safeExternalUrl,
-} from '../../domain/contact-links.ts';
-import { formatDateRange } from '../../domain/date-ranges.ts';
-import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/day-keys.ts';
-import { type FlashCard, flashCardModel } from '../../domain/flash-cards.ts';
-import { mailtoLink } from '../../domain/mail-link.ts';
+} from '../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../domain/contacts/mail-link.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
+import { parseUrl } from '../../domain/contacts/web-link.ts';
+import { monthShortName, weekdayShortName } from '../../domain/dates/calendar-names.ts';
+import { formatDateRange } from '../../domain/dates/date-ranges.ts';
+import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/dates/day-keys.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
-import { parseUrl } from '../../domain/web-link.ts';
 
 // Tour dates
 

@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../contract/discovery.ts';
-import { openPage } from '../../core/fake-page.ts';
-import { FakeServer } from '../../core/fake-server.ts';
-import { MissedFailures } from '../../core/missed-failures.ts';
+import { MissedFailures } from '../../core/frame/missed-failures.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { openPage } from '../../core/testing/fake-page.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { ArtistPage } from './artist.ts';
 
 const NINA: ClaimedArtist = {

@@ -11,12 +11,12 @@ import {
   signal,
 } from '@angular/core';
 import { PublicApi } from '../../core/api/public-api.ts';
+import { StorageService } from '../../core/device/storage.ts';
+import { PageResponse } from '../../core/http/page-response.ts';
 import { HeaderTitleService } from '../../core/navigation/header-title.ts';
-import { PageResponse } from '../../core/navigation/page-response.ts';
-import { Reading } from '../../core/reading.ts';
-import { SeoService } from '../../core/seo.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
+import { Reading } from '../../core/server-state/reading.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { StorageService } from '../../core/storage.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Tr } from '../../ui/tr.ts';

@@ -2,11 +2,11 @@ import { Component, computed, effect, inject, input, output, untracked } from '@
 import { DiscoverApi } from '../../core/api/discover-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { PushService } from '../../core/native/push.ts';
-import { NotifyAlerts } from '../../core/notify-alerts.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
 import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
+import { NotifyAlerts } from './notify-alerts.ts';
 import { type TypedForm } from './typed-form.ts';
 import {
   FORM_ERRORS,

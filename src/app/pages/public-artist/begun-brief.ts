@@ -1,6 +1,6 @@
 import { type Injector, type Signal, runInInjectionContext } from '@angular/core';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
-import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import type { BriefFit } from './brief-fit.ts';
 
 export function hasBegunBrief(storage: StorageService): boolean {

@@ -1,10 +1,10 @@
 import { type Signal, computed, inject } from '@angular/core';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
-import { Reading } from '../../core/reading.ts';
-import { clientFitReasons } from '../../domain/fit.ts';
-import { moodBySlug } from '../../domain/moods.ts';
-import { styleBySlug } from '../../domain/styles.ts';
+import { Reading } from '../../core/server-state/reading.ts';
+import { moodBySlug } from '../../domain/catalog/moods.ts';
+import { styleBySlug } from '../../domain/catalog/styles.ts';
+import { clientFitReasons } from '../../domain/requests/fit.ts';
 import type { BriefAnswers } from '../client-brief/brief-answers.ts';
 import { BriefStore } from '../client-brief/brief-store.ts';
 

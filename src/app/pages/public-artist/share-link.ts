@@ -1,4 +1,4 @@
-import { copyText } from '../../core/copy-text.ts';
+import { copyText } from '../../core/device/copy-text.ts';
 
 /** Opens the device's share sheet, or copies the link if that isn't possible. */
 export async function shareLink(

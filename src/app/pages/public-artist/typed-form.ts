@@ -1,5 +1,5 @@
 import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
-import { Sending } from '../../core/sending.ts';
+import { Sending } from '../../core/server-state/sending.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { type FormErrors, joinErrors } from './visitor-forms.ts';
 

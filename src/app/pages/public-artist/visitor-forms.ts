@@ -1,10 +1,10 @@
 /** Validation and texts of the forms on an artist's page. */
 import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts';
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
-import { instagramHandle } from '../../domain/contact-links.ts';
-import { instagramFromInput } from '../../domain/instagram.ts';
+import { instagramHandle } from '../../domain/contacts/contact-links.ts';
+import { instagramFromInput } from '../../domain/contacts/instagram.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
 
 export const FORM_ERRORS = {
   name: msg('Scrivi il tuo nome.'),

@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, TemplateRef, booleanAttribute, contentChild, input, output } from '@angular/core';
-import { PrivacyLink } from '../../core/privacy-link.ts';
+import { PrivacyLink } from '../../core/links/privacy-link.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../ui/sheet.ts';

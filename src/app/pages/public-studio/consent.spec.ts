@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
-import { openPage } from '../../core/fake-page.ts';
-import { FakeServer } from '../../core/fake-server.ts';
-import { Outdated } from '../../core/outdated.ts';
+import { Outdated } from '../../core/server-state/outdated.ts';
+import { openPage } from '../../core/testing/fake-page.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { ConsensoPage } from './consent.ts';
 
 const inputs = { token: 'abc' };

@@ -3,14 +3,18 @@ import { RouterLink } from '@angular/router';
 import { catchError, of, throwError } from 'rxjs';
 import type { ConsentQuestionKey, ConsentQuestionnaire } from '../../../../contract/consents.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { httpStatus } from '../../core/http.ts';
-import { PlatformService } from '../../core/platform.ts';
-import { Reading } from '../../core/reading.ts';
-import { SeoService } from '../../core/seo.ts';
-import { CONSENT_CLIENT_TEXTS, CONSENT_DOUBT_NOTE, MINOR_CONSENT_NOTE } from '../../domain/consent-texts.ts';
-import { formatWeekdayDate } from '../../domain/dates.ts';
+import { PlatformService } from '../../core/device/platform.ts';
+import { httpStatus } from '../../core/http/http.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
+import { Reading } from '../../core/server-state/reading.ts';
+import { formatWeekdayDate } from '../../domain/dates/dates.ts';
+import { formatTime } from '../../domain/dates/times.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
-import { formatTime } from '../../domain/times.ts';
+import {
+  CONSENT_CLIENT_TEXTS,
+  CONSENT_DOUBT_NOTE,
+  MINOR_CONSENT_NOTE,
+} from '../../domain/studios/consent-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';

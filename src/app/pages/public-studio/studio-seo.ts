@@ -1,15 +1,15 @@
 /** Metadata of a studio's page for search engines and link previews. */
 import type { PublicStudio } from '../../../../contract/directory.ts';
 import type { HoursRule } from '../../../../contract/shared.ts';
-import { WEB_ORIGIN } from '../../core/platform.ts';
-import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
-import { findCity } from '../../domain/cities.ts';
-import { DAY_MIN } from '../../domain/day-keys.ts';
+import { WEB_ORIGIN } from '../../core/device/platform.ts';
+import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/navigation/seo.ts';
+import { findCity } from '../../domain/catalog/cities.ts';
+import { absoluteUrl } from '../../domain/contacts/web-link.ts';
+import { DAY_MIN } from '../../domain/dates/day-keys.ts';
+import { formatMinutes } from '../../domain/dates/times.ts';
 import { groupBy } from '../../domain/group-by.ts';
-import { linkPicture } from '../../domain/link-picture.ts';
-import { formatMinutes } from '../../domain/times.ts';
+import { linkPicture } from '../../domain/pictures/link-picture.ts';
 import { translate } from '../../domain/translate.ts';
-import { absoluteUrl } from '../../domain/web-link.ts';
 import { membersWithArtistPage, studioContacts, studioMetaLine, studioPhotoUrls } from './studio-view.ts';
 
 /** A text of up to this length is too short for a description. */

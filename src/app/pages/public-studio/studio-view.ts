@@ -1,7 +1,7 @@
 /** View models and texts for a studio's page. */
 import type { PublicStudio, PublicStudioGuest, PublicStudioMember } from '../../../../contract/directory.ts';
 import type { HoursRule } from '../../../../contract/shared.ts';
-import { weekdayLongName } from '../../domain/calendar-names.ts';
+import { midSentenceLabel, styleLabel } from '../../domain/brief/stored-names.ts';
 import {
   type ContactLink,
   displayUrl,
@@ -9,14 +9,14 @@ import {
   instagramProfileUrl,
   phoneHref,
   safeExternalUrl,
-} from '../../domain/contact-links.ts';
-import { formatDateRange } from '../../domain/date-ranges.ts';
-import { DEFAULT_TIME_ZONE, type Instant, WEEKDAYS, zonedParts } from '../../domain/day-keys.ts';
-import { mailtoLink } from '../../domain/mail-link.ts';
+} from '../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../domain/contacts/mail-link.ts';
+import { weekdayLongName } from '../../domain/dates/calendar-names.ts';
+import { formatDateRange } from '../../domain/dates/date-ranges.ts';
+import { DEFAULT_TIME_ZONE, type Instant, WEEKDAYS, zonedParts } from '../../domain/dates/day-keys.ts';
+import { formatMinutes } from '../../domain/dates/times.ts';
 import { studioAddressLine } from '../../domain/place-line.ts';
 import { joinParts } from '../../domain/short-texts.ts';
-import { midSentenceLabel, styleLabel } from '../../domain/stored-names.ts';
-import { formatMinutes } from '../../domain/times.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 // Requests

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { ClaimStatus, ProfileClaim } from '../../../../contract/admin.ts';
-import { FakeServer } from '../../core/fake-server.ts';
-import { openPage } from '../../core/fake-page.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
+import { openPage } from '../../core/testing/fake-page.ts';
 import { AdminClaimsPage } from './claims.ts';
 import { claimCard, claimTab, claimTone } from './claims/claim-cards.ts';
 

@@ -5,10 +5,10 @@ import type { ProfileClaim, UnclaimedProfile } from '../../../../contract/admin.
 import { REJECTION_NOTE_MAX } from '../../../../contract/limits.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
-import { httpStatus, isUnansweredError } from '../../core/http.ts';
-import { Reading } from '../../core/reading.ts';
-import { Sending } from '../../core/sending.ts';
-import { SeoService } from '../../core/seo.ts';
+import { httpStatus, isUnansweredError } from '../../core/http/http.ts';
+import { Reading } from '../../core/server-state/reading.ts';
+import { Sending } from '../../core/server-state/sending.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
 import { UndoHistory } from '../../core/navigation/undo-history.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';

@@ -1,8 +1,8 @@
 /** Statistics and view models for the staff page about pre-registrations. */
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
-import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contact-links.ts';
-import { mailtoLink } from '../../domain/mail-link.ts';
-import { formatDateTime } from '../../domain/dates.ts';
+import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../domain/contacts/mail-link.ts';
+import { formatDateTime } from '../../domain/dates/dates.ts';
 import {
   PREREG_QUESTION_IDS,
   type PreRegOption,

@@ -1,7 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { RETURN_PARAM } from '../../core/navigation/return-paths.ts';
-import { RouteMetaService } from '../../core/route-meta.ts';
+import { RouteMetaService } from '../../core/navigation/route-meta.ts';
+import { RETURN_PARAM } from '../../core/session/return-paths.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { Failure } from '../../ui/failure.ts';

@@ -1,7 +1,7 @@
 import { DestroyRef, inject, signal } from '@angular/core';
 import { type Observable, firstValueFrom } from 'rxjs';
-import { httpStatus } from '../../core/http.ts';
-import { PlatformService } from '../../core/platform.ts';
+import { PlatformService } from '../../core/device/platform.ts';
+import { httpStatus } from '../../core/http/http.ts';
 import { AuthService } from '../../core/session/auth.ts';
 
 export type StaffState = 'loading' | 'signed-out' | 'forbidden' | 'failed' | 'ready';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { openPage } from '../../core/fake-page.ts';
-import { FakeServer } from '../../core/fake-server.ts';
+import { openPage } from '../../core/testing/fake-page.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { fakeStudio } from './fake-studio.ts';
 import { StudioGuestsPage } from './guests/guests.ts';
 import { StudioStationsPage } from './stations/stations.ts';

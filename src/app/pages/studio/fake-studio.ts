@@ -1,6 +1,6 @@
 import type { Studio } from '../../../../contract/studios.ts';
-import { permissionsForRole } from '../../core/studio-permissions.ts';
-import { DEFAULT_STUDIO_PREFERENCES } from '../../domain/studio-options.ts';
+import { permissionsForRole } from '../../core/session/studio-permissions.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../../domain/studios/studio-options.ts';
 
 /** A small studio in Milan for tests, as its owner or a member with another role sees it. */
 export function fakeStudio({ role = 'OWNER', ...changes }: Partial<Studio> = {}): Studio {

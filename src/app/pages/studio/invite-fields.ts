@@ -1,8 +1,8 @@
 import { Component, computed, model, signal } from '@angular/core';
 import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
-import { ROLE_LABELS } from '../../domain/studio-options.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
+import { ROLE_LABELS } from '../../domain/studios/studio-options.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';

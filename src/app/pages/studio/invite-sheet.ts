@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { InviteBody, TeamMember } from '../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../core/api/studios-api.ts';
-import { Sending } from '../../core/sending.ts';
+import { Sending } from '../../core/server-state/sending.ts';
 import { msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';

@@ -2,8 +2,8 @@
 import { MIN_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../contract/studios.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/contacts/typed-email.ts';
 import { msg } from '../../domain/translate.ts';
-import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 export const ROLE_DESCRIPTIONS: Readonly<Record<StudioRole, string>> = {
   OWNER: msg('Apre tutto, fatturazione compresa.'),

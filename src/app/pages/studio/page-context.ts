@@ -1,10 +1,10 @@
 import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Studio } from '../../../../contract/studios.ts';
-import { errorText } from '../../core/http.ts';
-import { keepFresh } from '../../core/keep-fresh.ts';
-import { Outdated } from '../../core/outdated.ts';
-import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
+import { errorText } from '../../core/http/http.ts';
+import { keepFresh } from '../../core/server-state/keep-fresh.ts';
+import { Outdated } from '../../core/server-state/outdated.ts';
+import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/dates/day-keys.ts';
 import { StudioStore } from './studio-store.ts';
 
 /** Data and functions that all pages of a studio share. */

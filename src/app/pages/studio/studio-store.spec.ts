@@ -4,7 +4,7 @@ import { provideRouter } from '@angular/router';
 import { EMPTY } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { AuthService } from '../../core/session/auth.ts';
-import { FakeServer } from '../../core/fake-server.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { fakeStudio } from './fake-studio.ts';
 import { StudioStore } from './studio-store.ts';
 

@@ -11,7 +11,7 @@ import type {
 } from '../../../../contract/studios.ts';
 import { StudiosApi } from '../../core/api/studios-api.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { permissionsForRole } from '../../core/studio-permissions.ts';
+import { permissionsForRole } from '../../core/session/studio-permissions.ts';
 
 /** The pages of the studio that the user may open. */
 export interface StudioDestinations {

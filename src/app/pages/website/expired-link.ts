@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { SeoService } from '../../core/seo.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { Tr } from '../../ui/tr.ts';

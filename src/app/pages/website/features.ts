@@ -1,7 +1,7 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { Environment } from '../../core/platform.ts';
-import { SeoService, breadcrumbJsonLd } from '../../core/seo.ts';
+import { Environment } from '../../core/device/platform.ts';
+import { SeoService, breadcrumbJsonLd } from '../../core/navigation/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';

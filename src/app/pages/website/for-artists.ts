@@ -1,8 +1,8 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { SeoService, breadcrumbJsonLd, faqJsonLd } from '../../core/seo.ts';
+import { SeoService, breadcrumbJsonLd, faqJsonLd } from '../../core/navigation/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
+import { QUICK_DECLINE_REASONS } from '../../domain/requests/request-answers.ts';
 import { translate } from '../../domain/translate.ts';
 import { BadgeLabel } from '../../ui/badge.ts';
 import { Button } from '../../ui/button.ts';

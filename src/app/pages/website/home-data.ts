@@ -1,9 +1,9 @@
 /** Content shared by the home pages of the website and of the app. */
-import { type AvailabilityHint, formatAvailabilityHint } from '../../domain/availability.ts';
-import { formatDateRange } from '../../domain/date-ranges.ts';
-import { formatDayMonth } from '../../domain/dates.ts';
-import { DAY_MS, DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
-import { formatInCity } from '../../domain/in-city.ts';
+import { type AvailabilityHint, formatAvailabilityHint } from '../../domain/artists/availability.ts';
+import { formatInCity } from '../../domain/catalog/in-city.ts';
+import { formatDateRange } from '../../domain/dates/date-ranges.ts';
+import { formatDayMonth } from '../../domain/dates/dates.ts';
+import { DAY_MS, DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { Question } from '../../ui/questions.ts';

@@ -1,6 +1,6 @@
 import { Directive, inject, input } from '@angular/core';
 import { isPlainClick } from '../../core/frame/plain-click.ts';
-import { RouteMetaService } from '../../core/route-meta.ts';
+import { RouteMetaService } from '../../core/navigation/route-meta.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
 
 /** A link to a section of the current page. */

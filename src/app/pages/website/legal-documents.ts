@@ -2,7 +2,7 @@
  * The legal texts. They exist only in Italian and aren't translated. Each sentence describes what the system
  * really does, so update them whenever you change what is stored, shown or deleted.
  */
-import { Environment } from '../../core/platform.ts';
+import { Environment } from '../../core/device/platform.ts';
 import { msg } from '../../domain/translate.ts';
 
 export type LegalDocId = 'privacy' | 'terms';

@@ -1,7 +1,7 @@
 import { Component, computed, effect, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { SeoService, breadcrumbJsonLd } from '../../core/seo.ts';
-import { formatFullDate } from '../../domain/dates.ts';
+import { SeoService, breadcrumbJsonLd } from '../../core/navigation/seo.ts';
+import { formatFullDate } from '../../domain/dates/dates.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { isItalianLocale, translate } from '../../domain/translate.ts';
 import { Tr } from '../../ui/tr.ts';

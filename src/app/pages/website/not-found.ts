@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { PageResponse } from '../../core/navigation/page-response.ts';
-import { SeoService } from '../../core/seo.ts';
+import { PageResponse } from '../../core/http/page-response.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';

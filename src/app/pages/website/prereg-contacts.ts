@@ -1,8 +1,8 @@
 /** Contact details for the pre-registration. */
 import type { PreRegBody } from '../../../../contract/preregistrations.ts';
+import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { normalizeSourceCode } from '../../domain/preregistration.ts';
 import { msg } from '../../domain/translate.ts';
-import { isValidEmail } from '../../domain/typed-email.ts';
 
 export interface PreRegContacts {
   readonly name: string;

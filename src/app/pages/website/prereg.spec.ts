@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { FakeServer } from '../../core/fake-server.ts';
+import { FakeServer } from '../../core/testing/fake-server.ts';
 import { preRegQuestion } from '../../domain/prereg-questions.ts';
-import { openPage } from '../../core/fake-page.ts';
+import { openPage } from '../../core/testing/fake-page.ts';
 import { toggleAnswer } from './prereg-answers.ts';
 import { type PreRegContacts, NO_CONTACTS, contactErrors, preRegBody } from './prereg-contacts.ts';
 import { PreRegPage } from './prereg.ts';

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { Environment } from '../../core/platform.ts';
-import { SeoService, webApplicationJsonLd } from '../../core/seo.ts';
-import { weekdayShortName } from '../../domain/calendar-names.ts';
+import { Environment } from '../../core/device/platform.ts';
+import { SeoService, webApplicationJsonLd } from '../../core/navigation/seo.ts';
+import { weekdayShortName } from '../../domain/dates/calendar-names.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { translate } from '../../domain/translate.ts';
 import { BadgeLabel } from '../../ui/badge.ts';

@@ -9,7 +9,7 @@ import {
   signal,
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { SeoService } from '../../core/seo.ts';
+import { SeoService } from '../../core/navigation/seo.ts';
 import { normalizeSourceCode } from '../../domain/preregistration.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';

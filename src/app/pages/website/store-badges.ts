@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
-import { OutsideLink } from '../../core/native/outside-link.ts';
+import { OutsideLink } from '../../core/links/outside-link.ts';
 import { Tr } from '../../ui/tr.ts';
 
 /** Links to the app stores. A store without a link is announced as coming soon. */

@@ -1,6 +1,6 @@
 import { Component, inject, input, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
-import { STYLES } from '../../domain/styles.ts';
+import { STYLES } from '../../domain/catalog/styles.ts';
 import { Chip } from '../../ui/chip.ts';
 import { StiliSheet } from '../../ui/stili-sheet.ts';
 import { Tr } from '../../ui/tr.ts';

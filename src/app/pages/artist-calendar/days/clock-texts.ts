@@ -1,4 +1,4 @@
-import { formatMinutes } from '../../../domain/times.ts';
+import { formatMinutes } from '../../../domain/dates/times.ts';
 
 /** "9:30": minutes from midnight as a time without a leading zero. */
 export function formatClock(minutes: number): string {

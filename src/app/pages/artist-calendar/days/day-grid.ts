@@ -7,7 +7,7 @@ import {
   inject,
   viewChild,
 } from '@angular/core';
-import { isPastSlot } from '../../../domain/calendar-slots.ts';
+import { isPastSlot } from '../../../domain/dates/calendar-slots.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';

@@ -1,7 +1,7 @@
 /** The artist's working hours, and the hours that the calendar grid shows. */
 import type { CalendarDay, CalendarRange, DayHours } from '../../../../../contract/calendar.ts';
-import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
-import { DAY_MIN, type DateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
+import { DAY_MIN, type DateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { formatClockRange } from './clock-texts.ts';
 import type { CalendarItem } from './items.ts';

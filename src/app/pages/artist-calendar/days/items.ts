@@ -1,10 +1,11 @@
 /** Turns the records of the calendar into the blocks that it displays. */
 import type { CalendarAppointment, CalendarDay, OpenSlot } from '../../../../../contract/calendar.ts';
 import type { BookingStatus, CalendarConflict } from '../../../../../contract/shared.ts';
-import type { BusyInterval } from '../../../domain/booking-clashes.ts';
-import type { OpeningHours } from '../../../domain/booking-options.ts';
-import { dayAriaLabel } from '../../../domain/calendar-days.ts';
-import { type CalendarSlot, SNAP_MIN, isLiveStatus } from '../../../domain/calendar-slots.ts';
+import type { BusyInterval } from '../../../domain/bookings/booking-clashes.ts';
+import type { OpeningHours } from '../../../domain/bookings/booking-options.ts';
+import { midSentenceLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
+import { dayAriaLabel } from '../../../domain/dates/calendar-days.ts';
+import { type CalendarSlot, SNAP_MIN, isLiveStatus } from '../../../domain/dates/calendar-slots.ts';
 import {
   DAY_MIN,
   type DateKey,
@@ -12,10 +13,9 @@ import {
   endOf,
   minutesOfDay,
   toDateKey,
-} from '../../../domain/day-keys.ts';
+} from '../../../domain/dates/day-keys.ts';
 import { groupBy } from '../../../domain/group-by.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
-import { midSentenceLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import { formatClockRange } from './clock-texts.ts';
 

@@ -1,6 +1,6 @@
 /** Positions everything on the day grid in percentages, so that the browser can resize it. */
-import type { OpeningHours } from '../../../domain/booking-options.ts';
-import type { DateKey } from '../../../domain/day-keys.ts';
+import type { OpeningHours } from '../../../domain/bookings/booking-options.ts';
+import type { DateKey } from '../../../domain/dates/day-keys.ts';
 import { formatClock, formatClockRange } from './clock-texts.ts';
 import { type HoursSource, dayHours, hasHoursInfo } from './hours.ts';
 import { type CalendarItem, itemAria } from './items.ts';

@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
-import { weekdayLabel } from '../../../domain/calendar-days.ts';
-import { type DateKey, WEEKDAYS } from '../../../domain/day-keys.ts';
+import { weekdayLabel } from '../../../domain/dates/calendar-days.ts';
+import { type DateKey, WEEKDAYS } from '../../../domain/dates/day-keys.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { Swipe } from '../../../ui/swipe.ts';
 import { Tr } from '../../../ui/tr.ts';

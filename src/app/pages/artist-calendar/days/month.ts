@@ -1,5 +1,5 @@
-import { dayAriaLabel, daysInMonth } from '../../../domain/calendar-days.ts';
-import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { dayAriaLabel, daysInMonth } from '../../../domain/dates/calendar-days.ts';
+import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { CalendarItem, CalendarItemKind } from './items.ts';
 

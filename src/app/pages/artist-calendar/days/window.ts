@@ -1,7 +1,7 @@
 /** The views of the calendar, with the visible days and the title of each. */
-import { dayNumberText, noonOfKey } from '../../../domain/calendar-days.ts';
-import { formatDayMonth, formatMonthYear, formatWeekdayDateUpper } from '../../../domain/dates.ts';
-import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { dayNumberText, noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { formatDayMonth, formatMonthYear, formatWeekdayDateUpper } from '../../../domain/dates/dates.ts';
+import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 
 export type CalendarView = 'giorno' | '3-giorni' | 'mese';

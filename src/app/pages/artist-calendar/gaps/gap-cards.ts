@@ -1,9 +1,9 @@
 import type { CalendarGap, GapCandidate } from '../../../../../contract/calendar.ts';
-import { columnDayLabel } from '../../../domain/calendar-days.ts';
-import { toDateKey } from '../../../domain/day-keys.ts';
+import { workInShort } from '../../../domain/bookings/smart-fill.ts';
+import { columnDayLabel } from '../../../domain/dates/calendar-days.ts';
+import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { formatFreeHours, formatHours } from '../../../domain/measures.ts';
 import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
-import { workInShort } from '../../../domain/smart-fill.ts';
 import { translate } from '../../../domain/translate.ts';
 import { formatClockRange } from '../days/clock-texts.ts';
 import { minuteInDay } from '../days/items.ts';

@@ -2,8 +2,8 @@ import { Injectable, computed, effect, inject, linkedSignal, signal, untracked }
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { CalendarGap } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ShortOffer } from '../../../ui/short-offer.ts';
 import { CalendarData } from '../calendar-data.ts';

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { httpStatus, isUnansweredError } from '../../../core/http.ts';
-import { Sending } from '../../../core/sending.ts';
-import { smartFillSummary } from '../../../domain/smart-fill.ts';
+import { httpStatus, isUnansweredError } from '../../../core/http/http.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { smartFillSummary } from '../../../domain/bookings/smart-fill.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { SmartfillSheet } from '../../../ui/smartfill-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';

@@ -1,12 +1,16 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { calendarConflictError, errorCode, httpStatus } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
-import { type BookingClash, OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
-import { columnDayLabel, noonOfKey } from '../../../domain/calendar-days.ts';
-import { type CalendarSlot, slotInstant } from '../../../domain/calendar-slots.ts';
-import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
+import { calendarConflictError, errorCode, httpStatus } from '../../../core/http/http.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import {
+  type BookingClash,
+  OVERLAP_TITLE,
+  artistConflictClash,
+} from '../../../domain/bookings/booking-clashes.ts';
+import { columnDayLabel, noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { type CalendarSlot, slotInstant } from '../../../domain/dates/calendar-slots.ts';
+import { formatWeekdayDateUpper } from '../../../domain/dates/dates.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';

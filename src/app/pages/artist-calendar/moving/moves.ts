@@ -1,9 +1,9 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/booking-clashes.ts';
-import { columnDayLabel } from '../../../domain/calendar-days.ts';
-import { type CalendarSlot, isPastSlot } from '../../../domain/calendar-slots.ts';
-import type { DateKey } from '../../../domain/day-keys.ts';
+import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/bookings/booking-clashes.ts';
+import { columnDayLabel } from '../../../domain/dates/calendar-days.ts';
+import { type CalendarSlot, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
+import type { DateKey } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { HAPTIC_TAP } from '../../../ui/haptic-tap.ts';
 import { CalendarData } from '../calendar-data.ts';

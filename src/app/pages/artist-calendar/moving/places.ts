@@ -1,8 +1,8 @@
 /** Calculates where an appointment can be moved to. */
-import type { OpeningHours } from '../../../domain/booking-options.ts';
-import { type CalendarNow, isSameSlot } from '../../../domain/booking-clashes.ts';
-import { type CalendarSlot, SNAP_MIN, isPastSlot } from '../../../domain/calendar-slots.ts';
-import { addDaysToKey, type DateKey } from '../../../domain/day-keys.ts';
+import type { OpeningHours } from '../../../domain/bookings/booking-options.ts';
+import { type CalendarNow, isSameSlot } from '../../../domain/bookings/booking-clashes.ts';
+import { type CalendarSlot, SNAP_MIN, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
+import { addDaysToKey, type DateKey } from '../../../domain/dates/day-keys.ts';
 import { type CalendarItem, isBlocking, pauseAround } from '../days/items.ts';
 
 /** `move` changes the day or the start, `resize` the length. */

@@ -1,23 +1,23 @@
 /** View model for the sheet of a calendar block: its texts, the client's contacts and the available actions. */
 import type { Booking } from '../../../../../contract/calendar.ts';
 import type { BookingStatus, DepositNote } from '../../../../../contract/shared.ts';
-import { type Badge, type BadgeTone } from '../../../domain/badges.ts';
-import type { CalendarNow } from '../../../domain/booking-clashes.ts';
-import { noonOfKey } from '../../../domain/calendar-days.ts';
-import { isLiveStatus } from '../../../domain/calendar-slots.ts';
-import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
-import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
-import type { DateKey } from '../../../domain/day-keys.ts';
-import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
-import { mailtoLink } from '../../../domain/mail-link.ts';
+import { type Badge, type BadgeTone } from '../../../domain/artists/badges.ts';
+import type { CalendarNow } from '../../../domain/bookings/booking-clashes.ts';
+import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { isLiveStatus } from '../../../domain/dates/calendar-slots.ts';
+import type { CalendarSlot } from '../../../domain/dates/calendar-slots.ts';
+import { formatWeekdayDateUpper } from '../../../domain/dates/dates.ts';
+import type { DateKey } from '../../../domain/dates/day-keys.ts';
+import { phoneHref, SHORTEST_PHONE } from '../../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../../domain/contacts/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
-import { withLoss } from '../../../domain/proposal-texts.ts';
+import { withLoss } from '../../../domain/requests/proposal-texts.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
-import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { styleLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
 import { formatClockRange } from '../days/clock-texts.ts';
 import type { CalendarItem, CalendarItemSource } from '../days/items.ts';
 

@@ -5,19 +5,27 @@ import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } f
 import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { calendarConflictError, httpStatus, isUnansweredError } from '../../../core/http.ts';
-import { Sending } from '../../../core/sending.ts';
-import { type BookingClash, artistConflictClash } from '../../../domain/booking-clashes.ts';
-import { type BookingDraft, artistBookingRequest, newBookingDraft } from '../../../domain/booking-draft.ts';
+import { calendarConflictError, httpStatus, isUnansweredError } from '../../../core/http/http.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { type BookingClash, artistConflictClash } from '../../../domain/bookings/booking-clashes.ts';
+import {
+  type BookingDraft,
+  artistBookingRequest,
+  newBookingDraft,
+} from '../../../domain/bookings/booking-draft.ts';
 import {
   BOOKING_SAVE_ERROR,
   CALENDAR_FORM_OPTIONS,
   bookingFormOptions,
   placeDraftAtFirstFree,
-} from '../../../domain/booking-options.ts';
-import type { SlotStart } from '../../../domain/calendar-slots.ts';
-import { DAY_MIN, addDaysToKey } from '../../../domain/day-keys.ts';
-import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
+} from '../../../domain/bookings/booking-options.ts';
+import type { SlotStart } from '../../../domain/dates/calendar-slots.ts';
+import { DAY_MIN, addDaysToKey } from '../../../domain/dates/day-keys.ts';
+import {
+  SHORTEST_SEARCH,
+  describeClientMatches,
+  findLinkedClient,
+} from '../../../domain/bookings/known-clients.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

@@ -1,5 +1,5 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { STORAGE_KEYS, StorageService } from '../../../core/storage.ts';
+import { STORAGE_KEYS, StorageService } from '../../../core/device/storage.ts';
 
 type OfferedMap = Readonly<Record<string, readonly string[]>>;
 

@@ -1,12 +1,12 @@
 /** View models for clients who have asked for an open slot, and for those who would fit it. */
 import type { OpenSlotClaim, OpenSlotMatch } from '../../../../../contract/calendar.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import type { Instant } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants, formatDaysAgo } from '../../../domain/days-ago.ts';
-import { fillingLevel, type CompatibilityLevel } from '../../../domain/fit.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import type { Instant } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants, formatDaysAgo } from '../../../domain/dates/days-ago.ts';
+import { formatTime } from '../../../domain/dates/times.ts';
 import { formatHours } from '../../../domain/measures.ts';
+import { fillingLevel, type CompatibilityLevel } from '../../../domain/requests/fit.ts';
 import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
-import { formatTime } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { projectWhat } from '../gaps/gap-cards.ts';
 import { type ContactLink, contactLinks } from './booking-view.ts';

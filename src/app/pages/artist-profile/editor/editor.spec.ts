@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { describe, expect, it } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { Outdated } from '../../../core/outdated.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { Outdated } from '../../../core/server-state/outdated.ts';
 import { fakeProfile } from '../fake-profile.ts';
 import { ArtistEditPage } from './editor.ts';
 import { toggleLanguage, withTypedLanguage } from './languages.ts';

@@ -4,15 +4,15 @@ import { defer } from 'rxjs';
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Wishes } from '../../../core/wishes.ts';
-import { changedFields } from '../../../domain/changes.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import {
   EMPTY_STYLE_RANKS,
   ranksFromProfile,
   ranksToPayload,
   type StyleRanks,
-} from '../../../domain/style-ranks.ts';
+} from '../../../domain/catalog/style-ranks.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

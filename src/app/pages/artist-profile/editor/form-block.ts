@@ -1,7 +1,7 @@
 import { type Signal, type WritableSignal, computed, inject, signal } from '@angular/core';
 import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { changedFields, withChanges } from '../../../domain/changes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { typedForm } from '../../../ui/typed.ts';

@@ -1,8 +1,8 @@
 import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/artist-work.ts';
 import { BIO_MAX, LOOKING_FOR_MAX } from '../../../../../contract/limits.ts';
-import { instagramFromInput } from '../../../domain/instagram.ts';
+import { instagramFromInput } from '../../../domain/contacts/instagram.ts';
+import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../../domain/typed-email.ts';
 
 /** Form values of the section about the artist. */
 export interface ProfileWhoForm {

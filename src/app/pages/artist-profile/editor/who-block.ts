@@ -19,10 +19,10 @@ import {
   LOOKING_FOR_MAX,
   WORKPLACE_MAX,
 } from '../../../../../contract/limits.ts';
-import { MediaApi } from '../../../core/api/media-api.ts';
-import { Sending } from '../../../core/sending.ts';
-import { cityHint } from '../../../domain/city-hint.ts';
-import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
+import { MediaApi } from '../../../core/pictures/media-api.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { cityHint } from '../../../domain/catalog/city-hint.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

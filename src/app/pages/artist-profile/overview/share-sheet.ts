@@ -1,5 +1,5 @@
 import { Component, DOCUMENT, computed, inject, input, output, signal } from '@angular/core';
-import { copyText } from '../../../core/copy-text.ts';
+import { copyText } from '../../../core/device/copy-text.ts';
 import { Button } from '../../../ui/button.ts';
 import { Qr } from '../../../ui/qr.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { noticeText } from './waitlist-row.ts';
 import { ArtistWaitlistPage } from './waiting.ts';
 

@@ -1,11 +1,11 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
-import { formatPrepositionDate } from '../../../domain/dates.ts';
-import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
-import { mailtoLink } from '../../../domain/mail-link.ts';
+import { formatPrepositionDate } from '../../../domain/dates/dates.ts';
+import { phoneHref, SHORTEST_PHONE } from '../../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../../domain/contacts/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
-import { waitingSinceText } from '../../../domain/waiting-list.ts';
+import { waitingSinceText } from '../../../domain/artists/waiting-list.ts';
 
 /** View model of a waiting list entry. */
 interface WaitlistRow {

@@ -1,11 +1,11 @@
 import type { WantedPost } from '../../../../../contract/discovery.ts';
-import { type ArtistLine, artistLineFrom } from '../../../domain/artist-line.ts';
-import type { Badge } from '../../../domain/badges.ts';
-import { formatUntilDate } from '../../../domain/dates.ts';
-import { formatDaysAgo } from '../../../domain/days-ago.ts';
+import { type ArtistLine, artistLineFrom } from '../../../domain/artists/artist-line.ts';
+import type { Badge } from '../../../domain/artists/badges.ts';
+import { wantedCardSpecLine, wantedLinkLine } from '../../../domain/artists/wanted-cards.ts';
+import { formatUntilDate } from '../../../domain/dates/dates.ts';
+import { formatDaysAgo } from '../../../domain/dates/days-ago.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
-import { wantedCardSpecLine, wantedLinkLine } from '../../../domain/wanted-cards.ts';
 import { type WantedPhase, wantedPhase } from './wanted-phase.ts';
 
 interface WantedCard {

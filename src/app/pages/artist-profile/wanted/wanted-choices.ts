@@ -1,9 +1,9 @@
 import { MAX_WANTED_STYLES, MAX_WANTED_ZONES } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
-import { MOOD_FAMILIES, moodBySlug } from '../../../domain/moods.ts';
-import { moodLabel, styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { MOOD_FAMILIES, moodBySlug } from '../../../domain/catalog/moods.ts';
+import { moodLabel, styleLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { zoneBySlug } from '../../../domain/body-map.ts';
+import { zoneBySlug } from '../../../domain/catalog/body-map.ts';
 
 /** An option in the form for a wanted post. */
 export interface FormChip {

@@ -10,7 +10,7 @@ import {
   WANTED_TITLE_MAX,
 } from '../../../../../contract/limits.ts';
 import { changedFields } from '../../../domain/changes.ts';
-import { toDateKey } from '../../../domain/day-keys.ts';
+import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { endOfDay, parseSizeCm } from '../../artist-work/work-fields.ts';

@@ -9,8 +9,8 @@ import {
 } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/sending.ts';
-import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

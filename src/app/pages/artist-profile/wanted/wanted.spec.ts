@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { fakePost } from './fake-post.ts';
 import { ArtistWantedPage } from './wanted.ts';
 

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { openPage } from '../../../core/fake-page.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { fakeProfile } from '../fake-profile.ts';
 import { initialArtName, resumeStep } from './wizard-rules.ts';
 import { ArtistWelcomePage } from './welcome.ts';

@@ -9,17 +9,21 @@ import {
 } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { MediaApi } from '../../../core/api/media-api.ts';
+import { MediaApi } from '../../../core/pictures/media-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { errorCode } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
+import { errorCode } from '../../../core/http/http.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { STORAGE_KEYS, StorageService } from '../../../core/storage.ts';
-import { cityHint } from '../../../domain/city-hint.ts';
-import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
-import { EMPTY_STYLE_RANKS, ranksFromProfile, styleNamesOfRanks } from '../../../domain/style-ranks.ts';
+import { STORAGE_KEYS, StorageService } from '../../../core/device/storage.ts';
+import { cityHint } from '../../../domain/catalog/city-hint.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
+import {
+  EMPTY_STYLE_RANKS,
+  ranksFromProfile,
+  styleNamesOfRanks,
+} from '../../../domain/catalog/style-ranks.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';

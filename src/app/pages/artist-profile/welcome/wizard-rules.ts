@@ -1,9 +1,9 @@
 import type { ArtistProfile, ArtistProfilePatch, WorkMode } from '../../../../../contract/artist-work.ts';
-import { instagramFromInput } from '../../../domain/instagram.ts';
+import { ranksToPayload, type StyleRanks } from '../../../domain/catalog/style-ranks.ts';
+import { instagramFromInput } from '../../../domain/contacts/instagram.ts';
+import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { ranksToPayload, type StyleRanks } from '../../../domain/style-ranks.ts';
 import { msg } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export const WORK_MODE_CARDS: readonly {
   readonly mode: WorkMode;

@@ -3,7 +3,7 @@ import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ArtistRequest, RequestList } from '../../../../../contract/requests.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { DECLINE, fakeRequest } from '../fake-request.ts';
 import { ArtistRequestsPage } from './requests.ts';

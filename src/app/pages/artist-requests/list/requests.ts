@@ -19,12 +19,12 @@ import type {
 } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../../core/keep-fresh.ts';
-import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
-import { keepListPlace } from '../../../core/navigation/list-place.ts';
-import { Reading } from '../../../core/reading.ts';
-import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
-import { Sending } from '../../../core/sending.ts';
+import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
+import { ListPieces, NextPiece } from '../../../core/lists/list-pieces.ts';
+import { keepListPlace } from '../../../core/lists/list-place.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { groupsInReach, RowsInReach } from '../../../core/lists/rows-in-reach.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { formatShortName, joinWithAnd } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';

@@ -13,10 +13,10 @@ import {
 } from '@angular/core';
 import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
-import { DEFAULT_TIME_ZONE, addDaysToKey, toDateKey } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, addDaysToKey, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
-import { formatMinutes } from '../../../domain/times.ts';
+import { formatMinutes } from '../../../domain/dates/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';

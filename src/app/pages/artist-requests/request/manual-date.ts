@@ -1,7 +1,7 @@
 /** Parses and checks a date that the artist types into a proposal, instead of selecting a free one. */
 import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
-import { isDateKey } from '../../../domain/calendar-days.ts';
+import { isDateKey } from '../../../domain/dates/calendar-days.ts';
 import {
   DAY_MIN,
   DEFAULT_TIME_ZONE,
@@ -10,7 +10,7 @@ import {
   daysBetweenKeys,
   endOf,
   toDateKey,
-} from '../../../domain/day-keys.ts';
+} from '../../../domain/dates/day-keys.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { toggleCapped, windowLabel } from './proposal-rules.ts';

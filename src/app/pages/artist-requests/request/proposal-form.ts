@@ -23,13 +23,13 @@ import {
   calendarConflictError,
   errorCode,
   errorText,
-} from '../../../core/http.ts';
-import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+} from '../../../core/http/http.ts';
+import { KeptWords, type WordsName, keptWords } from '../../../core/unsent/kept-words.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { paidToColleagueText } from '../../../domain/proposal-texts.ts';
+import { paidToColleagueText } from '../../../domain/requests/proposal-texts.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

@@ -7,15 +7,15 @@ import {
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import type { DayPart, Weekday } from '../../../../../contract/shared.ts';
-import { preferredTimesText } from '../../../domain/brief-labels.ts';
-import { formatShortWeekdayDate, slotWhenText } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, endOf } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { preferredTimesText } from '../../../domain/brief/brief-labels.ts';
+import { formatShortWeekdayDate, slotWhenText } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant, endOf } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatFreeHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
-import { formatTimeRange } from '../../../domain/times.ts';
+import { formatTimeRange } from '../../../domain/dates/times.ts';
 import { type MessageParams, msg, translate } from '../../../domain/translate.ts';
 import type { SlotOptionState } from '../../../ui/slot-option.ts';
 

@@ -3,7 +3,7 @@ import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { SETTINGS } from '../../artist-settings/fake-settings.ts';
 import { PROPOSAL, fakeRequestDetail } from '../fake-request.ts';
 import { ProposalSheet } from './proposal-sheet.ts';

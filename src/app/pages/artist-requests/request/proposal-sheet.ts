@@ -1,6 +1,6 @@
 import { Component, input, output, viewChild } from '@angular/core';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ProposalForm } from './proposal-form.ts';

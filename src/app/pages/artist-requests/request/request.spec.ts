@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { FRESH_MS } from '../../../core/keep-fresh.ts';
+import { FRESH_MS } from '../../../core/server-state/keep-fresh.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { DECLINE, fakeRequestDetail } from '../fake-request.ts';
 import { ArtistRequestPage } from './request.ts';
 

@@ -6,14 +6,19 @@ import type {
   TodayCounters,
   UnreadConversation,
 } from '../../../../../contract/requests.ts';
-import { unreadBadgeText } from '../../../domain/badges.ts';
-import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
-import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
-import { projectTitle } from '../../../domain/project-texts.ts';
+import { unreadBadgeText } from '../../../domain/artists/badges.ts';
+import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates/dates.ts';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  type DateKey,
+  DEFAULT_TIME_ZONE,
+} from '../../../domain/dates/day-keys.ts';
+import { projectTitle } from '../../../domain/brief/project-texts.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import type { AskedRequest } from '../decline-sheet.ts';
-import { attentionCount } from '../../../domain/attention-cards.ts';
+import { attentionCount } from '../../../domain/requests/attention-cards.ts';
 import { unknownCase } from '../../../domain/cases.ts';
 
 export const BOOKS_OPEN_DAYS = 30;

@@ -2,8 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { ArtistTodayPage } from './today.ts';
 
 const card = (id: string, changes: Partial<ArtistAttentionCard>): ArtistAttentionCard => ({

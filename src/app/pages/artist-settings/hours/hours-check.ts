@@ -2,11 +2,11 @@ import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core'
 import { forkJoin } from 'rxjs';
 import type { ScheduleBody, ScheduleCheck } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { errorText } from '../../../core/http.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
-import { Sending } from '../../../core/sending.ts';
+import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { errorText } from '../../../core/http/http.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { sameWeek } from '../../../domain/dates/week-hours.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { sameWeek } from '../../../domain/week-hours.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import type { CheckHoursIntent, SettingsIntent } from '../settings/intents.ts';
 import { CHECK_CONNECTION, SettingsDesk, type SettingsOrigin } from '../settings/settings-desk.ts';

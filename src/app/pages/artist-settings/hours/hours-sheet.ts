@@ -1,13 +1,13 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import type { ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
-import { msg } from '../../../domain/translate.ts';
 import {
   closesTooEarly,
   hoursDays,
   openDayRules,
   sameWeek,
   type HoursDay,
-} from '../../../domain/week-hours.ts';
+} from '../../../domain/dates/week-hours.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';

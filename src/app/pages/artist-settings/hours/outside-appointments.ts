@@ -1,5 +1,5 @@
 import type { ScheduleCheck } from '../../../../../contract/calendar.ts';
-import { monthShortName, weekdayShortName } from '../../../domain/calendar-names.ts';
+import { monthShortName, weekdayShortName } from '../../../domain/dates/calendar-names.ts';
 import {
   minutesOfDay,
   toDateKey,
@@ -7,7 +7,7 @@ import {
   zonedParts,
   type DateKey,
   type Instant,
-} from '../../../domain/day-keys.ts';
+} from '../../../domain/dates/day-keys.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';

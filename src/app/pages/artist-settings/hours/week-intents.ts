@@ -1,7 +1,7 @@
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import { WEEKDAYS } from '../../../domain/day-keys.ts';
-import { sameWeek, withWeekChanges } from '../../../domain/week-hours.ts';
+import { WEEKDAYS } from '../../../domain/dates/day-keys.ts';
+import { sameWeek, withWeekChanges } from '../../../domain/dates/week-hours.ts';
 import {
   saveIntent,
   type CheckHoursIntent,

@@ -1,7 +1,7 @@
 /** Functions that read and change the working week in the artist's settings. */
 import type { DayHours, ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings, AvailabilitySettings } from '../../../../../contract/settings.ts';
-import { weekdayLongName } from '../../../domain/calendar-names.ts';
+import { weekdayLongName } from '../../../domain/dates/calendar-names.ts';
 import { groupBy } from '../../../domain/group-by.ts';
 
 export type HoursWindow = DayHours;

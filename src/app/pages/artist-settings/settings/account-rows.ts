@@ -2,7 +2,7 @@ import type { ArtistNotificationKey, SmartRule } from '../../../../../contract/s
 import type { PaymentMethod } from '../../../../../contract/shared.ts';
 import { withMember } from '../../../domain/changes.ts';
 import { LOCALE_NAMES, LOCALES, type LocaleCode } from '../../../domain/locales.ts';
-import { PAYMENT_METHOD_LABELS } from '../../../domain/payment-methods.ts';
+import { PAYMENT_METHOD_LABELS } from '../../../domain/requests/payment-methods.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { actionIntent, patch, saveFields, saveIntent, saveList, sheetIntent } from './intents.ts';
 import {

@@ -1,9 +1,14 @@
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import type { BooksStatus } from '../../../../../contract/shared.ts';
-import { noonOfKey } from '../../../domain/calendar-days.ts';
 import { withMember } from '../../../domain/changes.ts';
-import { formatDayMonthLong } from '../../../domain/dates.ts';
-import { dateKeyToInstant, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../../domain/day-keys.ts';
+import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { formatDayMonthLong } from '../../../domain/dates/dates.ts';
+import {
+  dateKeyToInstant,
+  DEFAULT_TIME_ZONE,
+  toDateKey,
+  type DateKey,
+} from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { BOOKS_STATE_HELP } from '../../../ui/settings-row-model.ts';
 import { patch, saveFields, saveIntent, saveList, sheetIntent, type SettingsIntent } from './intents.ts';

@@ -1,7 +1,7 @@
 /** Building blocks for the rows of all settings groups. */
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import type { Instant } from '../../../domain/day-keys.ts';
+import type { Instant } from '../../../domain/dates/day-keys.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { SegOption } from '../../../ui/seg.ts';

@@ -1,7 +1,7 @@
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import { isDateKey, noonOfKey } from '../../../domain/calendar-days.ts';
-import { formatDayMonthLong } from '../../../domain/dates.ts';
-import { addDaysToKey, toDateKey, type DateKey, type Instant } from '../../../domain/day-keys.ts';
+import { isDateKey, noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { formatDayMonthLong } from '../../../domain/dates/dates.ts';
+import { addDaysToKey, toDateKey, type DateKey, type Instant } from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 
 /** The last day of open books, or the day on which they open again. */

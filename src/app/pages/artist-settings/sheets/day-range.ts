@@ -1,7 +1,7 @@
 import { Component, computed, input, model } from '@angular/core';
 import { PERIOD_MAX_DAYS } from '../../../../../contract/limits.ts';
-import { isDateKey } from '../../../domain/calendar-days.ts';
-import { daysBetweenKeys, type DateKey } from '../../../domain/day-keys.ts';
+import { isDateKey } from '../../../domain/dates/calendar-days.ts';
+import { daysBetweenKeys, type DateKey } from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { TextInput } from '../../../ui/text-input.ts';

@@ -1,6 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

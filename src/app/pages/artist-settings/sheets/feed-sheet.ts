@@ -1,7 +1,7 @@
 import { Component, DOCUMENT, computed, inject, input, signal } from '@angular/core';
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -9,7 +9,7 @@ import { SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
-import { copyText } from '../../../core/copy-text.ts';
+import { copyText } from '../../../core/device/copy-text.ts';
 import { FeedRenewal } from './feed-renewal.ts';
 
 /** Sheet with the secret URL for subscribing to the artist's appointments in other calendars. */

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import type { PaymentMethod } from '../../../../../contract/shared.ts';
-import { PAYMENT_METHODS } from '../../../domain/payment-methods.ts';
+import { PAYMENT_METHODS } from '../../../domain/requests/payment-methods.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';

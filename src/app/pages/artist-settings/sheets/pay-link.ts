@@ -1,5 +1,5 @@
 import { PAY_LINK_MAX } from '../../../../../contract/limits.ts';
-import { parseUrl } from '../../../domain/web-link.ts';
+import { parseUrl } from '../../../domain/contacts/web-link.ts';
 
 /** Adds `https://` if the scheme is missing. */
 export function normalizePayLink(typed: string): string {

@@ -1,17 +1,17 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
-import { flashStatusBadge } from '../../../domain/badges.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { flashStatusBadge } from '../../../domain/artists/badges.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import {
   type FlashAction,
   flashAction,
   flashHoldText,
   isFlashExpired,
-} from '../../../domain/flash-status.ts';
+} from '../../../domain/artists/flash-status.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { styleLabel } from '../../../domain/stored-names.ts';
+import { styleLabel } from '../../../domain/brief/stored-names.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

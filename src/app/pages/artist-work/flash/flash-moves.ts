@@ -1,6 +1,6 @@
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
-import { HOUR_MS } from '../../../domain/day-keys.ts';
-import type { FlashAction } from '../../../domain/flash-status.ts';
+import type { FlashAction } from '../../../domain/artists/flash-status.ts';
+import { HOUR_MS } from '../../../domain/dates/day-keys.ts';
 
 /** How long a design stays reserved when its artist reserves it. */
 const FLASH_HOLD_HOURS = 24;

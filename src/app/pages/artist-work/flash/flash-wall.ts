@@ -3,11 +3,11 @@ import { firstValueFrom, map, tap } from 'rxjs';
 import type { WorkList } from '../../../../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { isOutdatedError, isUnansweredError, wordedLoss } from '../../../core/http.ts';
-import { MissedFailures, type Task } from '../../../core/missed-failures.ts';
-import { Outdated } from '../../../core/outdated.ts';
-import { Reading } from '../../../core/reading.ts';
-import type { FlashAction } from '../../../domain/flash-status.ts';
+import { MissedFailures, type Task } from '../../../core/frame/missed-failures.ts';
+import { isOutdatedError, isUnansweredError, wordedLoss } from '../../../core/http/http.ts';
+import { Outdated } from '../../../core/server-state/outdated.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import type { FlashAction } from '../../../domain/artists/flash-status.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ShortOffer } from '../../../ui/short-offer.ts';
 import {

@@ -1,6 +1,6 @@
 import type { NewFlashBody } from '../../../../../contract/artist-work.ts';
 import { FLASH_TITLE_MAX, PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';

@@ -10,9 +10,9 @@ import {
 } from '@angular/core';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Named } from '../../../../../contract/shared.ts';
-import { zoneBySlug } from '../../../domain/body-map.ts';
-import { photoText } from '../../../domain/photo-text.ts';
-import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { styleLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
+import { zoneBySlug } from '../../../domain/catalog/body-map.ts';
+import { photoText } from '../../../domain/pictures/photo-text.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';

@@ -1,6 +1,6 @@
-import { BODY_ZONES } from '../../../domain/body-map.ts';
+import { zoneLabel } from '../../../domain/brief/stored-names.ts';
+import { BODY_ZONES } from '../../../domain/catalog/body-map.ts';
 import { foldAccents } from '../../../domain/slug.ts';
-import { zoneLabel } from '../../../domain/stored-names.ts';
 
 interface ZoneHit {
   readonly slug: string;

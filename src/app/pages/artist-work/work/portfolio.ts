@@ -1,10 +1,10 @@
 import { computed, inject, signal } from '@angular/core';
 import type { PortfolioItem, WorkList } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import type { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
-import { Uploads } from '../../../core/uploads.ts';
-import { Wishes } from '../../../core/wishes.ts';
+import { Uploads } from '../../../core/pictures/uploads.ts';
+import type { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { PHOTO_FACTS, type PhotoChange, type PhotoFact } from '../photo/photo-change.ts';
 

@@ -2,9 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Flash } from '../../../../../contract/discovery.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { MissedFailures } from '../../../core/frame/missed-failures.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { ArtistWorkPage } from './work.ts';
 

@@ -2,8 +2,8 @@ import { Router } from '@angular/router';
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { Account } from '../../../../../contract/account.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { fakeAppointment } from '../appointments/fake-appointment.ts';
 import { AccountPage } from './account.ts';
 

@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { LocaleService } from '../../../core/language/locale.ts';
-import { Reading } from '../../../core/reading.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';

@@ -1,9 +1,9 @@
 import { Component, DestroyRef, computed, inject, input, output, signal } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
-import { slotWhenText } from '../../../domain/dates.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { slotWhenText } from '../../../domain/dates/dates.ts';
 import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
 import { joinWithAnd } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';

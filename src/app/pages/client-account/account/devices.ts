@@ -1,8 +1,8 @@
 /** Names and sort order of the devices that are signed in to the account. */
 import type { DeviceSession } from '../../../../../contract/account.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 

@@ -1,11 +1,11 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import type { Account } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import type { Reading } from '../../../core/reading.ts';
-import { errorCode, isWrongPasswordError } from '../../../core/http.ts';
-import { Sending } from '../../../core/sending.ts';
+import type { Reading } from '../../../core/server-state/reading.ts';
+import { errorCode, isWrongPasswordError } from '../../../core/http/http.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
-import { normalizeEmail } from '../../../domain/typed-email.ts';
+import { normalizeEmail } from '../../../domain/contacts/typed-email.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';
 import { Sentence } from '../../../ui/sentence.ts';

@@ -1,8 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { fakePhone } from '../../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { fakePhone } from '../../../core/testing/fake-phone.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { AccountExportSheet } from './export-sheet.ts';
 
 afterEach(() => vi.unstubAllGlobals());

@@ -1,8 +1,8 @@
 import { Component, inject, output, signal } from '@angular/core';
 import { defer } from 'rxjs';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { FileSaver } from '../../../core/save-file.ts';
-import { Sending } from '../../../core/sending.ts';
+import { FileSaver } from '../../../core/native/save-file.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Sentence } from '../../../ui/sentence.ts';

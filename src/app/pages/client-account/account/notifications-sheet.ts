@@ -6,8 +6,8 @@ import type {
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Wishes } from '../../../core/wishes.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import { withMember } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Failure } from '../../../ui/failure.ts';

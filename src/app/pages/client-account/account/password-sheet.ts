@@ -2,8 +2,8 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import type { Account } from '../../../../../contract/account.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import type { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
+import type { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';

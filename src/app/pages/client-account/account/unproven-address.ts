@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { Reading } from '../../../core/reading.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Sentence } from '../../../ui/sentence.ts';

@@ -1,8 +1,8 @@
 /** Form for creating an alert. */
 import type { AlertRequest } from '../../../../../contract/discovery.ts';
+import { styleDisplayName } from '../../../domain/catalog/style-names.ts';
+import { STYLE_LABELS } from '../../../domain/catalog/styles.ts';
 import { foldAccents } from '../../../domain/slug.ts';
-import { styleDisplayName } from '../../../domain/style-names.ts';
-import { STYLE_LABELS } from '../../../domain/styles.ts';
 import { msg } from '../../../domain/translate.ts';
 
 export const ALERT_KINDS = [

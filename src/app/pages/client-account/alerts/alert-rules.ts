@@ -2,11 +2,11 @@ import { computed, inject, signal } from '@angular/core';
 import { catchError, of, tap, throwError } from 'rxjs';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
-import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
-import { httpStatus } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Wishes } from '../../../core/wishes.ts';
+import { httpStatus } from '../../../core/http/http.ts';
+import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
+import { HeldBack, HiddenRows } from '../../../core/server-state/held-back.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ruleTitle, withActive } from './rule-texts.ts';
 

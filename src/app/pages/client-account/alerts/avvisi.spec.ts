@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { MissedFailures } from '../../../core/frame/missed-failures.ts';
 import { AvvisiPage } from './avvisi.ts';
 import { fakeRule } from './fake-rule.ts';
 

@@ -1,18 +1,18 @@
 /** Text, date and link of an event that has triggered an alert. */
 import type { AlertEvent } from '../../../../../contract/discovery.ts';
 import { unknownCase } from '../../../domain/cases.ts';
+import { styleInlineName } from '../../../domain/catalog/style-names.ts';
 import {
   formatDayMonth,
   formatDayUpper,
   formatPrepositionDate,
   formatPrepositionDay,
   formatUntilDate,
-} from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+} from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
+import { formatTime } from '../../../domain/dates/times.ts';
 import { formatDistance } from '../../../domain/measures.ts';
-import { styleInlineName } from '../../../domain/style-names.ts';
-import { formatTime } from '../../../domain/times.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
 export interface EventRow {

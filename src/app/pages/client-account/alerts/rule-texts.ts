@@ -1,11 +1,11 @@
 /** Title, status and description of an alert. */
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { unknownCase } from '../../../domain/cases.ts';
-import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
-import { waitingSinceText } from '../../../domain/waiting-list.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
+import { waitingSinceText } from '../../../domain/artists/waiting-list.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { styleDisplayName, styleInlineName } from '../../../domain/style-names.ts';
+import { styleDisplayName, styleInlineName } from '../../../domain/catalog/style-names.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
 export function ruleTitle(rule: AlertRule): string {

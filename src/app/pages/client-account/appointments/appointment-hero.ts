@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 import type { Appointment } from '../../../../../contract/projects.ts';
-import { formatWeekdayDate } from '../../../domain/dates.ts';
+import { formatWeekdayDate } from '../../../domain/dates/dates.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -9,7 +9,7 @@ import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { dueLines } from '../../../domain/proposal-texts.ts';
+import { dueLines } from '../../../domain/requests/proposal-texts.ts';
 import {
   appointmentCountLine,
   appointmentPendingLine,

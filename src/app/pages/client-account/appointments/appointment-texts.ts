@@ -1,15 +1,15 @@
 /** Texts of an appointment, as its client sees it. */
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { webLink } from '../../../domain/contacts/web-link.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
+import { formatTimeRange } from '../../../domain/dates/times.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
-import { awaitedDepositText } from '../../../domain/proposal-texts.ts';
+import { awaitedDepositText } from '../../../domain/requests/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
-import { formatTimeRange } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
-import { webLink } from '../../../domain/web-link.ts';
 
 export interface AppointmentRow {
   readonly id: string;

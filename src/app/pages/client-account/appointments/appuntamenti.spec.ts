@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { AppointmentList } from '../../../../../contract/projects.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { fakePhone } from '../../../core/native/fake-phone.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { fakePhone } from '../../../core/testing/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { STORAGE_KEYS } from '../../../core/storage.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { Outdated } from '../../../core/outdated.ts';
+import { STORAGE_KEYS } from '../../../core/device/storage.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { Outdated } from '../../../core/server-state/outdated.ts';
 import { AppuntamentiPage } from './appuntamenti.ts';
 import { fakeAppointment } from './fake-appointment.ts';
 

@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { RESCHEDULE_TEXT_MAX } from '../../../../../contract/limits.ts';
 import type { Appointment } from '../../../../../contract/projects.ts';
-import { type WordsName, keptWords } from '../../../core/kept-words.ts';
+import { type WordsName, keptWords } from '../../../core/unsent/kept-words.ts';
 import { formatHoursOrDays } from '../../../domain/measures.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

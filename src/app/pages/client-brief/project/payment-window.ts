@@ -1,6 +1,6 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
+import { PlatformService } from '../../../core/device/platform.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { PlatformService } from '../../../core/platform.ts';
 
 /** Opens the payment page of a deposit in a window of its own. */
 @Injectable({ providedIn: 'root' })

@@ -2,10 +2,10 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projects.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { KeptWords } from '../../../core/kept-words.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
+import { MissedFailures } from '../../../core/frame/missed-failures.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { KeptWords } from '../../../core/unsent/kept-words.ts';
 import { FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { ProgettoPage } from './progetto.ts';
 

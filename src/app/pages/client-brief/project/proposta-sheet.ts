@@ -1,6 +1,6 @@
 import { Component, computed, input, model, output, signal } from '@angular/core';
 import type { Reply } from '../../../../../contract/projects.ts';
-import { formatDateTimeLong } from '../../../domain/dates.ts';
+import { formatDateTimeLong } from '../../../domain/dates/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -20,7 +20,7 @@ import {
   offeredSlots,
   payOnceText,
   slotOption,
-} from '../../../domain/proposal-texts.ts';
+} from '../../../domain/requests/proposal-texts.ts';
 
 export type ProposalStep = 'date' | 'confirm';
 

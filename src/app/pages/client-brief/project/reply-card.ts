@@ -2,13 +2,13 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 import type { Reply } from '../../../../../contract/projects.ts';
-import type { LineupRow } from '../../../domain/artist-rows.ts';
-import { unreadBadgeText } from '../../../domain/badges.ts';
-import { formatDateTimeLong } from '../../../domain/dates.ts';
-import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
+import type { LineupRow } from '../../../domain/artists/artist-rows.ts';
+import { unreadBadgeText } from '../../../domain/artists/badges.ts';
+import { formatDateTimeLong } from '../../../domain/dates/dates.ts';
+import { flashRequestLine, type RequestedFlash } from '../../../domain/requests/flash-request-texts.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { askedText } from '../../../domain/request-answers.ts';
+import { askedText } from '../../../domain/requests/request-answers.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -28,7 +28,7 @@ import {
   paymentPage,
   proposalFigures,
   slotChipLabel,
-} from '../../../domain/proposal-texts.ts';
+} from '../../../domain/requests/proposal-texts.ts';
 import { NeverPaid } from './never-paid.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {

@@ -1,5 +1,5 @@
 import type { Reply } from '../../../../../contract/projects.ts';
-import type { BadgeTone } from '../../../domain/badges.ts';
+import type { BadgeTone } from '../../../domain/artists/badges.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';

@@ -1,15 +1,15 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Project } from '../../../../../contract/projects.ts';
-import { Sending } from '../../../core/sending.ts';
-import { briefHeadLine, referenceUrls } from '../../../domain/project-texts.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { briefHeadLine, referenceUrls } from '../../../domain/brief/project-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { PhotoGrid } from '../../../ui/photo-grid.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { briefRows } from '../../../domain/brief-rows.ts';
+import { briefRows } from '../../../domain/brief/brief-rows.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
 

@@ -2,8 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Thread, ThreadItem, ThreadMessageBody } from '../../../../../contract/threads.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { STORAGE_KEYS } from '../../../core/storage.ts';
+import { STORAGE_KEYS } from '../../../core/device/storage.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { ThreadPage } from './thread.ts';
 
 function message(id: string, changes: Partial<ThreadItem> = {}): ThreadItem {

@@ -6,7 +6,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
 import { CLOSED_TEXT, Conversation, type ConversationSource } from '../../conversation/conversation.ts';
-import { projectTitle } from '../../../domain/project-texts.ts';
+import { projectTitle } from '../../../domain/brief/project-texts.ts';
 import { ProjectClaim } from '../project-claim.ts';
 import { buildTimeline } from './client-timeline.ts';
 

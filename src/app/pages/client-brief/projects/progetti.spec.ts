@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { STORAGE_KEYS } from '../../../core/storage.ts';
+import { STORAGE_KEYS } from '../../../core/device/storage.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { emptyAnswers } from '../brief-answers.ts';
 import { fakeProject } from '../fake-project.ts';
 import { ProgettiPage } from './progetti.ts';

@@ -1,18 +1,18 @@
 /** Cards of the client's projects. Projects that wait for the client come first, settled ones last. */
 import type { Project, Proposal, Reply, ReplyState } from '../../../../../contract/projects.ts';
 import type { MissingItem } from '../../../../../contract/shared.ts';
-import { type Badge, projectBadge, unreadBadgeText } from '../../../domain/badges.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
-import { formatDaysAgo } from '../../../domain/days-ago.ts';
+import { type Badge, projectBadge, unreadBadgeText } from '../../../domain/artists/badges.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
+import { formatDaysAgo } from '../../../domain/dates/days-ago.ts';
 import { formatCm } from '../../../domain/measures.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
-import { askedText } from '../../../domain/request-answers.ts';
+import { askedText } from '../../../domain/requests/request-answers.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
-import { estimatedHoursText } from '../../../domain/proposal-texts.ts';
+import { estimatedHoursText } from '../../../domain/requests/proposal-texts.ts';
 import {
   declineText,
   isChangePending,

@@ -1,10 +1,10 @@
 import { Component, computed, inject, input, model, output } from '@angular/core';
 import { tap } from 'rxjs';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { NotifyAlerts, type NotifyTarget } from '../../../core/notify-alerts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AlertAddressSheet } from '../../public-artist/alert-address-sheet.ts';
+import { NotifyAlerts, type NotifyTarget } from '../../public-artist/notify-alerts.ts';
 
 /** Asks a visitor without an account for an email address, to notify them when an artist's books open. */
 @Component({

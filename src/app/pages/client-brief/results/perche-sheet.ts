@@ -1,6 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import type { Match } from '../../../../../contract/projects.ts';
-import { clientFitReasons, compatibilityLabel } from '../../../domain/fit.ts';
+import { clientFitReasons, compatibilityLabel } from '../../../domain/requests/fit.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';

@@ -1,7 +1,7 @@
 /** Cards, filters and texts for the artists that match a brief. */
 import type { Match } from '../../../../../contract/projects.ts';
 import type { BooksStatus } from '../../../../../contract/shared.ts';
-import { type AvailabilityHint, formatAvailabilityHint } from '../../../domain/availability.ts';
+import { type AvailabilityHint, formatAvailabilityHint } from '../../../domain/artists/availability.ts';
 import {
   budgetBandLabel,
   moodSlugLabel,
@@ -9,11 +9,11 @@ import {
   timeWindowLabel,
   travelRadiusLabel,
   zoneListLabel,
-} from '../../../domain/brief-labels.ts';
-import { sizesText } from '../../../domain/brief-sizes.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
-import type { CompatibilityLevel } from '../../../domain/fit.ts';
+} from '../../../domain/brief/brief-labels.ts';
+import { sizesText } from '../../../domain/brief/brief-sizes.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatKmUpper } from '../../../domain/measures.ts';
+import type { CompatibilityLevel } from '../../../domain/requests/fit.ts';
 import { joinParts, withinLine } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';

@@ -1,8 +1,8 @@
 import { CONTACT_NAME_MAX, MIN_NAME_LENGTH, PHONE_MAX } from '../../../../../contract/limits.ts';
-import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
+import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http/http.ts';
 import { isOneOf } from '../../../domain/cases.ts';
+import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../../domain/typed-email.ts';
 import type { BriefContact } from '../brief-contact.ts';
 import { missingText } from '../brief-missing.ts';
 

@@ -1,5 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import type { BodyViewId } from '../../../domain/body-regions.ts';
+import type { BodyViewId } from '../../../domain/catalog/body-regions.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { type RegionHotspot, silhouetteBoxes } from '../body-map-view.ts';
 import { STAGE, figureParts } from './figure.ts';

@@ -11,9 +11,9 @@ import {
   viewChild,
 } from '@angular/core';
 import { smoothly } from '../../../core/navigation/scroll.ts';
-import type { BodyRegion } from '../../../domain/body-map.ts';
-import type { BodyViewId } from '../../../domain/body-regions.ts';
-import { zoneSlugLabel } from '../../../domain/brief-labels.ts';
+import { zoneSlugLabel } from '../../../domain/brief/brief-labels.ts';
+import type { BodyRegion } from '../../../domain/catalog/body-map.ts';
+import type { BodyViewId } from '../../../domain/catalog/body-regions.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';

@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -12,7 +12,11 @@ import { TileAdd } from '../../../ui/tile-add.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
-import { ACCEPTED_IMAGE_TYPES, UPLOAD_FAILED_TEXT, imageRefusal } from '../../../domain/image-files.ts';
+import {
+  ACCEPTED_IMAGE_TYPES,
+  UPLOAD_FAILED_TEXT,
+  imageRefusal,
+} from '../../../domain/pictures/image-files.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { grownReferenceSlots, referenceGrid } from '../reference-grid.ts';
 

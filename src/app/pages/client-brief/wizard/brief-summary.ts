@@ -8,7 +8,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
-import { picturesText } from '../../../domain/project-texts.ts';
+import { picturesText } from '../../../domain/brief/project-texts.ts';
 
 /** Lists all answers with a link to the step of each, and asks for the project's title. */
 @Component({

@@ -5,7 +5,7 @@ import { RouterTestingHarness } from '@angular/router/testing';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../../contract/auth.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { SheetRegistry } from '../../../core/navigation/sheet-registry.ts';
 import { OPEN_SHEETS } from '../../../ui/sheet-registry-token.ts';

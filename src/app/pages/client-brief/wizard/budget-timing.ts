@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, output } from '@angular/core';
-import { BUDGET_BANDS, TIMINGS } from '../../../domain/brief-options.ts';
+import { BUDGET_BANDS, TIMINGS } from '../../../domain/brief/brief-options.ts';
 import { Button } from '../../../ui/button.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
 import { OptionButton } from '../../../ui/option.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { BODY_VIEWS, type BodyRegion } from '../../../domain/body-map.ts';
+import { BODY_VIEWS, type BodyRegion } from '../../../domain/catalog/body-map.ts';
 import { STAGE, figureParts } from './figure.ts';
 import type { Point } from './ink.ts';
 

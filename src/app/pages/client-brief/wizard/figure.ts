@@ -5,7 +5,7 @@
  * Lines are written as "x,y x,y …". For the front and the back, only one half of the body is written, and x
  * is the distance from the middle. The other half is its mirror image.
  */
-import type { BodyViewId } from '../../../domain/body-regions.ts';
+import type { BodyViewId } from '../../../domain/catalog/body-regions.ts';
 import { once } from '../../../domain/once.ts';
 import { type Point, brushStroke, hatching, inkLine } from './ink.ts';
 

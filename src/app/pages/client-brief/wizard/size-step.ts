@@ -8,7 +8,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { Well } from '../../../ui/well.ts';
 import { type BodyMapState, type QuickZone, openMapRegion, quickZones } from '../body-map-view.ts';
-import { effectiveScope } from '../../../domain/brief-sizes.ts';
+import { effectiveScope } from '../../../domain/brief/brief-sizes.ts';
 import { BriefStore } from '../brief-store.ts';
 import { SizeCard } from './size-card.ts';
 

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { of, tap } from 'rxjs';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { CatalogApi } from '../../../core/api/catalog-api.ts';
-import { Reading } from '../../../core/reading.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';

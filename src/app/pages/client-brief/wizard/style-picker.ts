@@ -11,7 +11,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { styleSlugLabel } from '../../../domain/brief-labels.ts';
+import { styleSlugLabel } from '../../../domain/brief/brief-labels.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';

@@ -1,8 +1,8 @@
 /** Texts, URL parameters and alert targets of the flash board. */
 import type { Flash } from '../../../../../contract/discovery.ts';
-import { BRIEF_QUERY_KEYS } from '../../../domain/brief-entry.ts';
-import { styleInlineName } from '../../../domain/style-names.ts';
-import { styleBySlug } from '../../../domain/styles.ts';
+import { BRIEF_QUERY_KEYS } from '../../../domain/brief/brief-entry.ts';
+import { styleInlineName } from '../../../domain/catalog/style-names.ts';
+import { styleBySlug } from '../../../domain/catalog/styles.ts';
 import { translate } from '../../../domain/translate.ts';
 
 /**

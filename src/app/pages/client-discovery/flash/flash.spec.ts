@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it } from 'vitest';
 import type { Flash } from '../../../../../contract/discovery.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { Outdated } from '../../../core/outdated.ts';
-import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { Outdated } from '../../../core/server-state/outdated.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { flashBoardEmpty, isTruthyParam } from './flash-board.ts';
 import { FlashPage } from './flash.ts';
 

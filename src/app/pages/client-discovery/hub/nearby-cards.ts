@@ -1,7 +1,7 @@
 import type { DirectoryArtist } from '../../../../../contract/directory.ts';
-import { formatAvailabilityHint } from '../../../domain/availability.ts';
+import { formatAvailabilityHint } from '../../../domain/artists/availability.ts';
+import { styleDisplayName } from '../../../domain/catalog/style-names.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { styleDisplayName } from '../../../domain/style-names.ts';
 
 /** An artist who works near the client. */
 export interface NearbyCard {

@@ -1,4 +1,4 @@
-import { STORAGE_KEYS, type StorageService } from '../../../core/storage.ts';
+import { STORAGE_KEYS, type StorageService } from '../../../core/device/storage.ts';
 
 const WALKIN_ASKED_MAX = 40;
 

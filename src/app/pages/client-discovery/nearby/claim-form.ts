@@ -2,8 +2,8 @@
 import type { User } from '../../../../../contract/auth.ts';
 import type { WalkInClaim } from '../../../../../contract/discovery.ts';
 import { CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../contract/limits.ts';
+import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../../domain/typed-email.ts';
 
 /** The form's values as typed, before trimming. */
 export interface WalkInClaimDraft {

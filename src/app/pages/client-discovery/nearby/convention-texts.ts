@@ -1,8 +1,8 @@
 /** Card of a convention, with the artists from its line-up who have a page here. */
 import type { Convention } from '../../../../../contract/discovery.ts';
-import { type LineupRow, lineupRowFromSlots } from '../../../domain/artist-rows.ts';
-import { formatDateRangeLong } from '../../../domain/date-ranges.ts';
-import { formatFullDate } from '../../../domain/dates.ts';
+import { type LineupRow, lineupRowFromSlots } from '../../../domain/artists/artist-rows.ts';
+import { formatDateRangeLong } from '../../../domain/dates/date-ranges.ts';
+import { formatFullDate } from '../../../domain/dates/dates.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { distanceTextNoBreak } from './distance-texts.ts';

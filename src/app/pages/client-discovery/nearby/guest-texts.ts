@@ -1,8 +1,8 @@
 /** Cards, texts and city filter of the guest spot board. */
 import type { GuestSpot } from '../../../../../contract/discovery.ts';
-import { formatDateRange } from '../../../domain/date-ranges.ts';
+import { midSentenceLabel } from '../../../domain/brief/stored-names.ts';
+import { formatDateRange } from '../../../domain/dates/date-ranges.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
-import { midSentenceLabel } from '../../../domain/stored-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { distanceTextNoBreak } from './distance-texts.ts';
 

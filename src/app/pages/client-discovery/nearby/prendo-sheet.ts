@@ -2,9 +2,9 @@ import { Component, computed, inject, input, model, output, signal } from '@angu
 import type { WalkIn } from '../../../../../contract/discovery.ts';
 import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { Sending } from '../../../core/sending.ts';
+import { StorageService } from '../../../core/device/storage.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { StorageService } from '../../../core/storage.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Field } from '../../../ui/field.ts';
 import { TextArea } from '../../../ui/text-input.ts';

@@ -1,13 +1,13 @@
 /** Card of a walk-in slot: time, place, and whether the client has requested it. */
 import type { WalkIn } from '../../../../../contract/discovery.ts';
-import type { ArtistLine } from '../../../domain/artist-line.ts';
-import { type Badge, walkInBadge } from '../../../domain/badges.ts';
-import { weekdayLongName } from '../../../domain/calendar-names.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, endOf, weekdayOf } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import type { ArtistLine } from '../../../domain/artists/artist-line.ts';
+import { type Badge, walkInBadge } from '../../../domain/artists/badges.ts';
+import { weekdayLongName } from '../../../domain/dates/calendar-names.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant, endOf, weekdayOf } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
+import { formatMinutes, formatTime } from '../../../domain/dates/times.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
-import { formatMinutes, formatTime } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { distanceText } from './distance-texts.ts';
 

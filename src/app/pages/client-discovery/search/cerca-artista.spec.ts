@@ -1,8 +1,8 @@
 import { convertToParamMap } from '@angular/router';
 import { expect, it } from 'vitest';
 import type { DirectoryArtist } from '../../../../../contract/directory.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { CercaArtistaPage } from './cerca-artista.ts';
 import {
   NO_FILTERS,

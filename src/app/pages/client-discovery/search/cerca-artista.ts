@@ -2,9 +2,9 @@ import { Component, DestroyRef, computed, effect, inject, signal, untracked } fr
 import { ActivatedRoute, Router } from '@angular/router';
 import { PublicApi } from '../../../core/api/public-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/reading.ts';
-import { citySlug } from '../../../domain/cities.ts';
-import { styleNameBySlug } from '../../../domain/style-names.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { citySlug } from '../../../domain/catalog/cities.ts';
+import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
 import { ArtistPersonRow } from '../../../ui/artist-person-row.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';

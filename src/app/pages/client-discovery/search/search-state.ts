@@ -5,12 +5,12 @@ import type {
   DirectoryAvailability,
   DirectoryQuery,
 } from '../../../../../contract/directory.ts';
-import type { PersonRow } from '../../../domain/artist-rows.ts';
-import { cityByName } from '../../../domain/cities.ts';
+import type { PersonRow } from '../../../domain/artists/artist-rows.ts';
+import { midSentenceLabel, styleLabel } from '../../../domain/brief/stored-names.ts';
+import { cityByName } from '../../../domain/catalog/cities.ts';
+import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
+import { currentStyleSlug } from '../../../domain/catalog/styles.ts';
 import { joinNames, joinParts } from '../../../domain/short-texts.ts';
-import { midSentenceLabel, styleLabel } from '../../../domain/stored-names.ts';
-import { styleNameBySlug } from '../../../domain/style-names.ts';
-import { currentStyleSlug } from '../../../domain/styles.ts';
 import { translate } from '../../../domain/translate.ts';
 import { AVAILABILITY_OPTIONS, DIRECTORY_PAGE_SIZE } from '../../directory/filters.ts';
 

@@ -1,11 +1,11 @@
 import type { WantedPost } from '../../../../../contract/discovery.ts';
-import { type ArtistLine, artistLineFrom } from '../../../domain/artist-line.ts';
+import { type ArtistLine, artistLineFrom } from '../../../domain/artists/artist-line.ts';
 import {
   type InterestButton,
   wantedCardSpecLine,
   wantedInterestButton,
   wantedLinkLine,
-} from '../../../domain/wanted-cards.ts';
+} from '../../../domain/artists/wanted-cards.ts';
 
 export interface WantedCard {
   readonly id: string;

@@ -10,7 +10,7 @@ import {
   output,
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { OutsideLink } from '../../../core/native/outside-link.ts';
+import { OutsideLink } from '../../../core/links/outside-link.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

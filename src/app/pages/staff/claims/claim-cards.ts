@@ -1,11 +1,11 @@
 /** View models for the claims that the staff reviews. */
 import type { ClaimStatus, ProfileClaim } from '../../../../../contract/admin.ts';
-import type { BadgeTone } from '../../../domain/badges.ts';
+import type { BadgeTone } from '../../../domain/artists/badges.ts';
 import { GIVEN_TO_ANOTHER } from '../../../domain/claim-note.ts';
-import { instagramHandle, instagramProfileUrl } from '../../../domain/contact-links.ts';
-import { DAY_MS } from '../../../domain/day-keys.ts';
-import { mailtoLink } from '../../../domain/mail-link.ts';
-import { formatAgo } from '../../../domain/studio-texts.ts';
+import { instagramHandle, instagramProfileUrl } from '../../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../../domain/contacts/mail-link.ts';
+import { DAY_MS } from '../../../domain/dates/day-keys.ts';
+import { formatAgo } from '../../../domain/studios/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
 export const CLAIM_TABS = [

@@ -1,7 +1,7 @@
 import { Component, input, model, output } from '@angular/core';
 import type { ProfileClaim } from '../../../../../contract/admin.ts';
 import { REJECTION_NOTE_MAX } from '../../../../../contract/limits.ts';
-import type { Sending } from '../../../core/sending.ts';
+import type { Sending } from '../../../core/server-state/sending.ts';
 import { CharCounter } from '../../../ui/char-counter.ts';
 import { SendButton } from '../../../ui/send-button.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';

@@ -1,6 +1,6 @@
 import { Component, computed, input, output, signal } from '@angular/core';
 import { UNCLAIMED_LIMITS } from '../../../../../contract/limits.ts';
-import { styleNameBySlug } from '../../../domain/style-names.ts';
+import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

@@ -1,7 +1,7 @@
 import { type Signal, computed, inject, signal } from '@angular/core';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { AdminApi } from '../../../core/api/admin-api.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
   EMPTY_FORM,

@@ -1,11 +1,11 @@
 /** Form in which the staff creates a page for an artist who hasn't joined yet. */
 import type { UnclaimedProfile, UnclaimedProfileBody } from '../../../../../contract/admin.ts';
 import { UNCLAIMED_LIMITS } from '../../../../../contract/limits.ts';
+import { styleDisplayName } from '../../../domain/catalog/style-names.ts';
+import { STYLES, styleBySlug } from '../../../domain/catalog/styles.ts';
+import { typedWebLink } from '../../../domain/contacts/web-link.ts';
 import { foldAccents, slugify } from '../../../domain/slug.ts';
-import { styleDisplayName } from '../../../domain/style-names.ts';
-import { STYLES, styleBySlug } from '../../../domain/styles.ts';
 import { translate } from '../../../domain/translate.ts';
-import { typedWebLink } from '../../../domain/web-link.ts';
 
 export interface UnclaimedForm {
   readonly displayName: string;

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import type { Reading } from '../../../core/reading.ts';
+import type { Reading } from '../../../core/server-state/reading.ts';
 import { translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';

@@ -1,6 +1,6 @@
 /** View models for the list of unclaimed pages. */
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
-import { instagramHandle } from '../../../domain/contact-links.ts';
+import { instagramHandle } from '../../../domain/contacts/contact-links.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { foldAccents } from '../../../domain/slug.ts';
 import { translate } from '../../../domain/translate.ts';

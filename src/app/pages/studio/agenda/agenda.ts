@@ -11,13 +11,13 @@ import {
 import { type Params, Router } from '@angular/router';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { keepFresh } from '../../../core/keep-fresh.ts';
-import { Reading } from '../../../core/reading.ts';
+import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { weekOf } from '../../../domain/calendar-days.ts';
-import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { weekOf } from '../../../domain/dates/calendar-days.ts';
+import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
+import { dateKeyUpperLabel } from '../../../domain/studios/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';

@@ -1,10 +1,14 @@
 /** Texts for the conflicts of an appointment in a studio. */
 import type { BookingConflict } from '../../../../../contract/shared.ts';
-import { dayNumberText, noonOfKey } from '../../../domain/calendar-days.ts';
-import { monthLongName } from '../../../domain/calendar-names.ts';
-import { formatDayMonthLong, formatPrepositionDate, formatPrepositionDay } from '../../../domain/dates.ts';
-import { type DateKey, parseDateKey } from '../../../domain/day-keys.ts';
-import { formatTime } from '../../../domain/times.ts';
+import { dayNumberText, noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { monthLongName } from '../../../domain/dates/calendar-names.ts';
+import {
+  formatDayMonthLong,
+  formatPrepositionDate,
+  formatPrepositionDay,
+} from '../../../domain/dates/dates.ts';
+import { type DateKey, parseDateKey } from '../../../domain/dates/day-keys.ts';
+import { formatTime } from '../../../domain/dates/times.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
 /** Whether the time is impossible for every artist. */

@@ -1,6 +1,6 @@
 import { Component, computed, input, output, signal } from '@angular/core';
-import type { DateKey } from '../../../domain/day-keys.ts';
-import { dateKeyLongLabel } from '../../../domain/studio-texts.ts';
+import type { DateKey } from '../../../domain/dates/day-keys.ts';
+import { dateKeyLongLabel } from '../../../domain/studios/studio-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';

@@ -1,8 +1,8 @@
 /** The days that the agenda can show, and the navigation between them. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
-import type { OpeningHours } from '../../../domain/booking-options.ts';
-import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/calendar-days.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
+import type { OpeningHours } from '../../../domain/bookings/booking-options.ts';
+import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/dates/calendar-days.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
 import {
   DAY_MIN,
   type DateKey,
@@ -12,7 +12,7 @@ import {
   minutesOfDay,
   parseDateKey,
   toDateKey,
-} from '../../../domain/day-keys.ts';
+} from '../../../domain/dates/day-keys.ts';
 
 export type AgendaView = 'giorno' | 'settimana';
 

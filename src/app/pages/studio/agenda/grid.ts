@@ -1,10 +1,10 @@
 /** The agenda's table for one day, with rows of two hours and a column for each station or artist. */
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
-import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
-import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
+import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/dates/day-keys.ts';
+import { formatMinutes, formatTimeRange } from '../../../domain/dates/times.ts';
 import { firstWord, formatShortName } from '../../../domain/short-texts.ts';
-import { stationShortName } from '../../../domain/studio-texts.ts';
-import { formatMinutes, formatTimeRange } from '../../../domain/times.ts';
+import { stationShortName } from '../../../domain/studios/studio-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { minuteOffsetInDay } from './days.ts';
 import type { AgendaFilters } from './filters.ts';

@@ -1,18 +1,18 @@
 /** Default time, choices and labels for a new appointment in the agenda. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
-import type { CalendarNow } from '../../../domain/booking-clashes.ts';
-import { newBookingDraft } from '../../../domain/booking-draft.ts';
+import type { CalendarNow } from '../../../domain/bookings/booking-clashes.ts';
+import { newBookingDraft } from '../../../domain/bookings/booking-draft.ts';
 import {
   type BookingFormOptions,
   CALENDAR_FORM_OPTIONS,
   type OpeningHours,
   USUAL_HOURS,
   bookingFormOptions,
-} from '../../../domain/booking-options.ts';
-import { noonOfKey } from '../../../domain/calendar-days.ts';
-import { weekdayShortName } from '../../../domain/calendar-names.ts';
-import { type CalendarSlot, isPastSlot } from '../../../domain/calendar-slots.ts';
-import { formatShortWeekdayDate } from '../../../domain/dates.ts';
+} from '../../../domain/bookings/booking-options.ts';
+import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { weekdayShortName } from '../../../domain/dates/calendar-names.ts';
+import { type CalendarSlot, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
+import { formatShortWeekdayDate } from '../../../domain/dates/dates.ts';
 import {
   DAY_MIN,
   type DateKey,
@@ -20,9 +20,9 @@ import {
   daysBetweenKeys,
   parseDateKey,
   weekdayOfKey,
-} from '../../../domain/day-keys.ts';
+} from '../../../domain/dates/day-keys.ts';
+import { formatMinutes } from '../../../domain/dates/times.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { formatMinutes } from '../../../domain/times.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 import { openingHoursOf } from './days.ts';
 

@@ -1,12 +1,12 @@
 /** The agenda's week: the strip of days, and the list of appointments. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
-import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
-import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/calendar-days.ts';
-import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
+import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/dates/calendar-days.ts';
+import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
+import { formatTimeRange } from '../../../domain/dates/times.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { dateKeyUpperLabel, stationShortName } from '../../../domain/studio-texts.ts';
-import { formatTimeRange } from '../../../domain/times.ts';
+import { dateKeyUpperLabel, stationShortName } from '../../../domain/studios/studio-texts.ts';
 import { currentLocale, translate } from '../../../domain/translate.ts';
 import type { StripDay } from '../../../ui/week-strip.ts';
 import { type AgendaView, isClosedOn, minuteOffsetInDay, openingHoursOf } from './days.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioCounterPage } from './banco.ts';
 

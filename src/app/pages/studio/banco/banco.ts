@@ -1,9 +1,9 @@
 import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/reading.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { DAY_MIN, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import { DAY_MIN, minutesOfDay, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

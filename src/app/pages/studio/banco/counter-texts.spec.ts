@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
 import { counterSummary, counterView } from './counter-texts.ts';
-import { nextHalfHour } from '../../../domain/calendar-slots.ts';
+import { nextHalfHour } from '../../../domain/dates/calendar-slots.ts';
 import { fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
 const at = (time: string) => `2026-05-04T${time}:00.000Z`;

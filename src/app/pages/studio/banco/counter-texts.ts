@@ -1,11 +1,11 @@
 /** Texts for the counter page, which is read from a distance. */
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
-import { noonOfKey } from '../../../domain/calendar-days.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, MINUTE_MS } from '../../../domain/day-keys.ts';
+import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, MINUTE_MS } from '../../../domain/dates/day-keys.ts';
+import { formatTime } from '../../../domain/dates/times.ts';
 import { formatDuration } from '../../../domain/measures.ts';
 import { capitalizeFirst, formatShortName, joinParts } from '../../../domain/short-texts.ts';
-import { formatTime } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
 /** The index is the number of free stations. */

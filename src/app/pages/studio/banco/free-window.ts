@@ -1,6 +1,6 @@
 /** Start times and lengths for booking a person who is free now. */
-import { BOOKING_DURATIONS } from '../../../domain/booking-options.ts';
-import { nextHalfHour, SNAP_MIN } from '../../../domain/calendar-slots.ts';
+import { BOOKING_DURATIONS } from '../../../domain/bookings/booking-options.ts';
+import { nextHalfHour, SNAP_MIN } from '../../../domain/dates/calendar-slots.ts';
 
 /** Free time of a person today, in minutes from midnight. */
 export interface CounterWindow {

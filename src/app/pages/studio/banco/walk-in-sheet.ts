@@ -4,21 +4,25 @@ import { catchError, debounceTime, distinctUntilChanged, map, of, switchMap } fr
 import type { KnownClient } from '../../../../../contract/calendar.ts';
 import type { AgendaEntry, CounterFree } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { studioConflictsError } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
+import { studioConflictsError } from '../../../core/http/http.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import {
   type BookingClash,
   type BusyInterval,
   studioConflictClash,
-} from '../../../domain/booking-clashes.ts';
-import { type BookingDraft, draftForGap, studioBookingBody } from '../../../domain/booking-draft.ts';
-import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/booking-options.ts';
-import { DAY_MIN, type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
-import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
+} from '../../../domain/bookings/booking-clashes.ts';
+import { type BookingDraft, draftForGap, studioBookingBody } from '../../../domain/bookings/booking-draft.ts';
+import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/bookings/booking-options.ts';
+import {
+  SHORTEST_SEARCH,
+  describeClientMatches,
+  findLinkedClient,
+} from '../../../domain/bookings/known-clients.ts';
+import { DAY_MIN, type DateKey, minutesOfDay, toDateKey } from '../../../domain/dates/day-keys.ts';
+import { formatMinutes } from '../../../domain/dates/times.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { formatMinutes } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';

@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
-import { MINOR_CONSENT_NOTE } from '../../../domain/consent-texts.ts';
+import { MINOR_CONSENT_NOTE } from '../../../domain/studios/consent-texts.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

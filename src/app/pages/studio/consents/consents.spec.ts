@@ -1,9 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { FRESH_MS } from '../../../core/keep-fresh.ts';
-import { fakePhone } from '../../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { FRESH_MS } from '../../../core/server-state/keep-fresh.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { fakePhone } from '../../../core/testing/fake-phone.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioConsentsPage } from './consents.ts';
 import { fakeConsent } from './fake-consent.ts';

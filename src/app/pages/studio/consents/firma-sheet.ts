@@ -2,12 +2,12 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import { fromEvent, merge, take, tap } from 'rxjs';
 import type { Consent } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { timeToAskAgain } from '../../../core/keep-fresh.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
-import { Wishes } from '../../../core/wishes.ts';
-import { CONSENT_QUESTION_KEYS } from '../../../domain/consent-texts.ts';
+import { timeToAskAgain } from '../../../core/server-state/keep-fresh.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
+import { CONSENT_QUESTION_KEYS } from '../../../domain/studios/consent-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

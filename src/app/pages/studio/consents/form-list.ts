@@ -2,8 +2,8 @@ import { type Signal, inject, signal } from '@angular/core';
 import { map } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { ListPieces } from '../../../core/list-pieces.ts';
-import { Reading } from '../../../core/reading.ts';
+import { ListPieces } from '../../../core/lists/list-pieces.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { msg } from '../../../domain/translate.ts';
 import { tabAdmitsConsent } from './form-texts.ts';
 

@@ -5,13 +5,13 @@ import type {
   ConsentState,
   ConsentTab,
 } from '../../../../../contract/consents.ts';
-import { type Badge, consentBadge } from '../../../domain/badges.ts';
-import { consentWork, consentWorkParts } from '../../../domain/consent-texts.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import type { Instant } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { type Badge, consentBadge } from '../../../domain/artists/badges.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import type { Instant } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
+import { formatTime } from '../../../domain/dates/times.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts } from '../../../domain/short-texts.ts';
-import { formatTime } from '../../../domain/times.ts';
+import { consentWork, consentWorkParts } from '../../../domain/studios/consent-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
 export const CONSENT_TABS: readonly { readonly label: string; readonly value: ConsentTab }[] = [

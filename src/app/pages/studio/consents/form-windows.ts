@@ -1,9 +1,9 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { firstValueFrom, type Observable } from 'rxjs';
 import type { UrlAnswer } from '../../../../../contract/shared.ts';
+import { PlatformService } from '../../../core/device/platform.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { PlatformService } from '../../../core/platform.ts';
-import { parseUrl } from '../../../domain/web-link.ts';
+import { parseUrl } from '../../../domain/contacts/web-link.ts';
 
 /** How long the frame stays in the DOM after printing, because the browser may still be reading it. */
 const READ_MS = 1000;

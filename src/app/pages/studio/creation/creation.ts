@@ -15,13 +15,13 @@ import { ADDRESS_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../co
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { errorCode } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
+import { errorCode } from '../../../core/http/http.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { ROLE_LABELS } from '../../../domain/studio-options.ts';
-import { studioRequestsLine } from '../../../domain/studio-texts.ts';
+import { ROLE_LABELS } from '../../../domain/studios/studio-options.ts';
+import { studioRequestsLine } from '../../../domain/studios/studio-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';

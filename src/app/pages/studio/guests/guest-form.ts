@@ -2,10 +2,10 @@ import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
 import type { Instant } from '../../../../../contract/shared.ts';
 import type { GuestBody, GuestPatch, StudioGuest, WorkKind } from '../../../../../contract/studio-team.ts';
 import { changedFields } from '../../../domain/changes.ts';
-import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
-import { WORK_KINDS } from '../../../domain/studio-options.ts';
+import { isValidEmail, normalizeEmail } from '../../../domain/contacts/typed-email.ts';
+import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/dates/day-keys.ts';
+import { WORK_KINDS } from '../../../domain/studios/studio-options.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isValidEmail, normalizeEmail } from '../../../domain/typed-email.ts';
 
 /** The fields of the form for a guest's stay. */
 export interface GuestForm {

@@ -1,6 +1,6 @@
 import type { StudioGuest, WorkKind } from '../../../../../contract/studio-team.ts';
-import { type Badge, guestBadge } from '../../../domain/badges.ts';
-import { formatDateRange } from '../../../domain/date-ranges.ts';
+import { type Badge, guestBadge } from '../../../domain/artists/badges.ts';
+import { formatDateRange } from '../../../domain/dates/date-ranges.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { drawingStyles } from '../team/members.ts';

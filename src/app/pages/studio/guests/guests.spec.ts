@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { StudioGuest } from '../../../../../contract/studio-team.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studios/studio-options.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import {
   guestBody,

@@ -1,9 +1,9 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/reading.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { toDateKey } from '../../../domain/day-keys.ts';
+import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';

@@ -2,9 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { expect, it } from 'vitest';
 import type { StudioRole } from '../../../../../contract/studios.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studios/studio-options.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioHubPage } from './hub.ts';
 

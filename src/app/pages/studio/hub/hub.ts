@@ -3,10 +3,10 @@ import { RouterLink } from '@angular/router';
 import { switchMap } from 'rxjs';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
+import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { WEB_ORIGIN } from '../../../core/platform.ts';
-import { Sending } from '../../../core/sending.ts';
+import { WEB_ORIGIN } from '../../../core/device/platform.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import {
@@ -15,7 +15,7 @@ import {
   publicStudioLinkText,
   stationsSummary,
   teamSummary,
-} from '../../../domain/studio-texts.ts';
+} from '../../../domain/studios/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';

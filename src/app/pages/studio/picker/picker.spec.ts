@@ -1,8 +1,8 @@
 import { Router } from '@angular/router';
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { StudioPickerPage } from './picker.ts';
 
 it('can retry accepting an invitation if there was no response', async () => {

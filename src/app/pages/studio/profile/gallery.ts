@@ -2,9 +2,9 @@ import { computed, inject, signal } from '@angular/core';
 import { STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { StudioPhoto } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Uploads } from '../../../core/uploads.ts';
-import { Wishes } from '../../../core/wishes.ts';
+import { Uploads } from '../../../core/pictures/uploads.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ProfilePicture } from './profile-picture.ts';
 

@@ -1,17 +1,17 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { catchError, of, switchMap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
-import { leftOutside } from '../../../domain/left-outside.ts';
-import { msg } from '../../../domain/translate.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
+import { leftOutside } from '../../../domain/bookings/left-outside.ts';
 import {
   type HoursDay,
   closesTooEarly,
   hoursDays,
   openDayRules,
   sameWeek,
-} from '../../../domain/week-hours.ts';
+} from '../../../domain/dates/week-hours.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';

@@ -1,6 +1,6 @@
 import { Component, type ElementRef, input, output, viewChild } from '@angular/core';
 import type { Studio, StudioPhoto } from '../../../../../contract/studios.ts';
-import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

@@ -1,6 +1,6 @@
 import { type Signal, type WritableSignal, computed, inject } from '@angular/core';
 import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { typedForm } from '../../../ui/typed.ts';
 import { StudioStore } from '../studio-store.ts';
 import type { FieldProblem } from './profile-forms.ts';

@@ -1,10 +1,10 @@
 /** The forms for editing a studio's profile: their fields, their errors, and the changes to save. */
 import { STUDIO_PROFILE_LIMITS as LIMITS } from '../../../../../contract/limits.ts';
 import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
-import { instagramHandle } from '../../../domain/contact-links.ts';
+import { instagramHandle } from '../../../domain/contacts/contact-links.ts';
+import { isValidPhone, isValidWebsite, normalizeInstagram } from '../../../domain/contacts/typed-contacts.ts';
+import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { isValidPhone, isValidWebsite, normalizeInstagram } from '../../../domain/typed-contacts.ts';
-import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export interface FieldProblem {
   readonly field: string;

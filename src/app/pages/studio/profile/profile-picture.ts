@@ -1,9 +1,9 @@
 import { inject } from '@angular/core';
 import { type Observable, map, of, switchMap } from 'rxjs';
 import type { StudioProfilePatch } from '../../../../../contract/studios.ts';
-import { MediaApi } from '../../../core/api/media-api.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Sending } from '../../../core/sending.ts';
+import { MediaApi } from '../../../core/pictures/media-api.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { StudioStore } from '../studio-store.ts';
 

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { StudioPhoto } from '../../../../../contract/studios.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
+import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioProfilePage } from './profile.ts';
 

@@ -2,10 +2,10 @@ import { Component, computed, ElementRef, inject, input, signal, viewChild } fro
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { formatWeekdaySet } from '../../../domain/calendar-names.ts';
-import { studioPreviewProfile } from '../../../domain/profile-preview.ts';
+import { formatWeekdaySet } from '../../../domain/dates/calendar-names.ts';
+import { studioPreviewProfile } from '../../../domain/artists/profile-preview.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

@@ -2,9 +2,9 @@ import { Component, computed, inject, input, linkedSignal, output } from '@angul
 import { of, switchMap, tap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { errorCode, errorText } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
+import { errorCode, errorText } from '../../../core/http/http.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';

@@ -1,12 +1,16 @@
 /** View model for the members who could take a request. */
 import type { AssignCandidate, StudioRequest } from '../../../../../contract/studio-requests.ts';
-import { type Badge, type FitGrade, fitBadge } from '../../../domain/badges.ts';
-import { MONTHS_LONG_IT, MONTHS_SHORT_IT, monthLongName } from '../../../domain/calendar-names.ts';
-import { CANDIDATE_REASONS, CANDIDATE_TIMES, readSentence } from '../../../domain/candidate-sentences.ts';
-import { formatDateRange } from '../../../domain/date-ranges.ts';
-import { type FitReason, normalizeFitReasons } from '../../../domain/fit.ts';
+import { type Badge, type FitGrade, fitBadge } from '../../../domain/artists/badges.ts';
+import { timingLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
+import { MONTHS_LONG_IT, MONTHS_SHORT_IT, monthLongName } from '../../../domain/dates/calendar-names.ts';
+import { formatDateRange } from '../../../domain/dates/date-ranges.ts';
+import {
+  CANDIDATE_REASONS,
+  CANDIDATE_TIMES,
+  readSentence,
+} from '../../../domain/requests/candidate-sentences.ts';
+import { type FitReason, normalizeFitReasons } from '../../../domain/requests/fit.ts';
 import { capitalizeFirst, joinParts } from '../../../domain/short-texts.ts';
-import { timingLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
 export interface AssignCandidateView {

@@ -1,13 +1,13 @@
 /** View model for the page of a request at the studio's desk: photos, contacts, history and actions. */
 import type { StudioRequest, StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
-import { isLiveStatus } from '../../../domain/calendar-slots.ts';
-import { formatDayUpper } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
-import { daysBetweenInstants } from '../../../domain/days-ago.ts';
-import { phoneHref } from '../../../domain/contact-links.ts';
-import { mailtoLink } from '../../../domain/mail-link.ts';
+import { isLiveStatus } from '../../../domain/dates/calendar-slots.ts';
+import { formatDayUpper } from '../../../domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
+import { phoneHref } from '../../../domain/contacts/contact-links.ts';
+import { mailtoLink } from '../../../domain/contacts/mail-link.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { formatTime } from '../../../domain/times.ts';
+import { formatTime } from '../../../domain/dates/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { activeSession, archiveReasonText } from './request-texts.ts';
 

@@ -1,12 +1,12 @@
 /** Texts about a request at the studio's desk. */
 import type { StudioRequest, StudioRequestState } from '../../../../../contract/studio-requests.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DAY_MS, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { midSentenceLabel, styleLabel, timingLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
+import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { DAY_MS, DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
 import { capitalizeFirst, joinParts } from '../../../domain/short-texts.ts';
-import { midSentenceLabel, styleLabel, timingLabel, zoneLabel } from '../../../domain/stored-names.ts';
-import { ARCHIVE_REASONS } from '../../../domain/studio-options.ts';
-import { formatAgo } from '../../../domain/studio-texts.ts';
+import { ARCHIVE_REASONS } from '../../../domain/studios/studio-options.ts';
+import { formatAgo } from '../../../domain/studios/studio-texts.ts';
 import { currentLocale, isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import { studioTabOfState } from './request-tabs.ts';
 

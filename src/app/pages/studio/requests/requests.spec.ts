@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { FRESH_MS } from '../../../core/keep-fresh.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FRESH_MS } from '../../../core/server-state/keep-fresh.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { fakeRequest } from './fake-request.ts';

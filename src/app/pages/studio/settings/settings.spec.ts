@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { StudioNotificationKind, StudioPreferences } from '../../../../../contract/studios.ts';
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioSettingsPage } from './settings.ts';
 

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import type { StudioNotificationKind } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Wishes } from '../../../core/wishes.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
 import { changedFields, withMember } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';

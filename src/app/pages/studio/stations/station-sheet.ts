@@ -2,9 +2,9 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import { STATION_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
-import { httpStatus } from '../../../core/http.ts';
-import { Sending } from '../../../core/sending.ts';
+import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
+import { httpStatus } from '../../../core/http/http.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

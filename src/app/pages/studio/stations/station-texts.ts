@@ -1,7 +1,7 @@
 import type { Station } from '../../../../../contract/studio-team.ts';
-import { type Badge, stationBadge } from '../../../domain/badges.ts';
-import { weekdayLongName } from '../../../domain/calendar-names.ts';
-import { type DateKey, daysBetweenKeys, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { type Badge, stationBadge } from '../../../domain/artists/badges.ts';
+import { weekdayLongName } from '../../../domain/dates/calendar-names.ts';
+import { type DateKey, daysBetweenKeys, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { currentLocale, currentLocaleTag, translate } from '../../../domain/translate.ts';
 
 /** A row in the list of stations. */

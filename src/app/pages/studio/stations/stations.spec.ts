@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import type { Station } from '../../../../../contract/studio-team.ts';
 
-import { openPage } from '../../../core/fake-page.ts';
-import { FakeServer } from '../../../core/fake-server.ts';
-import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
+import { FakeServer } from '../../../core/testing/fake-server.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studios/studio-options.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { nextStationName } from './station-form.ts';
 import { StudioStationsPage } from './stations.ts';

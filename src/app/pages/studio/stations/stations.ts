@@ -12,9 +12,9 @@ import {
 import { catchError, of, switchMap, tap, throwError } from 'rxjs';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { httpStatus, isUnansweredError } from '../../../core/http.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
+import { httpStatus, isUnansweredError } from '../../../core/http/http.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';

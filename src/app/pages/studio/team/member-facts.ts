@@ -1,9 +1,9 @@
 /** The details on a member's page, apart from role and share of the earnings. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
-import { weekdayShortName } from '../../../domain/calendar-names.ts';
-import { formatDateRange } from '../../../domain/date-ranges.ts';
-import { formatMinutesRange } from '../../../domain/times.ts';
+import { weekdayShortName } from '../../../domain/dates/calendar-names.ts';
+import { formatDateRange } from '../../../domain/dates/date-ranges.ts';
+import { formatMinutesRange } from '../../../domain/dates/times.ts';
 import { translate } from '../../../domain/translate.ts';
 
 export interface MemberFact {

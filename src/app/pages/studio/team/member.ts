@@ -4,15 +4,20 @@ import { from, switchMap } from 'rxjs';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
+import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/reading.ts';
-import { Sending } from '../../../core/sending.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { Sending } from '../../../core/server-state/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { Wishes } from '../../../core/wishes.ts';
-import { ROLE_LABELS } from '../../../domain/studio-options.ts';
-import { canEditMember, canRemoveMember, isToAccept, roleChoices } from '../../../domain/team-rules.ts';
+import { Wishes } from '../../../core/server-state/wishes.ts';
+import { ROLE_LABELS } from '../../../domain/studios/studio-options.ts';
+import {
+  canEditMember,
+  canRemoveMember,
+  isToAccept,
+  roleChoices,
+} from '../../../domain/studios/team-rules.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
   type SplitForm,
@@ -20,7 +25,7 @@ import {
   shownSplitValue,
   splitBody,
   splitValueLabel,
-} from '../../../domain/work-splits.ts';
+} from '../../../domain/studios/work-splits.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';

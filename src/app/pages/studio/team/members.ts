@@ -1,9 +1,9 @@
 /** Sorts the members of a studio, and builds the rows of the team list. */
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../../contract/studios.ts';
-import { type Badge, roleBadge } from '../../../domain/badges.ts';
+import { type Badge, roleBadge } from '../../../domain/artists/badges.ts';
+import { styleLabel } from '../../../domain/brief/stored-names.ts';
 import { joinNames, joinParts } from '../../../domain/short-texts.ts';
-import { styleLabel } from '../../../domain/stored-names.ts';
 import { translate } from '../../../domain/translate.ts';
 
 const TEAM_ROLE_ORDER: readonly StudioRole[] = ['OWNER', 'MANAGER', 'ARTIST', 'RECEPTION', 'GUEST'];

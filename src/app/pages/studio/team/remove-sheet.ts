@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
-import type { Sending } from '../../../core/sending.ts';
+import type { Sending } from '../../../core/server-state/sending.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

@@ -3,18 +3,18 @@ import { Router } from '@angular/router';
 import type { StudioAttentionCard } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../../core/keep-fresh.ts';
-import { Reading } from '../../../core/reading.ts';
-import { studioAttentionView } from '../../../domain/attention-cards.ts';
-import { toDateKey } from '../../../domain/day-keys.ts';
+import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
+import { Reading } from '../../../core/server-state/reading.ts';
+import { studioAttentionView } from '../../../domain/requests/attention-cards.ts';
+import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import {
   freeChairHeading,
   freeChairText,
   stationShortName,
   studioDateLine,
-} from '../../../domain/studio-texts.ts';
-import { formatMinutesRange } from '../../../domain/times.ts';
+} from '../../../domain/studios/studio-texts.ts';
+import { formatMinutesRange } from '../../../domain/dates/times.ts';
 import { msg } from '../../../domain/translate.ts';
 import { AttentionCard } from '../../../ui/attention-card.ts';
 import { Avatar } from '../../../ui/avatar.ts';

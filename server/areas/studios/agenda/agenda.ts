@@ -1,0 +1,136 @@
+import { and, asc, eq, sql } from 'drizzle-orm';
+import type { AgendaEntry, StudioCalendar, StudioCalendarQuery } from '../../../../contract/studio-agenda.ts';
+import type { Member } from '../../../auth/access.ts';
+import { instantOf } from '../../../base/clock.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { spanOfDays } from '../../../calendar/days.ts';
+import { readStaying } from '../../../calendar/sitters.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
+import { readStudioEntries, type StudioEntry } from './studio-entries.ts';
+
+const UNNAMED = { kind: 'BLOCK', clientName: null, title: null, conflict: false } as const;
+
+/** Returns the studio's agenda for a day or a week, limited to what this member may see. */
+export async function readAgenda(
+  db: Database,
+  member: Member,
+  { view, from, groupBy, memberId }: StudioCalendarQuery,
+): Promise<StudioCalendar> {
+  const { studioId, permissions } = member;
+  const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
+  if (!studio) throw new Refusal('NOT_FOUND');
+  const { stationsEnabled, sharedCalendar, timezone } = studio;
+  const seesColleagues = !permissions.ownOnly || (permissions.banco && sharedCalendar);
+  const people = (await readPeople(db, studioId)).filter(
+    (person) =>
+      (seesColleagues || person.memberId === member.id) && (!memberId || person.memberId === memberId),
+  );
+  const chairs = await stationsOf(db, studioId);
+  const chairOf = ({ stationId }: Pick<AgendaEntry, 'stationId'>) =>
+    stationsEnabled ? chairs.find(({ id }) => id === stationId) : null;
+
+  const span = spanOfDays(timezone, from, view === 'week' ? 7 : 1);
+  const personIds = people.map(({ userId }) => userId);
+  const taken = await readStudioEntries(db, studioId, personIds, span);
+  const isSeen = ({ personId }: StudioEntry) =>
+    // The desk also sees the appointments of people who have left the team.
+    personIds.includes(personId) || !(permissions.ownOnly || memberId);
+  const entries = taken.filter(isSeen).map((entry) => {
+    const person = people.find(({ userId }) => userId === entry.personId);
+    const isOpen = !permissions.ownOnly || person?.memberId === member.id;
+    const chair = chairOf(entry);
+    return {
+      ...(isOpen ? entry : withoutClient(entry)),
+      stationId: chair?.id ?? null,
+      stationName: chair?.name ?? null,
+      artistName: person?.name ?? entry.artistName ?? '',
+    };
+  });
+  const isGrouped = stationsEnabled && groupBy === 'station';
+  const stays = isGrouped ? await readStaying(db, studioId, span) : [];
+  /** Times at which a chair is reserved for a guest, or taken by an appointment that this member may not see. */
+  const otherwiseTaken: AgendaEntry[] = [
+    ...taken
+      .filter((entry) => !isSeen(entry))
+      .map(({ id, stationId, startsAt, endsAt }) => ({ id, stationId, startsAt, endsAt, artistName: '' })),
+    ...stays.map(({ stationId, personId, who, start, end }) => ({
+      id: `${stationId}:${start}`,
+      stationId,
+      startsAt: instantOf(start),
+      endsAt: instantOf(end),
+      artistName: (!permissions.ownOnly || personIds.includes(personId ?? '') ? who : null) ?? '',
+    })),
+  ].map((entry) => ({ ...entry, ...UNNAMED, stationName: chairOf(entry)?.name ?? null }));
+  const bookings: AgendaEntry[] = entries.filter(({ kind }) => kind === 'BOOKING');
+  const activeChairs = chairs.filter(({ active }) => active);
+  return {
+    stationsEnabled,
+    stations: chairs,
+    columns: columnsOf(people, entries),
+    stationColumns: isGrouped
+      ? activeChairs.map(({ id, name }) => ({
+          station: { id, name },
+          entries: [...bookings, ...otherwiseTaken].filter(({ stationId }) => stationId === id),
+        }))
+      : [],
+    // An inactive station has no column, so its appointments are listed here.
+    noStation: stationsEnabled
+      ? bookings.filter(({ stationId }) => !activeChairs.some(({ id }) => id === stationId))
+      : [],
+  };
+}
+
+/**
+ * Returns what artists may read of a colleague's entry. Each field is named, so that a field added to entries stays
+ * hidden from them.
+ */
+function withoutClient({ id, personId, kind, startsAt, endsAt, conflict }: StudioEntry) {
+  return { id, personId, kind, startsAt, endsAt, conflict, clientName: null, title: null };
+}
+
+type Person = Awaited<ReturnType<typeof readPeople>>[number];
+
+/** One column for each person, and one for each former member who still has appointments. */
+function columnsOf(
+  people: readonly Person[],
+  entries: readonly (AgendaEntry & Pick<StudioEntry, 'personId'>)[],
+): StudioCalendar['columns'] {
+  const byPerson = Map.groupBy(entries, ({ personId }) => personId);
+  const columns = people.map(({ userId, ...person }) => ({ ...person, entries: byPerson.get(userId) ?? [] }));
+  for (const { userId } of people) byPerson.delete(userId);
+  const gone = [...byPerson].map(([memberId, theirs]) => ({
+    memberId,
+    name: theirs[0].artistName,
+    bookable: false,
+    entries: theirs,
+  }));
+  return [...columns, ...gone];
+}
+
+/** All active members, in the order in which they joined. */
+export async function readPeople(db: Database, studioId: string) {
+  const rows = await db
+    .select({
+      memberId: studioMembers.id,
+      userId: studioMembers.userId,
+      name: memberName,
+      bookable: sql<boolean>`${tattoosHere}`,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember))
+    .orderBy(asc(studioMembers.joinedAt), asc(studioMembers.name));
+  return rows.flatMap(({ userId, ...person }) => (userId ? { ...person, userId } : []));
+}
+
+export function stationsOf(db: Database, studioId: string) {
+  const { id, name, active, position } = stations;
+  return db
+    .select({ id, name, active, position })
+    .from(stations)
+    .where(eq(stations.studioId, studioId))
+    .orderBy(position, name);
+}

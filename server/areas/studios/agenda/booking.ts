@@ -1,0 +1,183 @@
+import { and, eq, gte, lte } from 'drizzle-orm';
+import type { BookingConflict } from '../../../../contract/shared.ts';
+import type { AgendaEntry, BookingCheckBody, StudioBookingBody } from '../../../../contract/studio-agenda.ts';
+import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
+import type { Member } from '../../../auth/access.ts';
+import { endOf } from '../../../base/clock.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { hasBegun } from '../../../calendar/availability.ts';
+import type { EntryRow } from '../../../calendar/entries.ts';
+import { studioClashes } from '../../../calendar/studio-times.ts';
+import { addAppointment, lockCalendar } from '../../../calendar/taking-time.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists, artistSettings } from '../../../database/schema/artists.ts';
+import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
+import { announceAppointment } from '../../../submissions/appointments/appointment-mails.ts';
+import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
+
+/** Returns the conflicts that an appointment would have. This doesn't reserve the time: only booking does. */
+export async function checkBooking(
+  db: Database,
+  member: Member,
+  body: BookingCheckBody,
+): Promise<BookingConflict[]> {
+  return conflictsOf(db, member, await readSeat(db, member, body), body);
+}
+
+/** Books an appointment for a member of the studio. It appears in the member's own calendar too. */
+export async function bookAppointment(
+  db: Database,
+  member: Member,
+  body: Omit<StudioBookingBody, 'clientEmail'> & { clientEmail: string | null },
+): Promise<AgendaEntry> {
+  const { durationMin, memberId: _member, clientPhone, ...appointment } = body;
+  const { startsAt } = appointment;
+  return db.transaction(async (tx) => {
+    const wanted = await readSeat(tx, member, body);
+    if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    await lockCalendar(tx, wanted.person.userId, wanted.station?.id);
+    // Check again after getting the lock: the member may just have left the studio.
+    const seat = await readSeat(tx, member, body);
+    const { studio, person, station } = seat;
+    const conflicts = await conflictsOf(tx, member, seat, body);
+    // Guests have only agreed to the days of their stay, so no studio setting can allow others.
+    const isBeyondStay =
+      person.memberId !== member.id && conflicts.some(({ rule }) => rule === 'GUEST_OUTSIDE');
+    if (isBeyondStay || (conflicts.length && studio.preventConflicts)) {
+      throw new Refusal('BOOKING_CONFLICT', { conflicts });
+    }
+    const entry = await addAppointment(tx, {
+      ...appointment,
+      endsAt: endOf(startsAt, durationMin),
+      clientPhone: clientPhone || null,
+      personId: person.userId,
+      studioId: studio.id,
+      journeyId: await findStay(tx, person.memberId, startsAt),
+      stationId: station?.id ?? null,
+      cancellationHours: person.cancellationHours,
+      forced: conflicts.length > 0,
+    });
+    if (conflicts.length) await tellOfClash(tx, seat, entry, conflicts);
+    // Don't email clients who come today: they are standing at the counter.
+    if (!isToday(studio.timezone, startsAt)) await announceAppointment(tx, entry);
+    return {
+      id: entry.id,
+      kind: 'BOOKING',
+      startsAt: entry.startsAt,
+      endsAt: entry.endsAt,
+      clientName: entry.clientName,
+      title: entry.title,
+      conflict: entry.forced,
+      stationId: entry.stationId,
+      stationName: station?.name ?? null,
+      artistName: person.name,
+    };
+  });
+}
+
+/**
+ * Returns the id of the guest stay during which the appointment takes place. If the stay is cancelled, the
+ * guest is no longer expected for the appointment.
+ */
+async function findStay(tx: Database, member: string, moment: string): Promise<string | null> {
+  const { id, memberId, startsAt, endsAt } = studioGuests;
+  const [stay] = await tx
+    .select({ id })
+    .from(studioGuests)
+    .where(and(eq(memberId, member), lte(startsAt, moment), gte(endsAt, moment)));
+  return stay?.id ?? null;
+}
+
+const isToday = (zone: string, instant: string) => toDateKey(zone, instant) === toDateKey(zone, Date.now());
+
+/** The member who tattoos, the studio and the station. */
+type Seat = Awaited<ReturnType<typeof readSeat>>;
+
+/**
+ * Loads the member and the station for an appointment. Throws if either belongs to another studio, or if the
+ * caller may only book for themselves and chose a colleague.
+ */
+async function readSeat(
+  db: Database,
+  { id, studioId, permissions }: Member,
+  { memberId, stationId }: Pick<StudioBookingBody, 'memberId'> & { stationId?: string | null },
+) {
+  if (memberId !== id && permissions.ownOnly && !permissions.banco) throw new Refusal('FORBIDDEN');
+  const [found] = await db
+    .select({
+      studio: studios,
+      userId: studioMembers.userId,
+      name: memberName,
+      cancellationHours: artistSettings.cancellationHours,
+    })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(eq(studioMembers.id, memberId), eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere),
+    );
+  if (!found?.userId) throw new Refusal('NOT_FOUND');
+  const { studio, userId, ...person } = found;
+  const hasStation = studio.stationsEnabled && stationId;
+  return {
+    studio,
+    person: { ...person, userId, memberId },
+    station: hasStation ? await readStation(db, studioId, stationId) : null,
+  };
+}
+
+async function readStation(db: Database, studioId: string, stationId: string) {
+  const { id, name, active } = stations;
+  const [station] = await db
+    .select({ id, name })
+    .from(stations)
+    .where(and(eq(id, stationId), eq(stations.studioId, studioId), active));
+  if (!station) throw new Refusal('NOT_FOUND');
+  return station;
+}
+
+async function conflictsOf(
+  db: Database,
+  { id, permissions }: Member,
+  { studio, person, station }: Seat,
+  { startsAt, durationMin }: Pick<StudioBookingBody, 'startsAt' | 'durationMin'>,
+): Promise<BookingConflict[]> {
+  const conflicts = await studioClashes(db, studio.id, {
+    personId: person.userId,
+    stationId: station?.id ?? null,
+    startsAt,
+    endsAt: endOf(startsAt, durationMin),
+  });
+  if (!permissions.ownOnly || person.memberId === id) return conflicts;
+  return conflicts.map(withoutClient);
+}
+
+/**
+ * Returns what artists may read of a conflict in a colleague's day. They learn that the colleague is busy, but not with
+ * whom. Each field is named, so that a field added to conflicts stays hidden from them.
+ */
+function withoutClient(conflict: BookingConflict): BookingConflict {
+  const { rule, stationName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo } = conflict;
+  const otherName = rule === 'ARTIST_DOUBLE' ? null : conflict.otherName;
+  return { rule, stationName, otherName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo };
+}
+
+async function tellOfClash(
+  tx: Database,
+  { studio, person, station }: Seat,
+  { startsAt }: EntryRow,
+  conflicts: readonly BookingConflict[],
+): Promise<void> {
+  const { id: studioId, name, timezone } = studio;
+  const data = { studioId, studio: name, artist: person.name, startsAt, day: toDateKey(timezone, startsAt) };
+  const isOfChair = ({ rule }: BookingConflict) => rule === 'STATION_DOUBLE';
+  // Send one notification for both kinds of conflict, even if the studio wants both.
+  if (station && conflicts.some(isOfChair) && (await wantsNotice(tx, studioId, 'STATION_CONFLICT'))) {
+    const notice = { template: 'station-conflict', data: { ...data, station: station.name } } as const;
+    await tellStudio(tx, studioId, 'STATION_CONFLICT', notice);
+  } else if (!conflicts.every(isOfChair)) {
+    await tellStudio(tx, studioId, 'CALENDAR_CONFLICT', { template: 'studio-conflict', data });
+  }
+}

@@ -1,0 +1,123 @@
+/** The entries of a studio's agenda. */
+import { and, eq, sql, type SQL } from 'drizzle-orm';
+import { instantOf } from '../../../base/clock.ts';
+import { isBooking, meets, type EntryRow } from '../../../calendar/entries.ts';
+import type { Taken } from '../../../calendar/person-calendar.ts';
+import { spareChairs, type Sitter } from '../../../calendar/sitters.ts';
+import { overlap, spanOf, type Span } from '../../../calendar/spans.ts';
+import {
+  isAbsent,
+  readStudio,
+  readStudioCalendar,
+  studioConflicts,
+  type StudioCalendar,
+} from '../../../calendar/studio-times.ts';
+import type { Database } from '../../../database/connect.ts';
+import { users } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { calendarEntries } from '../../../database/schema/calendar.ts';
+
+export type Session = Pick<
+  EntryRow,
+  'id' | 'personId' | 'startsAt' | 'endsAt' | 'clientName' | 'title' | 'stationId' | 'forced'
+> & {
+  /** Still known after the artist has left the studio. Null for blocked time. */
+  readonly artistName: string | null;
+};
+
+export interface StudioEntry extends Omit<Session, 'forced'> {
+  readonly kind: EntryRow['kind'];
+  /** Whether the appointment can't take place as planned. */
+  readonly conflict: boolean;
+}
+
+/**
+ * The studio's appointments that overlap the span, and all other times at which these people are busy,
+ * without details. Sorted by start.
+ */
+export async function readStudioEntries(
+  db: Database,
+  studioId: string,
+  personIds: readonly string[],
+  span: Span,
+): Promise<StudioEntry[]> {
+  const studio = await readStudio(db, studioId);
+  if (!studio) return [];
+  const calendar = await readStudioCalendar(db, studio, personIds, span);
+  const sessions = await readSessions(db, studioId, span);
+  const known = new Set<string | null>(sessions.map(({ id }) => id));
+  const appointments = sessions.map(({ forced, ...session }): StudioEntry => {
+    const conflict = isDouble(calendar, session) || (forced && breaksRules(calendar, session));
+    return { ...session, kind: 'BOOKING', conflict };
+  });
+  const blocks = [...calendar.people.values()]
+    .flatMap(({ taken }) => taken)
+    .filter(({ entryId }) => !known.has(entryId))
+    .map(({ personId, entryId, start, end }): StudioEntry => {
+      const nothing = { clientName: null, title: null, stationId: null, artistName: null };
+      const time = { startsAt: instantOf(start), endsAt: instantOf(end) };
+      const id = entryId ?? `${personId}:${start}`;
+      return { ...nothing, ...time, id, personId, kind: 'BLOCK', conflict: false };
+    });
+  return [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
+}
+
+/** The studio's appointments that overlap the span, earliest first. */
+export function readSessions(
+  db: Database,
+  studioId: string,
+  during: Parameters<typeof meets>[0],
+  which?: SQL,
+): Promise<Session[]> {
+  const { id, personId, startsAt, endsAt, clientName, title, stationId, forced } = calendarEntries;
+  return db
+    .select({
+      id,
+      personId,
+      startsAt,
+      endsAt,
+      clientName,
+      title,
+      stationId,
+      forced,
+      artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
+    })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, personId))
+    .leftJoin(artists, eq(artists.userId, personId))
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, meets(during), which))
+    .orderBy(startsAt, id);
+}
+
+type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
+
+/**
+ * Everything that an appointment conflicts with: other people in its chair, and the artist's other entries at
+ * that time. If it has no chair because all are taken, the first person who has one.
+ */
+export function inTheWayOf(
+  { people, sitters, chairs }: Pick<StudioCalendar, 'people' | 'sitters' | 'chairs'>,
+  session: Planned,
+): { readonly seated: readonly Sitter[]; readonly taken: readonly Taken[] } {
+  const { id, personId, stationId } = session;
+  const span = spanOf(session);
+  const meetsIt = (other: Span & { entryId: string | null }) => other.entryId !== id && overlap(other, span);
+  const others = sitters.filter((other) => other.personId !== personId && meetsIt(other));
+  const { spare, standing } = spareChairs(chairs, others);
+  const isFull = chairs.length > 0 && spare.length <= standing.length;
+  const inChair = others.filter((other) => other.stationId === stationId);
+  const first = others.find((other) => other.stationId) ?? others.at(0);
+  return {
+    seated: stationId ? inChair : isFull && first ? [first] : [],
+    taken: people.get(personId)?.taken.filter((other) => other.entryId !== null && meetsIt(other)) ?? [],
+  };
+}
+
+/** Whether the chair is taken, the artist is booked elsewhere, or the artist is away. */
+function isDouble(calendar: StudioCalendar, session: Planned): boolean {
+  const { seated, taken } = inTheWayOf(calendar, session);
+  return seated.length + taken.length > 0 || isAbsent(calendar.studio, session.personId, spanOf(session));
+}
+
+const breaksRules = (calendar: StudioCalendar, session: Planned) =>
+  studioConflicts(calendar, { ...session, ignoreEntryId: session.id }).length > 0;

@@ -1,0 +1,60 @@
+import { and, desc, eq, isNull } from 'drizzle-orm';
+import type { KnownClient } from '../../../../contract/calendar.ts';
+import type { Member } from '../../../auth/access.ts';
+import type { Database } from '../../../database/connect.ts';
+import { users } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { calendarEntries } from '../../../database/schema/calendar.ts';
+import { projects, studioRequests } from '../../../database/schema/projects.ts';
+import { studioMembers } from '../../../database/schema/studios.ts';
+import { contactOf } from '../../../submissions/exchange.ts';
+import { PROVEN_SENDER } from '../../../submissions/project-access.ts';
+import { beginsLike, clientsAmong, meetingsIn, type Meeting } from '../../artist-calendar/known-clients.ts';
+import { seenBy } from '../requests/desk.ts';
+
+/** Minimum length of a search. A single letter would match too many clients. */
+const SHORTEST = 2;
+
+/**
+ * Finds clients whose name starts with `typed` and whose contact details the member may see, because of an
+ * appointment in the studio or an assigned request. Returns every match: the page filters this list while the
+ * user types on, and doesn't search again.
+ */
+export async function findStudioClients(
+  db: Database,
+  member: Member,
+  userId: string,
+  typed: string,
+): Promise<KnownClient[]> {
+  if (typed.length < SHORTEST) return [];
+  const { studioId, personId } = calendarEntries;
+  const own = member.permissions.ownOnly ? eq(personId, userId) : undefined;
+  const appointments = await meetingsIn(db, and(eq(studioId, member.studioId), own, beginsLike(typed)));
+  return clientsAmong([...appointments, ...(await requestsOf(db, member))], typed);
+}
+
+async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
+  // Artists with a page see their clients' contact details only once there is an appointment.
+  const known = member.permissions.ownOnly ? isNull(artists.id) : undefined;
+  const requests = await db
+    .select({
+      project: projects,
+      owner: users,
+      sender: PROVEN_SENDER,
+      submissionId: studioRequests.submissionId,
+    })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioRequests.assigneeId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(seenBy(member), eq(studioRequests.state, 'ASSIGNED'), known))
+    .orderBy(desc(studioRequests.assignedAt));
+  return requests.map(({ project, owner, ...request }) => ({
+    ...contactOf(project, owner),
+    ...request,
+    project,
+    startsAt: null,
+    waits: false,
+  }));
+}

@@ -1,0 +1,174 @@
+/** Finds out who is available for a walk-in client right now, for how long, and in which chair. */
+import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../contract/studio-agenda.ts';
+import type { Member } from '../../../auth/access.ts';
+import { instantOf, NEVER } from '../../../base/clock.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { shortClient } from '../../../calendar/client-name.ts';
+import type { Day } from '../../../calendar/days.ts';
+import { readCalendars, type Taken } from '../../../calendar/person-calendar.ts';
+import { keepsOut, readSitters, type Sitter } from '../../../calendar/sitters.ts';
+import { overlap, without, type Span } from '../../../calendar/spans.ts';
+import { readStudio, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { usualStations } from '../../../calendar/usual-stations.ts';
+import type { Database } from '../../../database/connect.ts';
+import { readPeople, stationsOf } from '../agenda/agenda.ts';
+import { openingNow, presenceOf, seat, timesThere } from './presence.ts';
+
+export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
+  const studio = await readStudio(db, member.studioId);
+  if (!studio) throw new Refusal('NOT_FOUND');
+  const now = Date.now();
+  const { rest, days, isOpen } = openingNow(studio, now);
+  const answer = {
+    now: instantOf(now),
+    timezone: studio.zone,
+    open: isOpen,
+    closesAt: studio.hours.length && rest ? instantOf(rest.end) : null,
+  };
+  if (!rest || !isOpen) return { ...answer, stations: null, free: [], busy: [] };
+
+  const [{ available, busy }, chairs] = await Promise.all([
+    readTeam(db, studio, rest, days),
+    studio.hasStations ? readChairs(db, studio.id, rest) : [],
+  ]);
+  const freeFor = ({ userId }: Available) =>
+    chairs.flatMap((chair) => {
+      const free = freeTimeOf(chair, rest, userId);
+      return free?.start === now ? { ...chair, free } : [];
+    });
+  const seats = seat(available, freeFor);
+  const isLeftStanding = (person: Available) => chairs.length > 0 && !seats.has(person);
+  return {
+    ...answer,
+    stations: countChairs(chairs, rest, new Set([...seats.values()].map(({ id }) => id))),
+    free: available
+      .filter((person) => !isLeftStanding(person))
+      .map((person) => freeRow(person, seats.get(person), rest, member)),
+    busy: [...available.filter(isLeftStanding).map(withoutChair), ...busy],
+  };
+}
+
+interface Available {
+  readonly userId: string;
+  readonly memberId: string;
+  readonly name: string;
+  readonly free: Span;
+  readonly usual: string | undefined;
+  readonly taken: readonly Taken[];
+}
+
+/**
+ * Everybody who tattoos in the studio. Available people are sorted by how long they are free, longest first,
+ * and busy ones by when they are back.
+ */
+async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: readonly Day[]) {
+  const people = (await readPeople(db, studio.id)).filter(({ bookable }) => bookable);
+  const [calendars, usual] = await Promise.all([
+    readCalendars(
+      db,
+      people.map(({ userId }) => userId),
+      { start: rest.start, end: days[days.length - 1].end },
+    ),
+    usualStations(db, studio.id),
+  ]);
+  const available: Available[] = [];
+  const busy: CounterBusy[] = [];
+  for (const { userId, memberId, name } of people) {
+    const calendar = calendars.get(userId);
+    const stays = studio.stays[userId];
+    // Leave out guests whose stays are all over.
+    if (!calendar || (stays && !stays.some(({ to }) => to >= days[0].key))) continue;
+    const there = timesThere(studio, userId, calendar, days);
+    const presence = presenceOf(calendar, there, rest, days);
+    if ('reason' in presence) busy.push({ memberId, name, ...presence });
+    else {
+      const { taken } = calendar;
+      available.push({ userId, memberId, name, free: presence, usual: usual.get(userId), taken });
+    }
+  }
+  const backAt = ({ until, arrivesOn }: CounterBusy) => until ?? arrivesOn ?? NEVER;
+  return {
+    available: available.sort((one, other) => other.free.end - one.free.end),
+    busy: busy.sort((one, other) => backAt(one).localeCompare(backAt(other))),
+  };
+}
+
+interface Chair {
+  readonly id: string;
+  readonly name: string;
+  readonly sitters: readonly Sitter[];
+}
+
+/** The first time today at which the chair is free: for one person, or for anybody. */
+function freeTimeOf({ sitters }: Chair, rest: Span, userId = ''): Span | undefined {
+  return without(
+    [rest],
+    sitters.filter((sitter) => keepsOut(sitter, userId)),
+  ).at(0);
+}
+
+async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
+  const places = (await stationsOf(db, studioId)).filter(({ active }) => active);
+  const sitters = await readSitters(db, studioId, rest);
+  const chairs = places.map(({ id, name }) => ({
+    id,
+    name,
+    sitters: sitters.filter(({ stationId }) => stationId === id),
+  }));
+  // Reserve a free chair for each appointment that has none yet.
+  for (const standing of sitters.filter(({ stationId }) => stationId === null)) {
+    chairs
+      .findLast((chair) => !chair.sitters.some((other) => overlap(other, standing)))
+      ?.sitters.push(standing);
+  }
+  return chairs;
+}
+
+/**
+ * Returns null if the studio has no chairs. A chair that is offered to a person counts as free, even if it is
+ * reserved for that guest.
+ */
+function countChairs(
+  chairs: readonly Chair[],
+  rest: Span,
+  offered: ReadonlySet<string>,
+): CounterSnapshot['stations'] {
+  if (!chairs.length) return null;
+  const starts = chairs.flatMap((chair) =>
+    offered.has(chair.id) ? rest.start : (freeTimeOf(chair, rest)?.start ?? []),
+  );
+  const later = starts.filter((start) => start > rest.start);
+  return {
+    total: chairs.length,
+    freeNow: starts.length - later.length,
+    nextFreeAt: later.length ? instantOf(Math.min(...later)) : null,
+  };
+}
+
+function freeRow(
+  { memberId, name, free, taken }: Available,
+  chair: (Pick<Chair, 'id' | 'name'> & { free: Span }) | undefined,
+  closing: Span,
+  { id, studioId, permissions }: Member,
+): CounterFree {
+  // The chair may be taken before the person's next appointment starts.
+  const until = Math.min(free.end, chair?.free.end ?? closing.end);
+  const next = taken.find((other) => other.start === until && other.studioId === studioId);
+  const isOpen = !permissions.ownOnly || memberId === id;
+  return {
+    memberId,
+    name,
+    freeUntil: instantOf(until),
+    until: until < closing.end ? 'NEXT_BOOKING' : 'CLOSING',
+    nextClient: next && isOpen ? shortClient(next.who) : null,
+    station: chair ? { id: chair.id, name: chair.name } : null,
+  };
+}
+
+const withoutChair = ({ memberId, name }: Available): CounterBusy => ({
+  memberId,
+  name,
+  reason: 'NO_STATION',
+  until: null,
+  arrivesOn: null,
+});

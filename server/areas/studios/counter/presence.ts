@@ -1,0 +1,115 @@
+/** Who is available for a client who walks into a studio, and in which chair. */
+import type { CounterBusy } from '../../../../contract/studio-agenda.ts';
+import { DAY, instantOf } from '../../../base/clock.ts';
+import { daysOf, openTimes, type Day } from '../../../calendar/days.ts';
+import type { PersonCalendar } from '../../../calendar/person-calendar.ts';
+import { common, join, overlap, without, type Span } from '../../../calendar/spans.ts';
+import { isAway, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
+
+/** How many days ahead to look for a person's return. */
+const DAYS_AHEAD = 14;
+
+export interface OpeningNow {
+  /** Today and the following days. */
+  readonly days: readonly Day[];
+  /** From now until the studio closes, or from when it opens today. */
+  readonly rest: Span | undefined;
+  readonly isOpen: boolean;
+}
+
+export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNow {
+  const days = daysOf(zone, { start: now, end: now + DAYS_AHEAD * DAY });
+  const opening = openTimes(zone, days.slice(0, 1), hours);
+  const [rest] = without(opening, [{ start: -Infinity, end: now }]);
+  return { days, rest, isOpen: rest?.start === now };
+}
+
+type Absence = Pick<CounterBusy, 'reason' | 'until' | 'arrivesOn'>;
+
+/**
+ * When a person is in the studio: during their usual hours there, and for every appointment, unless they are
+ * away.
+ */
+export function timesThere(
+  studio: StudioTimes,
+  personId: string,
+  person: PersonCalendar,
+  days: readonly Day[],
+): Span[] {
+  const booked = person.taken
+    .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
+    .filter((appointment) => !isAway(studio, personId, appointment));
+  return join([...usualTimes(studio, personId, person, days), ...booked]);
+}
+
+/**
+ * How long a person stays free from now on. If they aren't free: until when they are busy, or when they will
+ * be back.
+ */
+export function presenceOf(
+  { taken }: Pick<PersonCalendar, 'taken'>,
+  there: readonly Span[],
+  rest: Span,
+  [today, ...later]: readonly Day[],
+): Span | Absence {
+  const now = rest.start;
+  const expected = common(there, [rest]);
+  const [free] = without(expected, taken);
+  if (free?.start === now) return free;
+
+  // A person without free time left today is busy until their last appointment ends, even if they haven't
+  // arrived yet.
+  const last = expected.at(-1);
+  const done = last && join(taken).find(({ end }) => end >= last.end)?.end;
+  const until = free?.start ?? (done && done < today.end ? done : null);
+  if (until) {
+    const isBooked = taken.some(
+      ({ kind, start, end }) => kind === 'APPOINTMENT' && start <= now && now < end,
+    );
+    return { reason: isBooked ? 'BOOKING' : 'BLOCKED', until: instantOf(until), arrivesOn: null };
+  }
+  const back = later.find((day) => there.some((time) => overlap(time, day)));
+  const reason = back && back === later[0] ? 'ARRIVES_TOMORROW' : 'ARRIVES_LATER';
+  return { reason, until: null, arrivesOn: back?.key ?? null };
+}
+
+interface Standing {
+  readonly free: Span;
+  /** The station where the person usually works. */
+  readonly usual: string | undefined;
+}
+
+interface Chair {
+  readonly id: string;
+  readonly free: Span;
+}
+
+/**
+ * Assigns a chair to each person: the usual one if it stays free as long as the person does, or else the one
+ * that is free longest. When there are no more chairs, the others are given one that a colleague has too:
+ * only one of them will need it.
+ */
+export function seat<P extends Standing, C extends Chair>(
+  people: readonly P[],
+  chairsFor: (person: P) => readonly C[],
+): Map<P, C> {
+  const seats = new Map<P, C>();
+  const dealt = new Set<string>();
+  const deal = (person: P, chair: C | undefined) => {
+    if (!chair) return;
+    seats.set(person, chair);
+    dealt.add(chair.id);
+  };
+  for (const person of people) {
+    const isTheirs = ({ id, free }: C) => id === person.usual && free.end >= person.free.end;
+    deal(
+      person,
+      chairsFor(person).find((chair) => isTheirs(chair) && !dealt.has(chair.id)),
+    );
+  }
+  for (const person of people.filter((each) => !seats.has(each))) {
+    const chairs = chairsFor(person).toSorted((one, other) => other.free.end - one.free.end);
+    deal(person, chairs.find(({ id }) => !dealt.has(id)) ?? chairs[0]);
+  }
+  return seats;
+}

@@ -1,0 +1,59 @@
+import { eq } from 'drizzle-orm';
+import type { StudioProfilePatch } from '../../../../contract/studios.ts';
+import { isValidPhone, isValidWebsite } from '../../../../src/app/domain/contacts/typed-contacts.ts';
+import { cityColumns } from '../../../artists/derived-columns.ts';
+import { emailAddress } from '../../../base/email-address.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { changeJourneys } from '../../../calendar/open-slots.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { calendarEntries } from '../../../database/schema/calendar.ts';
+import { studios } from '../../../database/schema/studios.ts';
+import { acceptPicture } from '../../../media/pictures.ts';
+import { tellOfNewPlaces } from '../../../submissions/appointments/changed-places.ts';
+import { lockStudio } from '../../../workplaces/lock.ts';
+import { isInTeam } from '../../../workplaces/members.ts';
+import { renameStudioOnPages } from '../../artist-work/own-profile.ts';
+
+/**
+ * Saves only the fields that were sent, because several requests may run at once, each for another part of
+ * the page.
+ */
+export async function changeProfile(
+  db: Database,
+  studioId: string,
+  { city, coverUrl, logoUrl, ...patch }: StudioProfilePatch,
+): Promise<void> {
+  refuseOddContacts(patch);
+  const changes = {
+    ...emptiedAsNull(patch),
+    ...(city && placeOf(city)),
+    ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
+    ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
+  };
+  if (!Object.keys(changes).length) return;
+  await changeJourneys(db, isInTeam(studioId), async (tx) => {
+    const { name, address, city } = await lockStudio(tx, studioId);
+    const { name: newName = name, address: newAddress = address, city: newCity = city } = changes;
+    const save = () => tx.update(studios).set(changes).where(eq(studios.id, studioId));
+    if (newName === name && newAddress === address && newCity === city) await save();
+    else await tellOfNewPlaces(tx, eq(calendarEntries.studioId, studioId), save);
+    if (newName !== name) await renameStudioOnPages(tx, eq(artists.studioId, studioId), newName);
+  });
+}
+
+function refuseOddContacts({ publicEmail, phone, website }: StudioProfilePatch): void {
+  if (publicEmail) emailAddress(publicEmail);
+  if (phone && !isValidPhone(phone)) throw new Refusal('INVALID');
+  if (website && !isValidWebsite(website)) throw new Refusal('INVALID');
+}
+
+function emptiedAsNull<T extends object>(patch: T): T {
+  const entries = Object.entries(patch).map(([key, value]) => [key, value === '' ? null : value]);
+  return Object.fromEntries(entries) as T;
+}
+
+function placeOf(typed: string) {
+  const { city, citySlug } = cityColumns(typed);
+  return { city: city ?? typed, citySlug };
+}

@@ -1,0 +1,271 @@
+/** Rates which members of a studio suit a request, and says why. */
+import { and, eq, gt, min, sql } from 'drizzle-orm';
+import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
+import type { AssignCandidate } from '../../../../contract/studio-requests.ts';
+import { timingOf } from '../../../../src/app/domain/brief/brief-options.ts';
+import { monthLongName } from '../../../../src/app/domain/dates/calendar-names.ts';
+import { formatDateRange } from '../../../../src/app/domain/dates/date-ranges.ts';
+import { formatDayMonth } from '../../../../src/app/domain/dates/dates.ts';
+import { zonedParts } from '../../../../src/app/domain/dates/day-keys.ts';
+import {
+  CANDIDATE_REASONS as REASONS,
+  CANDIDATE_TIMES as TIMES,
+  writeSentence,
+} from '../../../../src/app/domain/requests/candidate-sentences.ts';
+import type { MessageParams } from '../../../../src/app/domain/translate.ts';
+import { BOOKS, booksStatus, type Books } from '../../../artists/books.ts';
+import { DAY, fromNow, instantOf, MINUTE } from '../../../base/clock.ts';
+import { workTime } from '../../../calendar/availability.ts';
+import { neededMinutes } from '../../../calendar/needed-time.ts';
+import type { Span } from '../../../calendar/spans.ts';
+import { readStudio, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { zonesOf } from '../../../catalog/values.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists, artistSettings } from '../../../database/schema/artists.ts';
+import { workingHours } from '../../../database/schema/calendar.ts';
+import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { readArtistWork } from '../../../matching/artist-work.ts';
+import {
+  readWish,
+  refusedSize,
+  sizesOf,
+  type ArtistWork,
+  type ReadWish,
+  type Time,
+} from '../../../matching/score.ts';
+import type { ProjectRow } from '../../../submissions/project-access.ts';
+import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
+
+/** How far ahead the desk looks for a free date. */
+const AHEAD = 62 * DAY;
+/** The shortest session, in minutes. */
+const SHORTEST = 60;
+
+interface Colleague {
+  readonly memberId: string;
+  readonly userId: string;
+  readonly name: string;
+  /** Null without an artist page, like `work`. */
+  readonly books: Books | null;
+  readonly work: ArtistWork | null;
+  readonly keepsHours: boolean;
+  readonly free: readonly Span[];
+  /** The person's longest working day in this studio, in minutes. */
+  readonly longestDay: number;
+  readonly stay: { readonly startsAt: string; readonly endsAt: string } | null;
+}
+
+/** The members who can take a studio's requests. Loaded once, and then used to rate any number of requests. */
+export interface Bench {
+  readonly zone: string;
+  readonly people: readonly Colleague[];
+}
+
+export async function readBench(db: Database, studio: StudioTimes): Promise<Bench> {
+  const { id: studioId, zone } = studio;
+  const stays = db
+    .select({
+      memberId: studioGuests.memberId,
+      startsAt: min(studioGuests.startsAt).as('starts_at'),
+      endsAt: min(studioGuests.endsAt).as('ends_at'),
+    })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)))
+    .groupBy(studioGuests.memberId)
+    .as('stays');
+  const rows = await db
+    .select({
+      memberId: studioMembers.id,
+      userId: studioMembers.userId,
+      role: studioMembers.role,
+      name: memberName,
+      artistId: artists.id,
+      books: BOOKS,
+      keepsHours: sql<boolean>`EXISTS (
+        SELECT FROM ${workingHours} WHERE ${workingHours.personId} = ${studioMembers.userId})`,
+      startsAt: stays.startsAt,
+      endsAt: stays.endsAt,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .leftJoin(stays, eq(stays.memberId, studioMembers.id))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere))
+    .orderBy(memberName, studioMembers.id);
+  // Leave out guests whose stay is over, and guests without an artist page, who have no list of requests.
+  const here = rows.filter(({ role, endsAt, artistId }) => role !== 'GUEST' || (endsAt && artistId));
+
+  const now = Date.now();
+  const work = await readArtistWork(
+    db,
+    here.flatMap(({ artistId }) => artistId ?? []),
+  );
+  const times = await workTime(
+    db,
+    here.flatMap(({ userId }) => userId ?? []),
+    { start: now, end: now + AHEAD },
+    { minutes: SHORTEST, studio },
+  );
+  return {
+    zone,
+    people: here.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) => {
+      const time = userId && times.get(userId);
+      if (!time) return [];
+      return {
+        ...person,
+        ...time,
+        userId,
+        work: (artistId && work.get(artistId)) || null,
+        stay: startsAt && endsAt ? { startsAt: instantOf(startsAt), endsAt: instantOf(endsAt) } : null,
+      };
+    }),
+  };
+}
+
+const RANK = { EXCELLENT: 0, GOOD: 1, LOW: 2 } as const;
+const GRADES: Readonly<Record<ArtistRequestDetail['fitLabel'], AssignCandidate['fit']>> = {
+  OTTIMO: 'EXCELLENT',
+  BUONO: 'GOOD',
+  POSSIBILE: 'LOW',
+  BASSO: 'LOW',
+};
+
+/** Rates everybody who could take the request. The best come first if the studio wants suggestions. */
+export async function readCandidates(
+  db: Database,
+  studioId: string,
+  project: ProjectRow,
+): Promise<AssignCandidate[]> {
+  const [found] = await db
+    .select({ bestFirst: studios.autoSuggestArtist })
+    .from(studios)
+    .where(eq(studios.id, studioId));
+  const studio = await readStudio(db, studioId);
+  if (!found || !studio) return [];
+  const { zone, people } = await readBench(db, studio);
+  const wish = readWish(project);
+  const rated = people.map((person) => rate(project, wish, person, zone));
+  if (found.bestFirst) rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
+  return rated.map(({ score, ...candidate }) => candidate);
+}
+
+function rate(
+  project: ProjectRow,
+  wish: ReadWish,
+  person: Colleague,
+  zone: string,
+): AssignCandidate & { score: number } {
+  const { memberId, name, work, stay } = person;
+  const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay, zone) }) };
+  const graded = gradeOf(project, wish, person);
+  if (!graded || !work) {
+    const unknown = { booksStatus: null, availabilityLabel: writeSentence(TIMES.NO_PAGE) };
+    return { ...known, ...unknown, score: 0, fit: 'LOW', checks: [] };
+  }
+  const { fit, grade, status, slots } = graded;
+  return {
+    ...known,
+    score: fit.fit,
+    fit: grade,
+    checks: reasonsFor(project, work, fit),
+    booksStatus: status,
+    availabilityLabel: availabilityLabel(person, status, slots, zone),
+  };
+}
+
+/** Rates how well a person suits the request. Returns null without an artist page. */
+function gradeOf(project: ProjectRow, wish: ReadWish, person: Colleague) {
+  const { books, work, free, longestDay } = person;
+  if (!books || !work) return null;
+  const status = booksStatus(books);
+  const length = neededMinutes(project, longestDay) * MINUTE;
+  const slots = free.filter(({ start, end }) => end - start >= length);
+  const fit = wish.requestFit(work, nextTime(person, books, slots));
+  const takesIt = status !== 'CLOSED' && !wish.isRefused(work);
+  return { fit, status, slots, grade: takesIt ? GRADES[fit.fitLabel] : ('LOW' as const) };
+}
+
+/** Whether at least one member suits the request so well that the choice is obvious. */
+export function isObvious(project: ProjectRow, { people }: Bench): boolean {
+  const wish = readWish(project);
+  return people.some((person) => gradeOf(project, wish, person)?.grade === 'EXCELLENT');
+}
+
+/** When the person next has time in this studio. */
+function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): Time {
+  const status = booksStatus(books);
+  if (status !== 'OPEN') return { from: status === 'SOON' ? books.nextOpeningAt : null, isFree: false };
+  if (!keepsHours && !stay) return { from: fromNow(), isFree: false };
+  if (slot) return { from: instantOf(slot.start), isFree: true };
+  return { from: stay ? null : fromNow(AHEAD), isFree: false };
+}
+
+const stayLabel = ({ startsAt, endsAt }: { startsAt: string; endsAt: string }, zone: string) =>
+  formatDateRange(startsAt, endsAt, zone);
+
+function availabilityLabel(
+  { books, keepsHours, stay }: Colleague,
+  status: AssignCandidate['booksStatus'],
+  slots: readonly Span[],
+  zone: string,
+): string {
+  if (status === 'SOON' && books?.nextOpeningAt && !stay) {
+    return writeSentence(TIMES.REOPENS, { date: formatDayMonth(books.nextOpeningAt, zone) });
+  }
+  if (status !== 'OPEN') return '';
+  if (!keepsHours && !stay) return writeSentence(TIMES.ON_REQUEST);
+  if (!slots.length) return writeSentence(TIMES.NONE);
+  const [month, ...others] = slots.map(({ start }) => zonedParts(zone, start).month);
+  const n = 1 + others.filter((other) => other === month).length;
+  return writeSentence(n === 1 ? TIMES.ONE_SLOT : TIMES.SLOTS, { n, month: monthLongName(month) });
+}
+
+/**
+ * Lists what speaks for and against the artist. The texts address the artist ("your portfolio"). The desk's
+ * page replaces them with texts about the artist.
+ */
+function reasonsFor(
+  project: ProjectRow,
+  work: ArtistWork,
+  {
+    checks,
+    strongSignal,
+    notAcceptingMatch,
+  }: Pick<ArtistRequestDetail, 'checks' | 'strongSignal' | 'notAcceptingMatch'>,
+): AssignCandidate['checks'] {
+  const { styleSlugs, zoneSlugs, timeWindow } = project;
+  type Reason = (typeof REASONS)[keyof typeof REASONS];
+  const isMet = (code: string) => checks.find((check) => check.code === code)?.ok;
+  const say = (ok: boolean, reason: Reason, values?: MessageParams) => [
+    { ok, text: writeSentence(reason, values) },
+  ];
+  const reason = (code: string, good: Reason, bad: Reason, values?: MessageParams) => {
+    const ok = isMet(code);
+    return ok === undefined ? [] : say(ok, ok ? good : bad, values);
+  };
+  const isFlexible = !timeWindow || timeWindow === 'FLEXIBLE';
+  const refusedCm = refusedSize(sizesOf(project), work) ?? 0;
+  const zones = zonesOf(zoneSlugs).map(({ name }) => name.toLowerCase());
+  return [
+    ...(strongSignal ? say(true, REASONS.WISHED, { what: strongSignal }) : []),
+    ...(notAcceptingMatch ? say(false, REASONS.EXCLUDED, { what: notAcceptingMatch }) : []),
+    ...(styleSlugs.length
+      ? reason('STYLE', REASONS.STYLE, REASONS.OTHER_STYLE)
+      : say(true, REASONS.ANY_STYLE)),
+    ...reason('BUDGET', REASONS.BUDGET, REASONS.LOW_BUDGET),
+    ...reason('SIZE', REASONS.SIZE, refusedCm > work.maxSizeCm ? REASONS.TOO_LARGE : REASONS.TOO_SMALL, {
+      n: refusedCm,
+    }),
+    ...(zones.length
+      ? reason('ZONE', REASONS.ZONE, REASONS.NEW_ZONE, { zones: zones.join(', ') })
+      : say(true, REASONS.ANY_ZONE)),
+    ...(isFlexible
+      ? isMet('TIMING')
+        ? say(true, REASONS.ANY_DATE)
+        : []
+      : reason('TIMING', REASONS.DATES, REASONS.OTHER_DATES, {
+          timing: timingOf(timeWindow).label.toLowerCase(),
+        })),
+    ...(isMet('COVERUP') === false ? say(false, REASONS.COVER_UP) : []),
+  ];
+}

@@ -1,0 +1,48 @@
+import { toDateKey, type DateKey } from '../../../../src/app/domain/dates/day-keys.ts';
+import { daysOf, spanOfDays, type Day } from '../../../calendar/days.ts';
+import { readSitters } from '../../../calendar/sitters.ts';
+import { overlap } from '../../../calendar/spans.ts';
+import { readStudio } from '../../../calendar/studio-times.ts';
+import type { Database } from '../../../database/connect.ts';
+
+interface ChairDay {
+  readonly isTaken: boolean;
+  /** Names of the people who work there, if known to the studio. */
+  readonly occupants: string[];
+  /** The first day within four weeks on which the studio is open and the chair is free. */
+  readonly nextFreeDate: DateKey | null;
+}
+
+/** How many days ahead to look for a free one. */
+const AHEAD = 28;
+
+/** State of the studio's chairs on a day, by their ids. The default is today. */
+export async function chairsOn(
+  db: Database,
+  studioId: string,
+  stationIds: readonly string[],
+  day?: DateKey,
+): Promise<Map<string, ChairDay>> {
+  const studio = await readStudio(db, studioId);
+  if (!studio) return new Map();
+  const { zone, hours } = studio;
+  const span = spanOfDays(zone, day ?? toDateKey(zone, Date.now()), AHEAD);
+  const days = daysOf(zone, span);
+  const open = days.filter(({ weekday }) => !hours.length || hours.some((rule) => rule.weekday === weekday));
+  const sitters = await readSitters(db, studioId, span);
+  return new Map(
+    stationIds.map((id) => {
+      const here = sitters.filter(({ stationId }) => stationId === id);
+      const onDay = (day: Day) => here.filter((sitter) => overlap(sitter, day));
+      const now = onDay(days[0]);
+      return [
+        id,
+        {
+          isTaken: now.length > 0,
+          occupants: [...new Set(now.flatMap(({ who }) => who ?? []))],
+          nextFreeDate: open.find((day) => !onDay(day).length)?.key ?? null,
+        },
+      ];
+    }),
+  );
+}

@@ -1,0 +1,100 @@
+import { and, eq, max, ne, type SQL } from 'drizzle-orm';
+import type { DateKey } from '../../../../contract/shared.ts';
+import type { Station, StationPatch } from '../../../../contract/studio-team.ts';
+import { brokenConstraint, Refusal } from '../../../base/errors.ts';
+import { seatWaiting } from '../../../calendar/seating.ts';
+import { usualStations } from '../../../calendar/usual-stations.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { lockStudio } from '../../../workplaces/lock.ts';
+import { isActiveMember, memberName } from '../../../workplaces/members.ts';
+import { chairsOn } from './chairs.ts';
+
+/** Matches a chair by its id, only within this studio. */
+export const stationOf = (studioId: string, id: string) =>
+  and(eq(stations.studioId, studioId), eq(stations.id, id));
+
+/** Returns the studio's chairs in order, with their state on `day`. The default is today. */
+export async function readStations(
+  db: Database,
+  studioId: string,
+  { day, which }: { day?: DateKey; which?: SQL } = {},
+): Promise<Station[]> {
+  const rows = await db
+    .select()
+    .from(stations)
+    .where(and(eq(stations.studioId, studioId), which))
+    .orderBy(stations.position, stations.name);
+  const ids = rows.map(({ id }) => id);
+  const chairs = await chairsOn(db, studioId, ids, day);
+  const regulars = Map.groupBy(await readRegulars(db, studioId), ({ stationId }) => stationId);
+  return rows.map((station) => {
+    const { isTaken, occupants = [], nextFreeDate = null } = chairs.get(station.id) ?? {};
+    const habitualMembers = regulars.get(station.id) ?? [];
+    const [first, ...others] = habitualMembers;
+    return {
+      ...station,
+      state: !station.active ? 'BLOCKED' : isTaken ? 'BUSY' : 'FREE',
+      habitualMembers,
+      habitualMember: others.length ? null : (first ?? null),
+      occupants,
+      nextFreeDate,
+    };
+  });
+}
+
+/** Returns the members and their usual chairs, without guests, who only borrow one. */
+async function readRegulars(db: Database, studioId: string) {
+  const usual = await usualStations(db, studioId);
+  const team = await db
+    .select({ userId: studioMembers.userId, name: memberName })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.role, 'GUEST')))
+    .orderBy(memberName);
+  return team.map(({ userId, name }) => ({ stationId: usual.get(userId ?? ''), name }));
+}
+
+/** Adds a chair in the last place, and turns on the studio's setting that appointments have a chair. */
+export async function addStation(db: Database, studioId: string, name: string): Promise<void> {
+  await db.transaction(async (tx) => {
+    await lockStudio(tx, studioId);
+    const [{ last }] = await tx
+      .select({ last: max(stations.position) })
+      .from(stations)
+      .where(eq(stations.studioId, studioId));
+    await named(tx.insert(stations).values({ studioId, name, position: (last ?? -1) + 1 }));
+    await tx.update(studios).set({ stationsEnabled: true }).where(eq(studios.id, studioId));
+  });
+  await seatWaiting(db, studioId);
+}
+
+export async function changeStation(
+  db: Database,
+  studioId: string,
+  id: string,
+  { label, ...patch }: StationPatch,
+): Promise<void> {
+  // Set `id` too, because an update without any values would fail.
+  const change = db
+    .update(stations)
+    .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
+  const changed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
+  if (!changed.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Deletes a chair. Its appointments and guest stays remain, without a chair. */
+export async function removeStation(db: Database, studioId: string, id: string): Promise<void> {
+  const removed = await db.delete(stations).where(stationOf(studioId, id)).returning({ id: stations.id });
+  if (!removed.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Chair names are unique within a studio, ignoring case. Turns a violation of that constraint into `NAME_TAKEN`. */
+async function named<T>(change: PromiseLike<T>): Promise<T> {
+  try {
+    return await change;
+  } catch (error) {
+    throw brokenConstraint(error) === 'stations_name' ? new Refusal('NAME_TAKEN') : error;
+  }
+}

@@ -1,0 +1,134 @@
+/**
+ * Changes that a member has to accept first: another guest stay, more days, or a role in which they tattoo
+ * more. Each would send the member's clients to the studio and show it their contact details, so nothing
+ * changes until the member follows the mailed link.
+ */
+import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
+import type { GuestBody } from '../../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../../contract/studios.ts';
+import type { Person } from '../../../auth/person.ts';
+import { linkHash, linkToken } from '../../../auth/tokens.ts';
+import { DAY, fromNow } from '../../../base/clock.ts';
+import { Refusal } from '../../../base/errors.ts';
+import type { Database } from '../../../database/connect.ts';
+import { users } from '../../../database/schema/accounts.ts';
+import { studioAsks, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
+import { bringBack } from '../../../submissions/appointments/changed-places.ts';
+import { lockStudio } from '../../../workplaces/lock.ts';
+import { isActiveMember, isOpenStudio } from '../../../workplaces/members.ts';
+import { joinNamedStudio } from '../../artist-work/own-profile.ts';
+
+export const INVITATION_LIFE = 14 * DAY;
+
+type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
+type Wanted = ({ readonly guestId: string } & Days) | { readonly role: StudioRole };
+
+const askCause = (id: string) => `ask ${id}`;
+
+/** Matches changes that haven't been accepted yet and whose link hasn't expired. */
+export const isAsked = and(isNull(studioAsks.acceptedAt), gt(studioAsks.expiresAt, sql`now()`));
+
+/**
+ * Emails the member a link to accept the change. Earlier links for the same stay, or for a role, stop
+ * working. The caller must hold the studio's lock.
+ */
+export async function askMember(
+  tx: Database,
+  memberId: string,
+  inviter: Pick<Person, 'name'>,
+  wanted: Wanted,
+): Promise<void> {
+  await forgetAsked(tx, 'role' in wanted ? roleOf(memberId) : eq(studioAsks.guestId, wanted.guestId));
+  const { token, hash } = linkToken();
+  const [ask] = await tx
+    .insert(studioAsks)
+    .values({ ...wanted, memberId, tokenHash: hash, expiresAt: fromNow(INVITATION_LIFE) })
+    .returning({ id: studioAsks.id });
+  const [{ email, locale, studio }] = await tx
+    .select({ email: users.email, locale: users.locale, studio: studios })
+    .from(studioMembers)
+    .innerJoin(users, eq(users.id, studioMembers.userId))
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(eq(studioMembers.id, memberId));
+  const asked =
+    'role' in wanted
+      ? { role: wanted.role, stay: [] }
+      : { stay: [{ startsAt: wanted.startsAt, endsAt: wanted.endsAt, zone: studio.timezone }] };
+  await enqueueMail(tx, {
+    template: 'invitation',
+    cause: askCause(ask.id),
+    to: { email, locale: locale ?? 'it' },
+    data: {
+      token,
+      studio: studio.name,
+      inviter: inviter.name,
+      isArtist: true,
+      ...asked,
+    },
+  });
+}
+
+export const roleOf = (memberId: string) =>
+  and(eq(studioAsks.memberId, memberId), isNull(studioAsks.guestId));
+
+/**
+ * Records that the member had accepted the role that they are losing. If that was a mistake, the role can be
+ * given back within a day without asking.
+ */
+export async function noteAgreed(tx: Database, memberId: string, role: StudioRole): Promise<void> {
+  const now = fromNow();
+  const past = { tokenHash: linkToken().hash, expiresAt: now, acceptedAt: now };
+  await tx.insert(studioAsks).values({ ...past, memberId, role });
+}
+
+export async function hasAgreed(tx: Database, memberId: string, role: StudioRole): Promise<boolean> {
+  const isLately = gt(studioAsks.acceptedAt, fromNow(-DAY));
+  return (await tx.$count(studioAsks, and(roleOf(memberId), eq(studioAsks.role, role), isLately))) > 0;
+}
+
+/** Withdraws changes that haven't been accepted yet, and their emails. */
+export async function forgetAsked(tx: Database, which: SQL | undefined): Promise<void> {
+  const forgotten = await tx
+    .delete(studioAsks)
+    .where(and(which, isNull(studioAsks.acceptedAt)))
+    .returning({ id: studioAsks.id });
+  if (forgotten.length) await dropWaiting(tx, ...forgotten.map(({ id }) => askCause(id)));
+}
+
+/**
+ * Applies the change that the link stands for, and returns the studio's id. Returns null if the link has
+ * expired or is of another kind.
+ */
+export async function acceptAsked(tx: Database, user: Person, token: string): Promise<string | null> {
+  const ofToken = eq(studioAsks.tokenHash, linkHash(token));
+  const [found] = await tx
+    .select({ studioId: studioMembers.studioId, userId: studioMembers.userId })
+    .from(studioAsks)
+    .innerJoin(studioMembers, eq(studioMembers.id, studioAsks.memberId))
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(ofToken, isActiveMember, isOpenStudio));
+  if (!found) return null;
+  const { studioId } = found;
+  if (found.userId !== user.id) throw new Refusal('INVITATION_OTHER');
+  const studio = await lockStudio(tx, studioId);
+  const [ask] = await tx.select().from(studioAsks).where(ofToken).for('update');
+  if (!ask) return null;
+  if (ask.acceptedAt) return studioId;
+  const { memberId, guestId, startsAt, endsAt, role } = ask;
+  const accepted = await tx
+    .update(studioAsks)
+    .set({ acceptedAt: fromNow() })
+    .where(and(ofToken, isAsked))
+    .returning({ id: studioAsks.id });
+  if (!accepted.length) return null;
+  if (role) {
+    await tx.update(studioMembers).set({ role }).where(eq(studioMembers.id, memberId));
+    await joinNamedStudio(tx, user.id, { ...studio, role });
+  }
+  if (guestId && startsAt && endsAt) {
+    await tx.update(studioGuests).set({ memberId, startsAt, endsAt }).where(eq(studioGuests.id, guestId));
+  }
+  await bringBack(tx, user.id, studioId);
+  return studioId;
+}

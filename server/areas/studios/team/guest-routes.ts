@@ -1,0 +1,56 @@
+import { and, eq } from 'drizzle-orm';
+import { Type } from 'typebox';
+import { GuestBody, GuestParams, GuestPatch, StudioGuest } from '../../../../contract/studio-team.ts';
+import { StudioParams } from '../../../../contract/studios.ts';
+import { allow } from '../../../auth/access.ts';
+import { NOTHING, ONCE, type Family } from '../../../base/services.ts';
+import { studioGuests } from '../../../database/schema/studios.ts';
+import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
+import { countAnother, countInvitation } from './invitations.ts';
+
+const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
+
+/** Guest artists of a studio, and the dates of their stays. */
+export const guestRoutes: Family = async (app, { db, countCall }) => {
+  app.addHook('onRequest', allow.member('guests'));
+
+  const readGuest = async (studioId: string, id: string) => {
+    const [guest] = await readGuests(db, guestOf(studioId, id));
+    return guest;
+  };
+
+  app.get(
+    '/studios/:studioId/guests',
+    { schema: { params: StudioParams, response: { 200: Type.Array(StudioGuest) } } },
+    async ({ member }) => readGuests(db, and(eq(studioGuests.studioId, member.studioId), isStillToCome)),
+  );
+
+  app.post(
+    '/studios/:studioId/guests',
+    { config: ONCE, schema: { ...GUEST, params: StudioParams } },
+    async (request) => {
+      const { user, member, body } = request;
+      if (body.email) await countInvitation(countCall, request, body.email);
+      return readGuest(member.studioId, await addGuest(db, member, user, body));
+    },
+  );
+
+  app.patch(
+    '/studios/:studioId/guests/:guestId',
+    { config: ONCE, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
+    async (request) => {
+      const { user, member, params, body } = request;
+      const [before] = await readGuests(db, guestOf(member.studioId, params.guestId));
+      const hasOtherDays = body.startsAt !== undefined || body.endsAt !== undefined;
+      if (hasOtherDays && before?.memberId) await countAnother(db, countCall, request, before.memberId);
+      await changeGuest(db, member, user, params.guestId, body);
+      return readGuest(member.studioId, params.guestId);
+    },
+  );
+
+  app.delete(
+    '/studios/:studioId/guests/:guestId',
+    { config: ONCE, schema: { params: GuestParams, response: NOTHING } },
+    async ({ member, params }) => removeGuest(db, member, params.guestId),
+  );
+};

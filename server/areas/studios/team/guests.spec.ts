@@ -1,0 +1,275 @@
+import { and, desc, eq } from 'drizzle-orm';
+import { afterEach, describe, expect, it } from 'vitest';
+import type { PublicStudio } from '../../../../contract/directory.ts';
+import type { GuestBody, StudioGuest, TeamMember } from '../../../../contract/studio-team.ts';
+import type { Studio, StudioRole } from '../../../../contract/studios.ts';
+import { outbox } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { openSlotClaims, openSlots } from '../../../database/schema/calendar.ts';
+import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { openTestApp } from '../../../testing.ts';
+import { inDays } from '../../../testing/exchange.ts';
+import { joinStudio, newStudio } from '../../../testing/studios.ts';
+import { agreeOnPlaces } from '../../../workplaces/workplace.ts';
+import { changeProfile } from '../profile/profile.ts';
+import { remindOfGuests } from '../reminders.ts';
+
+const { app, db } = await openTestApp();
+const { id: studioId, slug } = await newStudio(db);
+const { browser } = await joinStudio(app, db, studioId, 'MANAGER');
+const [{ id: stationId }] = await db
+  .insert(stations)
+  .values({ studioId, name: 'Vetrina', position: 0 })
+  .returning();
+
+const at = `/studios/${studioId}/guests`;
+const body = (changes: Partial<GuestBody> = {}): GuestBody => ({
+  name: 'Luka',
+  city: 'Trieste',
+  startsAt: inDays(10, 0),
+  endsAt: inDays(12, 23),
+  stationId: null,
+  works: [],
+  slotsTotal: null,
+  ...changes,
+});
+type Answer = StudioGuest & { code?: string };
+const add = async (changes: Partial<GuestBody>) => (await browser.post(at, body(changes))).json<Answer>();
+const change = async ({ id }: StudioGuest, changes: Partial<GuestBody>) =>
+  (await browser.call('PATCH', `${at}/${id}`, body(changes))).json<Answer>();
+const list = async () => (await browser.get(at)).json<StudioGuest[]>();
+const mails = (template: string) =>
+  db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
+
+afterEach(async () => {
+  for (const { id } of await list()) await browser.call('DELETE', `${at}/${id}`);
+});
+
+describe('a guest', () => {
+  it('is listed until the end of the stay, and only once if the request is repeated', async () => {
+    const guest = await add({ stationId, works: ['FLASH'], slotsTotal: 8 });
+    expect(guest).toMatchObject({
+      state: 'UPCOMING',
+      stationName: 'Vetrina',
+      works: ['FLASH'],
+      memberId: null,
+    });
+    const now = await add({ name: 'Noemi', city: '', startsAt: inDays(-1, 0) });
+    expect(now).toMatchObject({ state: 'IN_PROGRESS', city: null });
+    // A retry returns the same stay.
+    expect((await add({ stationId, works: ['FLASH'], slotsTotal: 8 })).id).toBe(guest.id);
+    expect((await list()).map(({ name }) => name)).toEqual(['Noemi', 'Luka']);
+
+    const past = await change(now, { startsAt: inDays(-3, 0), endsAt: inDays(-2, 23) });
+    expect(past.endsAt).toBe(inDays(-2, 23));
+    expect(await list()).toEqual([guest]);
+  });
+
+  it.each<[Partial<GuestBody>, string]>([
+    [{ startsAt: inDays(12, 0), endsAt: inDays(10, 23) }, 'INVALID'],
+    [{ stationId: crypto.randomUUID() }, 'STATE_CHANGED'],
+    [{ email: 'nessuno' }, 'EMAIL_INVALID'],
+  ])('is refused with %j', async (changes, code) => {
+    expect((await add(changes)).code).toBe(code);
+    expect(await list()).toEqual([]);
+  });
+
+  it('can’t be changed or removed by another studio', async () => {
+    const guest = await add({});
+    const other = await newStudio(db);
+    const stranger = await joinStudio(app, db, other.id, 'OWNER');
+    const there = `/studios/${other.id}/guests/${guest.id}`;
+    expect((await stranger.browser.call('PATCH', there, body())).statusCode).toBe(404);
+    expect((await stranger.browser.call('DELETE', there)).statusCode).toBe(404);
+    expect(await list()).toHaveLength(1);
+  });
+
+  it('with an email address gets a single valid invitation that lists all stays', async () => {
+    const first = await add({ email: ' Luka@Example.org ' });
+    const again = await add({ email: 'luka@example.org', startsAt: inDays(40, 0), endsAt: inDays(41, 23) });
+    expect(again.memberId).toBe(first.memberId);
+    const [member] = await db
+      .select()
+      .from(studioMembers)
+      .where(eq(studioMembers.id, first.memberId ?? ''));
+    expect(member).toMatchObject({ email: 'luka@example.org', role: 'GUEST', status: 'INVITED' });
+    expect(await change(again, { startsAt: again.startsAt, endsAt: inDays(60, 23) })).toMatchObject({
+      email: 'luka@example.org',
+      endsAt: inDays(60, 23),
+    });
+    const sent = (await mails('invitation')).filter(({ droppedAt }) => !droppedAt);
+    const [{ startsAt, endsAt }, later] = [first, { startsAt: again.startsAt, endsAt: inDays(60, 23) }];
+    expect(sent).toMatchObject([
+      { toEmail: 'luka@example.org', data: { stay: [{ startsAt, endsAt }, later] } },
+    ]);
+    await browser.call('PATCH', `/studios/${studioId}/team/${first.memberId}`, { role: 'ARTIST' });
+    const [asArtist, ...others] = (await mails('invitation')).filter(({ droppedAt }) => !droppedAt);
+    expect([asArtist.data, others]).toMatchObject([{ role: 'ARTIST' }, []]);
+  });
+
+  it('gets a new invitation for the same stay only after the first has expired', async () => {
+    const gaia = { name: 'Gaia', email: 'gaia@example.org' };
+    const guest = await add(gaia);
+    const invitations = async () =>
+      (await mails('invitation')).filter(({ toEmail }) => toEmail === gaia.email).length;
+    expect([(await add(gaia)).id, await invitations()]).toEqual([guest.id, 1]);
+    const theirs = eq(studioMembers.email, gaia.email);
+    await db
+      .update(studioMembers)
+      .set({ inviteExpiresAt: inDays(-1, 0) })
+      .where(theirs);
+    expect([(await add(gaia)).id, await invitations()]).toEqual([guest.id, 2]);
+  });
+
+  it('has to accept more days, another stay or another role, but is only notified of fewer days', async () => {
+    const home = { intent: 'ARTIST', city: 'Milano', studioName: 'Ago Nero' } as const;
+    const vera = await joinStudio(app, db, studioId, 'GUEST', home);
+    const { email, id: personId } = vera.user;
+    const whereIs = async (day: number) => {
+      const [{ studioId: host }] = await agreeOnPlaces(db, [{ personId, startsAt: inDays(day, 12) }]);
+      return host === studioId;
+    };
+    const accept = async () => {
+      const asked = and(eq(outbox.toEmail, email), eq(outbox.template, 'invitation'));
+      const [mail] = await db.select().from(outbox).where(asked).orderBy(desc(outbox.createdAt)).limit(1);
+      return vera.browser.post('/studios/invitations/accept', mail.data);
+    };
+    const stay = await add({ email });
+    expect(stay).toMatchObject({ memberId: null, asked: { startsAt: stay.startsAt, endsAt: stay.endsAt } });
+    expect(await whereIs(11)).toBe(false);
+    await accept();
+    expect([await whereIs(11), await whereIs(20)]).toEqual([true, false]);
+
+    // Guests can't be booked outside their stay, even if the studio allows conflicts.
+    await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, studioId));
+    const book = async (day: number) => {
+      const session = { clientName: 'Leo', startsAt: inDays(day, 12), durationMin: 60, status: 'CONFIRMED' };
+      const body = { ...session, memberId: vera.id, stationId: null };
+      return (await browser.post(`/studios/${studioId}/calendar/bookings`, body)).statusCode;
+    };
+    expect([await book(11), await book(20)]).toEqual([200, 409]);
+
+    const longer = { startsAt: stay.startsAt, endsAt: inDays(300, 23) };
+    expect(await change(stay, longer)).toMatchObject({ endsAt: stay.endsAt, asked: longer });
+    // Going back to the accepted dates withdraws the longer stay.
+    expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
+    await change(stay, longer);
+    expect(await whereIs(20)).toBe(false);
+    await accept();
+    expect([await whereIs(20), await whereIs(301)]).toEqual([true, false]);
+    expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
+    expect(await whereIs(20)).toBe(false);
+    expect(await mails('stay-changed')).toMatchObject([
+      { toEmail: email, data: { now: { endsAt: stay.endsAt } } },
+    ]);
+
+    const record = `/studios/${studioId}/team/${vera.id}`;
+    await browser.call('PATCH', record, { role: 'ARTIST' });
+    expect((await browser.get(record)).json()).toMatchObject({ role: 'GUEST', askedRole: 'ARTIST' });
+    expect(await whereIs(20)).toBe(false);
+    await accept();
+    expect((await browser.get(record)).json()).toMatchObject({ role: 'ARTIST', askedRole: null });
+    expect(await whereIs(20)).toBe(true);
+
+    // Her page shows the studio's name. It only follows a new name while she is more than a guest there.
+    const rename = async (name: string) => {
+      await changeProfile(db, studioId, { name });
+      const [page] = await db.select().from(artists).where(eq(artists.userId, personId));
+      return page.studioName;
+    };
+    expect(await rename('Ago Rosso')).toBe('Ago Rosso');
+    await browser.call('PATCH', record, { role: 'GUEST' });
+    expect(await rename('Ago Blu')).toBe('Ago Rosso');
+    await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
+  });
+
+  it('isn’t announced or given a chair after leaving the team, and gets the same stay back on return', async () => {
+    const email = 'noemi@example.org';
+    const announced = async () =>
+      (await app.inject(`/api/studios/p/${slug}`)).json<PublicStudio>().guests.length;
+    const { id, memberId } = await add({ email, stationId });
+    expect(await announced()).toBe(1);
+    await browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
+    const [left] = await list();
+    expect(left).toMatchObject({ id, memberId: null, stationId: null, expected: false });
+    const { counts } = (await browser.get(`/studios/${studioId}`)).json<Studio>();
+    expect([counts.guestsInProgress, counts.guestsUpcoming]).toEqual([0, 0]);
+    await change(left, { slotsTotal: 4 });
+    expect(await announced()).toBe(0);
+    const again = await browser.post(`/studios/${studioId}/team`, { name: 'Noemi', email, role: 'GUEST' });
+    expect(await list()).toMatchObject([{ id, memberId: again.json<TeamMember>().id }]);
+    expect(await announced()).toBe(1);
+  });
+});
+
+it('closes walk-in places that clients have asked for when the artist moves to another city', async () => {
+  const rome = await newStudio(db, { city: 'Roma', citySlug: 'roma' });
+  const owner = await joinStudio(app, db, rome.id, 'OWNER');
+  const { user, ...vera } = await joinStudio(app, db, rome.id, 'GUEST', { intent: 'ARTIST', city: 'Milano' });
+  const [{ id: artistId }] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const wanted = async (day: number) => {
+    const time = { startsAt: inDays(day, 12), endsAt: inDays(day, 14) };
+    const [{ id }] = await db
+      .insert(openSlots)
+      .values({ ...time, artistId })
+      .returning();
+    await db.insert(openSlotClaims).values({ openSlotId: id, name: 'Ada', email: 'ada@example.org' });
+    return async () => (await db.select().from(openSlots).where(eq(openSlots.id, id)))[0].status;
+  };
+  const [inMilan, atHome] = [await wanted(11), await wanted(20)];
+  const stays = `/studios/${rome.id}/guests`;
+  const stay = (await owner.browser.post(stays, body({ email: user.email }))).json<StudioGuest>();
+  expect(await inMilan()).toBe('OPEN');
+  const asked = (await mails('invitation')).find(({ toEmail }) => toEmail === user.email);
+  await vera.browser.post('/studios/invitations/accept', asked?.data);
+  expect([await inMilan(), await atHome()]).toEqual(['CLOSED', 'OPEN']);
+  const [inRome, still] = [await wanted(12), await wanted(10)];
+  await owner.browser.call('PATCH', `${stays}/${stay.id}`, body({ endsAt: inDays(11, 23) }));
+  expect([await inRome(), await still()]).toEqual(['CLOSED', 'OPEN']);
+  await owner.browser.call('DELETE', `${stays}/${stay.id}`);
+  expect([await still(), await atHome()]).toEqual(['CLOSED', 'OPEN']);
+  for (const [change, status] of [
+    [{ studioName: 'Ago Nuovo' }, 'OPEN'],
+    [{ city: 'Torino' }, 'CLOSED'],
+  ] as const) {
+    await vera.browser.call('PATCH', '/studio/profile', change);
+    expect(await atHome()).toBe(status);
+  }
+  // As an artist she works in Rome, and as a guest only during a stay. Once she has a studio of her own, she
+  // works in its city.
+  const setRole = (role: StudioRole) =>
+    owner.browser.call('PATCH', `/studios/${rome.id}/team/${vera.id}`, { role });
+  await db.update(studioMembers).set({ role: 'ARTIST' }).where(eq(studioMembers.id, vera.id));
+  const asArtist = await wanted(30);
+  await setRole('GUEST');
+  const asGuest = await wanted(31);
+  expect([await asArtist(), await asGuest()]).toEqual(['CLOSED', 'OPEN']);
+  await vera.browser.post('/studios', { name: 'Ago Suo', address: 'Via Po 1, Bologna' });
+  expect(await asGuest()).toBe('CLOSED');
+});
+
+it('notifies the studio once of a guest three days ahead, and again if the start date changes', async () => {
+  await joinStudio(app, db, studioId, 'RECEPTION');
+  await add({ name: 'Noemi', startsAt: inDays(5, 0) });
+  const guest = await add({ startsAt: inDays(2, 0) });
+  const told = async () => {
+    await remindOfGuests(db);
+    return (await mails('guest-arriving')).length;
+  };
+  expect(await told()).toBe(0);
+  await db.update(studioGuests).set({ createdAt: inDays(-9, 0) });
+  expect([await told(), await told()]).toEqual([1, 1]);
+  await change(guest, { startsAt: inDays(1, 0) });
+  expect(await told()).toBe(2);
+  expect((await mails('guest-arriving')).filter(({ droppedAt }) => !droppedAt)).toHaveLength(1);
+
+  await db
+    .update(studios)
+    .set({ notificationsOff: ['GUEST_ARRIVING'] })
+    .where(eq(studios.id, studioId));
+  await change(guest, { startsAt: inDays(2, 0), endsAt: inDays(2, 23) });
+  expect(await told()).toBe(2);
+});

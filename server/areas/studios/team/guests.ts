@@ -1,0 +1,252 @@
+import { and, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL } from 'drizzle-orm';
+import type { GuestBody, GuestPatch, StudioGuest } from '../../../../contract/studio-team.ts';
+import type { Member } from '../../../auth/access.ts';
+import type { Person } from '../../../auth/person.ts';
+import { changedList } from '../../../base/changes.ts';
+import { DAY, fromNow, isPast, minutesBetween } from '../../../base/clock.ts';
+import { emailAddress } from '../../../base/email-address.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { changeJourneys } from '../../../calendar/open-slots.ts';
+import { seatWaiting } from '../../../calendar/seating.ts';
+import { stylesOf } from '../../../catalog/values.ts';
+import type { Database } from '../../../database/connect.ts';
+import { isExactly } from '../../../database/is-exactly.ts';
+import { users } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import {
+  stations,
+  studioAsks,
+  studioGuests,
+  studioMembers,
+  studios,
+} from '../../../database/schema/studios.ts';
+import { pictureUrl } from '../../../media/pictures.ts';
+import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
+import { lockStudio } from '../../../workplaces/lock.ts';
+import { isActiveMember, isInTeam, memberStyles } from '../../../workplaces/members.ts';
+import { stationOf } from '../stations/stations.ts';
+import { askMember, forgetAsked, isAsked } from './asking.ts';
+import { invite } from './invitations.ts';
+
+/** How many days ahead the desk is notified of an arriving guest. */
+export const GUEST_NOTICE_DAYS = 3;
+
+/** Matches expected guests who arrive within `GUEST_NOTICE_DAYS`. */
+export const isAboutToCome = () =>
+  and(
+    studioGuests.expected,
+    gt(studioGuests.startsAt, sql`now()`),
+    lte(studioGuests.startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
+  );
+
+export const arrivalCause = (guestId: string) => `guest ${guestId}`;
+
+/** Matches stays that aren't over. */
+export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
+
+/** Matches a stay by its id, only within this studio. */
+export const guestOf = (studioId: string, id: string) =>
+  and(eq(studioGuests.studioId, studioId), eq(studioGuests.id, id));
+
+/** Returns guest stays, sorted by start. */
+export async function readGuests(db: Database, which: SQL | undefined): Promise<StudioGuest[]> {
+  const rows = await db
+    .select({
+      ...getTableColumns(studioGuests),
+      stationName: stations.name,
+      photo: artists.logoUrl,
+      styleSlugs: memberStyles,
+      // Keep `id` first: Drizzle returns null for the whole object if the first column is null.
+      ask: { id: studioAsks.id, startsAt: studioAsks.startsAt, endsAt: studioAsks.endsAt },
+    })
+    .from(studioGuests)
+    .leftJoin(stations, eq(stations.id, studioGuests.stationId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .leftJoin(studioAsks, and(eq(studioAsks.guestId, studioGuests.id), isAsked))
+    .where(which)
+    .orderBy(studioGuests.startsAt, studioGuests.name);
+  return rows.map(({ photo, styleSlugs, ask, ...guest }) => ({
+    ...guest,
+    asked: ask?.startsAt && ask.endsAt ? { startsAt: ask.startsAt, endsAt: ask.endsAt } : null,
+    styles: stylesOf(styleSlugs),
+    state: isPast(guest.startsAt) ? 'IN_PROGRESS' : 'UPCOMING',
+    photoUrl: pictureUrl(photo),
+  }));
+}
+
+type Inviter = Pick<Person, 'name' | 'locale'>;
+
+/**
+ * Plans a guest stay. If there is an email address, invites the guest to the team. A current member is asked
+ * to accept the dates instead.
+ */
+export function addGuest(
+  db: Database,
+  member: Member,
+  inviter: Inviter,
+  { email: typed, ...stay }: GuestBody,
+): Promise<string> {
+  const { studioId } = member;
+  if (endsTooEarly(stay)) throw new Refusal('INVALID');
+  const email = typed ? emailAddress(typed) : null;
+  return changeJourneys(db, isInTeam(studioId), async (tx) => {
+    await lockStudio(tx, studioId);
+    const columns = await stayColumns(tx, studioId, stay);
+    const same = isExactly(studioGuests, { ...columns, studioId, email });
+    const [known] = await tx.select().from(studioGuests).where(same);
+    const guest = email ? await memberWith(tx, studioId, email) : undefined;
+    // The same stay was sent again. Send a new invitation only if the earlier one has expired.
+    if (known && (!email || (guest && (await isExpecting(tx, guest, known))))) return known.id;
+    const [{ id }] = known
+      ? [known]
+      : await tx
+          .insert(studioGuests)
+          .values({ ...columns, studioId, email, memberId: guest?.id === member.id ? member.id : null })
+          .returning({ id: studioGuests.id });
+    if (guest?.status === 'ACTIVE') {
+      if (guest.id !== member.id) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
+    } else if (email) {
+      await invite(tx, member, inviter, { name: stay.name, email, role: guest?.role ?? 'GUEST' });
+    }
+    return id;
+  });
+}
+
+/** Whether the guest has accepted this stay, or still can. */
+async function isExpecting(
+  tx: Database,
+  { status, isFresh }: { status: string; isFresh: boolean },
+  { id, memberId }: Stay,
+): Promise<boolean> {
+  if (status === 'INVITED') return isFresh;
+  return memberId !== null || (await tx.$count(studioAsks, and(eq(studioAsks.guestId, id), isAsked))) > 0;
+}
+
+/**
+ * Changes a stay, but not the invited email address. Dates that the guest hasn't accepted yet take effect
+ * once they accept them.
+ */
+export async function changeGuest(
+  db: Database,
+  member: Member,
+  inviter: Inviter,
+  id: string,
+  { email: _, works, from, ...patch }: GuestPatch,
+): Promise<void> {
+  const { studioId } = member;
+  const which = guestOf(studioId, id);
+  await changeJourneys(db, isInTeam(studioId), async (tx) => {
+    await lockStudio(tx, studioId);
+    const [before] = await tx.select().from(studioGuests).where(which).for('update');
+    if (!before) throw new Refusal('NOT_FOUND');
+    const stay = {
+      ...before,
+      ...patch,
+      works: changedList(before.works, works ?? before.works, from?.works),
+    };
+    if (endsTooEarly(stay)) throw new Refusal('STATE_CHANGED');
+    const guest = await guestIn(tx, before);
+    const isNew = hasOtherDays(before, stay);
+    const isMore = isNew && !(before.memberId && isWithin(stay, before));
+    const isToAccept = guest?.status === 'ACTIVE' && guest.id !== member.id && isMore;
+    const columns = await stayColumns(tx, studioId, stay);
+    await tx
+      .update(studioGuests)
+      .set({ ...columns, ...(isToAccept && before.memberId && daysOf(before)) })
+      .where(which);
+    await dropWaiting(tx, arrivalCause(id));
+    // Going back to the accepted dates withdraws any others that the guest was asked to accept.
+    const isBack = !isNew && before.memberId !== null && Boolean(patch.startsAt ?? patch.endsAt);
+    if (isBack) await forgetAsked(tx, eq(studioAsks.guestId, id));
+    if (!guest || !isNew) return;
+    if (isToAccept) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
+    else if (guest.status === 'INVITED' && isMore) await invite(tx, member, inviter, guest);
+    else {
+      await forgetAsked(tx, eq(studioAsks.guestId, id));
+      if (guest.id !== member.id) await tellOfStay(tx, before, stay);
+    }
+  });
+  await seatWaiting(db, studioId);
+}
+
+/** Cancels a stay. The guest remains in the team, and the agenda marks appointments made for those days. */
+export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
+  await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
+    const which = guestOf(member.studioId, id);
+    const [stay] = await tx.select().from(studioGuests).where(which).for('update');
+    if (!stay) throw new Refusal('NOT_FOUND');
+    await forgetAsked(tx, eq(studioAsks.guestId, id));
+    if (stay.memberId !== member.id) await tellOfStay(tx, stay, null);
+    await tx.delete(studioGuests).where(which);
+    await dropWaiting(tx, arrivalCause(id));
+  });
+  await seatWaiting(db, member.studioId);
+}
+
+type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
+type Stay = typeof studioGuests.$inferSelect;
+
+const daysOf = ({ startsAt, endsAt }: Days): Days => ({ startsAt, endsAt });
+const isWithin = (days: Days, other: Days) =>
+  minutesBetween(other.startsAt, days.startsAt) >= 0 && minutesBetween(days.endsAt, other.endsAt) >= 0;
+const hasOtherDays = (days: Days, other: Days) => !(isWithin(days, other) && isWithin(other, days));
+
+/** The member who has accepted this stay, or was asked to. */
+async function guestIn(tx: Database, { id, memberId }: Stay) {
+  const asked = tx.select({ id: studioAsks.memberId }).from(studioAsks).where(eq(studioAsks.guestId, id));
+  const { name, email, role, status } = studioMembers;
+  const [guest] = await tx
+    .select({ id: studioMembers.id, name, email, role, status })
+    .from(studioMembers)
+    .where(memberId ? eq(studioMembers.id, memberId) : inArray(studioMembers.id, asked));
+  return guest;
+}
+
+/** Notifies a guest who had accepted the stay that it has been shortened or cancelled. */
+export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
+  if (!before.memberId || isPast(before.endsAt)) return;
+  const [guest] = await tx
+    .select({ userId: studioMembers.userId, studio: studios.name, zone: studios.timezone })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(eq(studioMembers.id, before.memberId), isActiveMember));
+  if (!guest?.userId) return;
+  const { userId, studio, zone } = guest;
+  const stays = { before: { ...daysOf(before), zone }, now: now && { ...daysOf(now), zone } };
+  await enqueueMail(tx, { template: 'stay-changed', to: { userId }, data: { studio, ...stays } });
+}
+
+const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>
+  minutesBetween(startsAt, endsAt) < 0;
+
+async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody, 'email'>) {
+  const { stationId, city } = stay;
+  // The station may just have been deleted.
+  if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
+    throw new Refusal('STATE_CHANGED');
+  }
+  return { ...stay, city: city || null };
+}
+
+/**
+ * Finds the member or invited person with this email address. Ignores guests whose invitation has expired,
+ * because they need a new one.
+ */
+async function memberWith(tx: Database, studioId: string, email: string) {
+  const { id, role, status, inviteExpiresAt } = studioMembers;
+  const isFresh = sql<boolean>`coalesce(${inviteExpiresAt} > now(), false)`;
+  const [member] = await tx
+    .select({ id, role, status, isFresh })
+    .from(studioMembers)
+    .leftJoin(users, eq(users.id, studioMembers.userId))
+    .where(
+      and(
+        eq(studioMembers.studioId, studioId),
+        or(eq(studioMembers.email, email), eq(users.email, email)),
+        or(isActiveMember, ne(studioMembers.role, 'GUEST'), gte(studioMembers.inviteExpiresAt, sql`now()`)),
+      ),
+    )
+    .orderBy(studioMembers.status);
+  return member;
+}

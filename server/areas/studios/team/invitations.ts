@@ -1,0 +1,188 @@
+import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
+import type { FastifyRequest } from 'fastify';
+import type { InviteBody } from '../../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../../contract/studios.ts';
+import { isInCharge, isToAccept } from '../../../../src/app/domain/studios/team-rules.ts';
+import type { Member } from '../../../auth/access.ts';
+import type { Person } from '../../../auth/person.ts';
+import { linkHash, linkToken } from '../../../auth/tokens.ts';
+import { fromNow } from '../../../base/clock.ts';
+import { emailAddress } from '../../../base/email-address.ts';
+import { Refusal } from '../../../base/errors.ts';
+import type { CountCall } from '../../../base/limits.ts';
+import { changeJourneys } from '../../../calendar/open-slots.ts';
+import type { Database } from '../../../database/connect.ts';
+import { users } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
+import { bringBack } from '../../../submissions/appointments/changed-places.ts';
+import { lockStudio } from '../../../workplaces/lock.ts';
+import { isOpenStudio } from '../../../workplaces/members.ts';
+import { joinNamedStudio } from '../../artist-work/own-profile.ts';
+import { acceptAsked, INVITATION_LIFE } from './asking.ts';
+
+export const invitationCause = (memberId: string) => `invitation ${memberId}`;
+
+/** Rate limits invitations, because anybody can create an account and send them to any email address. */
+export async function countInvitation(
+  countCall: CountCall,
+  request: FastifyRequest,
+  email: string,
+): Promise<void> {
+  await countCall('mailToStranger', request, email);
+  await countCall('invitation', request);
+  if (!request.user.emailProven) await countCall('unprovenInvitation', request);
+}
+
+/**
+ * Like `countInvitation`, for a change that sends another invitation to a person who hasn't joined yet. A
+ * lesser role sends none, so it isn't limited.
+ */
+export async function countAnother(
+  db: Database,
+  countCall: CountCall,
+  request: FastifyRequest,
+  memberId: string,
+  newRole?: StudioRole,
+): Promise<void> {
+  const { id, studioId, status, email, role } = studioMembers;
+  const isInvited = and(eq(studioId, request.member.studioId), eq(id, memberId), eq(status, 'INVITED'));
+  const [invited] = await db.select({ email, role }).from(studioMembers).where(isInvited);
+  if (!invited || (newRole && !isToAccept(invited.role, newRole))) return;
+  await countInvitation(countCall, request, invited.email);
+}
+
+/**
+ * Invites a person by email and returns the member's id. If they were invited before, only the new link
+ * works. The email lists all stays planned for this guest.
+ */
+export function invite(
+  db: Database,
+  { studioId, role: rank }: Member,
+  inviter: Pick<Person, 'name' | 'locale'>,
+  { name, role, email: typed }: Omit<InviteBody, 'role'> & { role: StudioRole },
+): Promise<string> {
+  const email = emailAddress(typed);
+  return db.transaction(async (tx) => {
+    const studio = await lockStudio(tx, studioId);
+    const known = await tx
+      .select({ status: studioMembers.status, role: studioMembers.role })
+      .from(studioMembers)
+      .leftJoin(users, eq(users.id, studioMembers.userId))
+      .where(
+        and(eq(studioMembers.studioId, studioId), or(eq(studioMembers.email, email), eq(users.email, email))),
+      );
+    if (known.some(({ status }) => status === 'ACTIVE')) throw new Refusal('ALREADY_MEMBER');
+    if (!known.every((pending) => isInCharge(rank, pending))) throw new Refusal('FORBIDDEN');
+
+    const { token, hash } = linkToken();
+    const invitation = {
+      name,
+      role,
+      inviteHash: hash,
+      invitedAt: fromNow(),
+      inviteExpiresAt: fromNow(INVITATION_LIFE),
+    };
+    const [invited] = await tx
+      .insert(studioMembers)
+      .values({ ...invitation, studioId, email, status: 'INVITED' })
+      .onConflictDoUpdate({
+        target: [studioMembers.studioId, studioMembers.email],
+        set: invitation,
+        // The person may just have joined.
+        setWhere: eq(studioMembers.status, 'INVITED'),
+      })
+      .returning({ id: studioMembers.id });
+    if (!invited) throw new Refusal('ALREADY_MEMBER');
+    const stays = await comeBackToStays(tx, { studioId, email, memberId: invited.id });
+    const cause = invitationCause(invited.id);
+    await dropWaiting(tx, cause);
+    await enqueueMail(tx, {
+      template: 'invitation',
+      cause,
+      to: { email, locale: await languageOf(tx, email, inviter) },
+      data: {
+        token,
+        studio: studio.name,
+        inviter: inviter.name,
+        isArtist: role === 'ARTIST' || role === 'GUEST',
+        mayTattoo: role !== 'RECEPTION' || stays.length > 0,
+        // Name the role next to the dates. Otherwise the email would read as if they were invited only as a
+        // guest.
+        role: stays.length && role !== 'GUEST' ? role : undefined,
+        stay: stays.map((stay) => ({ ...stay, zone: studio.timezone })),
+      },
+    });
+    return invited.id;
+  });
+}
+
+/**
+ * Assigns the stays planned for this email address to the member, including those from before a guest was
+ * removed from the team. Returns the stays that aren't over.
+ */
+async function comeBackToStays(
+  tx: Database,
+  { studioId, email, memberId }: Readonly<Record<'studioId' | 'email' | 'memberId', string>>,
+) {
+  const guest = studioGuests;
+  await tx
+    .update(guest)
+    .set({ memberId, expected: true })
+    .where(and(eq(guest.studioId, studioId), eq(guest.email, email), isNull(guest.memberId)));
+  return tx
+    .select({ startsAt: guest.startsAt, endsAt: guest.endsAt })
+    .from(guest)
+    .where(and(eq(guest.memberId, memberId), gt(guest.endsAt, sql`now()`)))
+    .orderBy(guest.startsAt);
+}
+
+/** The language of the account with this email address, or else the inviter's. */
+async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'locale'>) {
+  const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
+  return account?.locale ?? inviter.locale ?? 'it';
+}
+
+/**
+ * Accepts an invitation by its mailed link, which works once and only for the invited email address. For a
+ * current member, accepts the change that the studio has asked for.
+ */
+export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
+  return changeJourneys(db, eq(artists.userId, user.id), async (tx) => {
+    const asked = await acceptAsked(tx, user, token);
+    if (asked) return asked;
+    const ofToken = eq(studioMembers.inviteHash, linkHash(token));
+    const [invited] = await tx
+      .select({ studioId: studioMembers.studioId })
+      .from(studioMembers)
+      .where(ofToken);
+    // Lock the studio, so that the invitation can't be withdrawn while it is being accepted.
+    if (invited) await lockStudio(tx, invited.studioId);
+    const [invitation] = await tx
+      .select({
+        member: studioMembers,
+        studio: studios,
+        isFresh: gt(studioMembers.inviteExpiresAt, sql`now()`),
+      })
+      .from(studioMembers)
+      .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+      .where(and(ofToken, isOpenStudio))
+      .for('update', { of: studioMembers });
+    const { member, studio, isFresh } = invitation ?? {};
+    if (member?.userId === user.id) return member.studioId;
+    if (!member || member.userId || !isFresh) throw new Refusal('INVITATION_DEAD');
+    if (member.email !== user.email) throw new Refusal('INVITATION_OTHER');
+
+    const { studioId } = member;
+    const inTeam = and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, user.id));
+    if (await tx.$count(studioMembers, inTeam)) throw new Refusal('ALREADY_MEMBER');
+    await tx
+      .update(studioMembers)
+      .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: fromNow() })
+      .where(eq(studioMembers.id, member.id));
+    await joinNamedStudio(tx, user.id, { ...studio, role: member.role });
+    await bringBack(tx, user.id, studioId);
+    return studioId;
+  });
+}

@@ -1,0 +1,64 @@
+import { and, eq, gt, sql } from 'drizzle-orm';
+import type { TeamMemberDetail } from '../../../../contract/studio-team.ts';
+import type { Member } from '../../../auth/access.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { usualStations } from '../../../calendar/usual-stations.ts';
+import { readWeek } from '../../../calendar/working-week.ts';
+import type { Database } from '../../../database/connect.ts';
+import { studioRequests } from '../../../database/schema/projects.ts';
+import { stations, studioAsks, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { countComing } from '../../artist-calendar/agenda.ts';
+import { isAsked, roleOf } from './asking.ts';
+import { isAlone, lastOwnerOf, readTeam } from './team.ts';
+
+/** Returns a team member's details: their agreement with the studio, and their work there. */
+export async function memberRecord(
+  db: Database,
+  { id: viewerId, studioId }: Member,
+  memberId: string,
+): Promise<TeamMemberDetail> {
+  const [row] = await db.select().from(studioMembers).where(eq(studioMembers.id, memberId));
+  const team = await readTeam(db, studioId);
+  const person = team.find(({ id }) => id === memberId);
+  if (!row || !person) throw new Refusal('NOT_FOUND');
+  const { userId, splitKind: kind, splitValue: value } = row;
+  const assigned = and(eq(studioRequests.assigneeId, memberId), eq(studioRequests.state, 'ASSIGNED'));
+  return {
+    ...person,
+    split: kind && value !== null ? { kind, value } : null,
+    isSelf: memberId === viewerId,
+    lastOwner: person === lastOwnerOf(team),
+    isAlone: isAlone(person, team),
+    defaultStation: userId ? await usualStation(db, studioId, userId) : null,
+    hours: userId ? await readWeek(db, userId) : [],
+    assignedRequests: await db.$count(studioRequests, assigned),
+    upcomingBookings: userId ? await countComing(db, userId, studioId) : 0,
+    guest: person.role === 'GUEST' ? await nextStay(db, memberId) : null,
+    askedRole: await askedRole(db, memberId),
+  };
+}
+
+async function askedRole(db: Database, memberId: string): Promise<TeamMemberDetail['askedRole']> {
+  const asked = and(roleOf(memberId), isAsked);
+  const [ask] = await db.select({ role: studioAsks.role }).from(studioAsks).where(asked);
+  return ask?.role ?? null;
+}
+
+async function usualStation(db: Database, studioId: string, userId: string) {
+  const id = (await usualStations(db, studioId)).get(userId);
+  if (!id) return null;
+  const [station] = await db.select({ name: stations.name }).from(stations).where(eq(stations.id, id));
+  return station ?? null;
+}
+
+/** The current stay, or else the next one. */
+async function nextStay(db: Database, memberId: string): Promise<TeamMemberDetail['guest']> {
+  const { startsAt, endsAt } = studioGuests;
+  const [stay] = await db
+    .select({ startsAt, endsAt })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.memberId, memberId), gt(endsAt, sql`now()`)))
+    .orderBy(startsAt)
+    .limit(1);
+  return stay ?? null;
+}

@@ -1,0 +1,148 @@
+/** Changes roles in a studio's team, and removes members or lets them leave. */
+import { and, eq } from 'drizzle-orm';
+import type { MemberPatch, RemoveMemberQuery } from '../../../../contract/studio-team.ts';
+import {
+  canEditMember,
+  isInCharge,
+  isToAccept,
+  roleChoices,
+} from '../../../../src/app/domain/studios/team-rules.ts';
+import { WORK_SPLIT_KINDS } from '../../../../src/app/domain/studios/work-splits.ts';
+import type { Member } from '../../../auth/access.ts';
+import type { Person } from '../../../auth/person.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { changeJourneys } from '../../../calendar/open-slots.ts';
+import { seatWaiting } from '../../../calendar/seating.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { studioRequests } from '../../../database/schema/projects.ts';
+import { studioAsks, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
+import { bringBack, placesOf, takeAlong } from '../../../submissions/appointments/changed-places.ts';
+import { dropNewsOfStudio } from '../../../submissions/views/former-studios.ts';
+import { lockStudio } from '../../../workplaces/lock.ts';
+import { isInTeam } from '../../../workplaces/members.ts';
+import { joinNamedStudio, renameStudioOnPages } from '../../artist-work/own-profile.ts';
+import { closeStudio, keepRequests, returnRequests } from '../requests/desk.ts';
+import { askMember, forgetAsked, hasAgreed, noteAgreed, roleOf } from './asking.ts';
+import { tellOfStay } from './guests.ts';
+import { invitationCause, invite } from './invitations.ts';
+import { isAlone, lastOwnerOf } from './team.ts';
+
+/**
+ * Changes a member's role and financial terms. A role that gives the studio more access to the member's
+ * clients takes effect only once the member accepts it.
+ */
+export function changeMember(
+  db: Database,
+  member: Member,
+  inviter: Pick<Person, 'name' | 'locale'>,
+  memberId: string,
+  { role, splitKind, splitValue }: MemberPatch,
+): Promise<void> {
+  refuseOddSplit({ splitKind, splitValue });
+  return changeJourneys(db, isInTeam(member.studioId), async (tx) => {
+    const { studio, viewer, target } = await lockTeam(tx, member, memberId);
+    if (!target) throw new Refusal('NOT_FOUND');
+    if (!canEditMember(viewer, target)) throw new Refusal('FORBIDDEN');
+    if (role && role !== target.role) {
+      if (target.lastOwner) throw new Refusal('LAST_OWNER');
+      if (!roleChoices(viewer, target).includes(role)) throw new Refusal('FORBIDDEN');
+    }
+    const isMore = role && isToAccept(target.role, role);
+    const isAsked = isMore && target.userId !== null && !(await hasAgreed(tx, memberId, role));
+    await tx
+      .update(studioMembers)
+      .set({ role: isAsked ? target.role : (role ?? target.role), splitKind, splitValue })
+      .where(eq(studioMembers.id, memberId));
+    if (isAsked) await askMember(tx, memberId, inviter, { role });
+    else if (role) await forgetAsked(tx, roleOf(memberId));
+    if (role && !isAsked && target.userId) {
+      if (isToAccept(role, target.role)) await noteAgreed(tx, memberId, target.role);
+      await joinNamedStudio(tx, target.userId, { ...studio, role });
+      await bringBack(tx, target.userId, member.studioId);
+    }
+    // The invitation that was already sent names a lesser role, so send a new one.
+    if (isMore && !target.userId) {
+      await invite(tx, member, inviter, { name: target.name, email: target.email, role });
+    }
+  });
+}
+
+function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind' | 'splitValue'>): void {
+  if (splitKind === undefined && splitValue === undefined) return;
+  if (!splitKind || !WORK_SPLIT_KINDS[splitKind].steps.some((step) => step === splitValue)) {
+    throw new Refusal('INVALID');
+  }
+}
+
+/**
+ * Removes a member, or withdraws an invitation. The member's unanswered requests return to the desk, and
+ * their appointments stay with them. When the last member leaves, the studio closes, and the caller must
+ * confirm that with `closes`.
+ */
+export async function removeMember(
+  db: Database,
+  member: Member,
+  memberId: string,
+  { closes = false }: RemoveMemberQuery,
+): Promise<void> {
+  await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
+    const { studio, viewer, target } = await lockTeam(tx, member, memberId);
+    // Already removed.
+    if (!target) return;
+    const { userId, isSelf, isLast, lastOwner } = target;
+    if (!isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
+    if (lastOwner && !isLast) throw new Refusal('LAST_OWNER');
+    if (isLast !== closes) throw new Refusal('STATE_CHANGED');
+    if (isLast) {
+      await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
+      await closeStudio(tx, studio);
+    } else await returnRequests(tx, memberId, studio.name);
+    await forgetAsked(tx, eq(studioAsks.memberId, memberId));
+    if (!isSelf) {
+      const stays = await tx.select().from(studioGuests).where(eq(studioGuests.memberId, memberId));
+      for (const stay of stays) await tellOfStay(tx, stay, null);
+    }
+    await tx
+      .update(studioGuests)
+      .set({ expected: false, stationId: null })
+      .where(eq(studioGuests.memberId, memberId));
+    await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
+    if (!userId) {
+      await dropWaiting(tx, invitationCause(memberId));
+      return;
+    }
+    await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
+    const coming = await takeAlong(tx, userId, studio.id);
+    await dropNewsOfStudio(tx, userId, studio.id);
+    if (isSelf) return;
+    const data = { studio: studio.name, appointments: coming.length, places: await placesOf(tx, coming) };
+    await enqueueMail(tx, { template: 'team-left', to: { userId }, data });
+  });
+  // The member's chair may be free now, for example one reserved for a guest's stay.
+  await seatWaiting(db, member.studioId);
+}
+
+/** Locks the studio's team until the transaction ends, so that nobody else can change it. */
+async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string) {
+  const studio = await lockStudio(tx, studioId);
+  const team = await tx.select().from(studioMembers).where(eq(studioMembers.studioId, studioId));
+  // Read the caller's role again, because it may have changed while waiting for the lock.
+  const viewer = team.find((each) => each.id === id);
+  if (!viewer) throw new Refusal('NOT_FOUND');
+  const target = team.find((each) => each.id === memberId);
+  return {
+    studio,
+    viewer: viewer.role,
+    target: target && {
+      role: target.role,
+      name: target.name,
+      email: target.email,
+      userId: target.userId,
+      isSelf: target === viewer,
+      isLast: isAlone(target, team),
+      lastOwner: target === lastOwnerOf(team),
+    },
+  };
+}

@@ -1,0 +1,411 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { and, eq, isNull } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { ProjectDetail } from '../../../../contract/projects.ts';
+import type { RequestList } from '../../../../contract/requests.ts';
+import type { StudioRequest, StudioRequestDetail } from '../../../../contract/studio-requests.ts';
+import type { TeamMember, TeamMemberDetail } from '../../../../contract/studio-team.ts';
+import type { StudioOverview, StudioRole } from '../../../../contract/studios.ts';
+import type { Thread } from '../../../../contract/threads.ts';
+import { DAY, fromNow } from '../../../base/clock.ts';
+import { outbox, users } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { calendarEntries } from '../../../database/schema/calendar.ts';
+import { studioRequests, submissions } from '../../../database/schema/projects.ts';
+import { stations, studioMembers } from '../../../database/schema/studios.ts';
+import { enqueueMail } from '../../../outbox/enqueue.ts';
+import { openTestApp } from '../../../testing.ts';
+import { inDays, newArtist, newProject, newRequest, workEveryDay } from '../../../testing/exchange.ts';
+import { PASSWORD } from '../../../testing/people.ts';
+import { joinStudio, newStudio } from '../../../testing/studios.ts';
+import { PERMISSIONS } from '../../../workplaces/permissions.ts';
+import { reopenRequest } from '../requests/desk.ts';
+
+const { app, db } = await openTestApp();
+const studio = await newStudio(db);
+const join = (role: StudioRole, person?: Parameters<typeof joinStudio>[4]) =>
+  joinStudio(app, db, studio.id, role, person);
+const owner = await join('OWNER');
+const manager = await join('MANAGER');
+type Member = typeof owner;
+
+const at = ({ id }: Pick<Member, 'id'>) => `/studios/${studio.id}/team/${id}`;
+const read = async (target: Pick<Member, 'id'>, by = owner) =>
+  (await by.browser.get(at(target))).json<TeamMemberDetail>();
+const change = async (by: Member, target: Pick<Member, 'id'>, body: object) => {
+  const answer = await by.browser.call('PATCH', at(target), body);
+  return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
+};
+const remove = async (by: Member, target: Pick<Member, 'id'>) => {
+  const answer = await by.browser.call('DELETE', at(target));
+  return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
+};
+
+it('lets owners manage everybody, and managers only the members below them', async () => {
+  const artist = await join('ARTIST');
+  const cases: [Member, Member, StudioRole, string][] = [
+    [manager, artist, 'MANAGER', 'done'],
+    [manager, artist, 'OWNER', 'FORBIDDEN'],
+    [manager, manager, 'ARTIST', 'FORBIDDEN'],
+    [manager, owner, 'ARTIST', 'FORBIDDEN'],
+    [owner, owner, 'ARTIST', 'LAST_OWNER'],
+    [owner, artist, 'OWNER', 'done'],
+    [manager, artist, 'GUEST', 'FORBIDDEN'],
+    [owner, artist, 'RECEPTION', 'done'],
+  ];
+  for (const [by, target, role, outcome] of cases) {
+    expect(await change(by, target, { role }), `${role}`).toBe(outcome);
+  }
+  expect(await read(artist)).toMatchObject({ role: 'RECEPTION', isSelf: false, lastOwner: false });
+  expect(await read(owner)).toMatchObject({ isSelf: true, lastOwner: true });
+
+  expect(await remove(manager, owner)).toBe('FORBIDDEN');
+  expect(await remove(owner, owner)).toBe('LAST_OWNER');
+  expect(await remove(artist, manager)).toBe('FORBIDDEN');
+  expect(await remove(artist, artist)).toBe('done');
+  expect((await artist.browser.get(`/studios/${studio.id}`)).statusCode).toBe(404);
+  expect(await remove(owner, artist)).toBe('done');
+});
+
+it('notifies members who are removed from the team, but not those who leave', async () => {
+  const [removed, leaving] = [await join('RECEPTION'), await join('RECEPTION')];
+  expect([await remove(owner, removed), await remove(leaving, leaving)]).toEqual(['done', 'done']);
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'team-left'));
+  expect([...new Set(told.map(({ userId }) => userId))]).toEqual([removed.user.id]);
+  await db.delete(outbox).where(eq(outbox.template, 'team-left'));
+});
+
+it('keeps one owner when two owners take the role from each other at the same time', async () => {
+  const other = await join('OWNER');
+  const outcomes = await Promise.all([
+    change(owner, other, { role: 'ARTIST' }),
+    change(other, owner, { role: 'ARTIST' }),
+  ]);
+  expect(outcomes.toSorted()).toEqual(['FORBIDDEN', 'done']);
+  const owners = await db
+    .select()
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, studio.id), eq(studioMembers.role, 'OWNER')));
+  expect(owners).toHaveLength(1);
+  await db.update(studioMembers).set({ role: 'OWNER' }).where(eq(studioMembers.id, owner.id));
+  await db.delete(studioMembers).where(eq(studioMembers.id, other.id));
+});
+
+it('saves how the earnings are split, and refuses values that can’t be chosen', async () => {
+  const artist = await join('ARTIST');
+  expect(await read(artist)).toMatchObject({ split: null });
+  const cases: [object, string][] = [
+    [{ splitKind: 'CHAIR_RENT', splitValue: 160 }, 'done'],
+    [{ splitKind: 'PERCENT', splitValue: 160 }, 'INVALID'],
+    [{ splitValue: 40 }, 'INVALID'],
+    [{ role: 'MANAGER' }, 'done'],
+  ];
+  for (const [body, outcome] of cases) expect(await change(owner, artist, body)).toBe(outcome);
+  expect(await read(artist)).toMatchObject({ split: { kind: 'CHAIR_RENT', value: 160 }, role: 'MANAGER' });
+});
+
+it('closes a studio when its last member confirms leaving, and lets them keep their requests', async () => {
+  const { id: studioId, slug } = await newStudio(db, { name: 'Sola', city: 'Milano' });
+  const vera = await joinStudio(app, db, studioId, 'OWNER', { intent: 'ARTIST', city: 'Monza' });
+  const bea = await joinStudio(app, db, studioId, 'RECEPTION');
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, vera.user.id));
+  const ofStudio = { entryMode: 'STUDIO', targetStudioId: studioId } as const;
+  const waiting = await newProject(db, { ...ofStudio, contactEmail: 'waiting@example.org' });
+  const held = await newRequest(db, artist, { ...ofStudio, contactEmail: 'held@example.org' });
+  const { id: submissionId, project } = held;
+  // A former member still has this request, because the client needs another date.
+  const former = await newArtist(db);
+  const left = await newRequest(db, former, { ...ofStudio, contactEmail: 'left@example.org' });
+  const assigned = { studioId, source: 'STUDIO', state: 'ASSIGNED' } as const;
+  await db.insert(studioRequests).values([
+    { studioId, projectId: waiting.id, source: 'STUDIO' },
+    { ...assigned, projectId: project.id, assigneeId: vera.id, submissionId },
+    { ...assigned, projectId: left.project.id, submissionId: left.id },
+  ]);
+  const path = `/studios/${studioId}/team/${vera.id}`;
+  const leave = async (query = '') => {
+    const answer = await vera.browser.call('DELETE', path + query);
+    return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
+  };
+  expect(await leave('?closes=true')).toBe('LAST_OWNER');
+  await bea.browser.call('DELETE', `/studios/${studioId}/team/${bea.id}`);
+  expect((await vera.browser.get(path)).json()).toMatchObject({ lastOwner: true, isAlone: true });
+  // Leaving needs a confirmation, because the member may think that a colleague stays.
+  expect([await leave(), await leave('?closes=true')]).toEqual(['STATE_CHANGED', 'done']);
+
+  expect((await app.inject(`/api/studios/p/${slug}`)).statusCode).toBe(404);
+  expect((await vera.browser.get('/studios/mine')).json()).toMatchObject({ studios: [] });
+  const own = `/studio/requests/${submissionId}`;
+  expect((await vera.browser.get(own)).json()).toMatchObject({ state: 'NEW' });
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+  expect(told.map(({ toEmail }) => toEmail)).toEqual(['waiting@example.org']);
+  // If a request were reopened while the studio closes, its client would wait for ever.
+  const [{ id: closed }] = await db
+    .select()
+    .from(studioRequests)
+    .where(eq(studioRequests.projectId, waiting.id));
+  const member = { id: vera.id, studioId, role: 'OWNER', permissions: PERMISSIONS.OWNER } as const;
+  await expect(reopenRequest(db, member, closed)).rejects.toThrow('NOT_FOUND');
+  // The request is now her own, so she can reopen it after declining.
+  await vera.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  expect((await vera.browser.post(`${own}/reopen`)).statusCode).toBe(200);
+});
+
+it('shows a member’s new name after they have changed it', async () => {
+  const bea = await join('RECEPTION', { name: 'Bea Riva' });
+  await bea.browser.call('PATCH', '/me', { name: 'Bea Costa' });
+  expect(await read(bea)).toMatchObject({ name: 'Bea Costa' });
+});
+
+it('withdraws an invitation to a studio', async () => {
+  const person = { name: 'Gaia Riva', email: 'gaia.team@example.org', role: 'ARTIST' };
+  const invite = async (by: Member) =>
+    (await by.browser.post(`/studios/${studio.id}/team`, person)).json<TeamMember & { code?: string }>();
+  const invited = await invite(manager);
+  expect(await read(invited)).toMatchObject({ status: 'INVITED', hours: [], upcomingBookings: 0 });
+  expect(await change(owner, invited, { role: 'OWNER' })).toBe('done');
+  expect((await invite(manager)).code).toBe('FORBIDDEN');
+  expect(await remove(owner, invited)).toBe('done');
+  expect((await owner.browser.get(at(invited))).statusCode).toBe(404);
+});
+
+it('lets a receptionist tattoo in the studio only after they have accepted the new role', async () => {
+  const bea = await join('RECEPTION');
+  for (const role of ['MANAGER', 'ARTIST']) expect(await change(owner, bea, { role })).toBe('done');
+  expect(await read(bea)).toMatchObject({ role: 'RECEPTION', askedRole: 'ARTIST' });
+
+  // If an artist is made a receptionist by mistake, the change can be undone without asking them.
+  const nina = await join('ARTIST');
+  for (const role of ['RECEPTION', 'ARTIST']) await change(owner, nina, { role });
+  expect(await read(nina)).toMatchObject({ role: 'ARTIST', askedRole: null });
+
+  const email = 'ida.team@example.org';
+  const desk = { name: 'Ida Riva', email, role: 'RECEPTION' };
+  const ida = (await owner.browser.post(`/studios/${studio.id}/team`, desk)).json<TeamMember>();
+  await change(owner, ida, { role: 'MANAGER' });
+  const isGood = and(eq(outbox.toEmail, email), isNull(outbox.droppedAt));
+  expect(await db.select().from(outbox).where(isGood)).toMatchObject([{ data: { mayTattoo: true } }]);
+});
+
+it('returns a leaving member’s open requests to the desk, and leaves them their appointments', async () => {
+  const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST', studioName: 'Ago Nero' });
+  await workEveryDay(db, nina.user.id);
+  const received = { receivedAt: fromNow(-3 * DAY), unassignedSince: fromNow(-3 * DAY) };
+  const give = async () => {
+    const project = await newProject(db, { targetStudioId: studio.id });
+    const [{ id }] = await db
+      .insert(studioRequests)
+      .values({ studioId: studio.id, projectId: project.id, source: 'STUDIO', ...received })
+      .returning();
+    await owner.browser.post(`/studios/${studio.id}/requests/${id}/assign`, { memberId: nina.id });
+    const [{ submissionId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
+    return { id, own: `/studio/requests/${submissionId}`, submissionId, token: project.publicToken };
+  };
+  const [open, declined, booked, withdrawn] = [await give(), await give(), await give(), await give()];
+  await nina.browser.post(`${declined.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  const [chair] = await db
+    .insert(stations)
+    .values({ studioId: studio.id, name: 'Vetrina', position: 0 })
+    .returning();
+  const session = {
+    personId: nina.user.id,
+    studioId: studio.id,
+    stationId: chair.id,
+    kind: 'BOOKING',
+  } as const;
+  await db.insert(calendarEntries).values([
+    { ...session, startsAt: fromNow(-DAY), endsAt: fromNow(-DAY / 2), status: 'COMPLETED' },
+    { ...session, startsAt: inDays(3, 10), endsAt: inDays(3, 12), submissionId: booked.submissionId },
+  ]);
+  await db
+    .update(submissions)
+    .set({ state: 'ACCEPTED' })
+    .where(eq(submissions.id, booked.submissionId ?? ''));
+  await db
+    .update(submissions)
+    .set({ state: 'WITHDRAWN' })
+    .where(eq(submissions.id, withdrawn.submissionId ?? ''));
+
+  expect(await read(nina)).toMatchObject({
+    name: 'Nina Ferri',
+    defaultStation: { name: 'Vetrina' },
+    assignedRequests: 4,
+    upcomingBookings: 1,
+    hours: expect.arrayContaining([{ weekday: 1, startMin: 600, endMin: 1200 }]),
+  });
+  expect(await remove(owner, nina)).toBe('done');
+
+  const deskList = async (stato: string) =>
+    (await owner.browser.get(`/studios/${studio.id}/requests?stato=${stato}`)).json<StudioRequest[]>();
+  const listed = async (stato: string) => (await deskList(stato)).map(({ id }) => id).sort();
+  expect([await listed('UNASSIGNED'), await listed('ASSIGNED')]).toEqual([[open.id], [booked.id]]);
+  expect(await listed('ARCHIVED')).toEqual([declined.id, withdrawn.id].sort());
+  // It counts as waiting at the desk only from now on, and the client is told that the studio is looking for
+  // an artist.
+  const { attention } = (await owner.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+  expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
+  const waits = async ({ token }: typeof open) =>
+    (await owner.browser.get(`/me/projects/${token}`)).json<ProjectDetail>().project.waitsAtStudio;
+  expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([true, false, false]);
+  for (const { own } of [open, declined]) {
+    expect((await nina.browser.get(own)).statusCode).toBe(404);
+    expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
+  }
+  expect((await nina.browser.get(booked.own)).json()).toMatchObject({ state: 'ACCEPTED' });
+  // The request stays with her even if the desk closes and reopens it.
+  for (const move of ['archive', 'reopen']) {
+    await owner.browser.post(`/studios/${studio.id}/requests/${booked.id}/${move}`);
+  }
+  expect(await listed('ASSIGNED')).toEqual([booked.id]);
+  await db
+    .update(submissions)
+    .set({ state: 'NEW' })
+    .where(eq(submissions.id, booked.submissionId ?? ''));
+  await nina.browser.post(`${booked.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  expect(await listed('ASSIGNED')).toEqual([]);
+  await db.update(studioRequests).set({ state: 'ASSIGNED' }).where(eq(studioRequests.id, booked.id));
+  const [page] = await db.select().from(artists).where(eq(artists.userId, nina.user.id));
+  expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
+  expect(told).toHaveLength(1);
+  // When she deletes her account, the request that she kept returns to the desk.
+  await nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+  expect(await listed('UNASSIGNED')).toEqual([open.id, booked.id].sort());
+});
+
+it('hides requests that a former member had passed on, except for messages about a deposit', async () => {
+  const vera = await join('ARTIST', { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, vera.user.id));
+  const passOn = async () => {
+    const { id, project } = await newRequest(db, artist, { notes: 'Ho l’epatite B' });
+    await db.insert(studioRequests).values({ studioId: studio.id, projectId: project.id, source: 'STUDIO' });
+    const message = { text: 'Prendo anticoagulanti', clientMessageId: 'a', attachmentUrls: [] };
+    const own = `/studio/requests/${id}`;
+    const thread = `/me/projects/${project.publicToken}/artists/${artist.slug}/thread`;
+    await owner.browser.post(`${thread}/messages`, message);
+    await db.update(submissions).set({ state: 'PASSED', closedAt: fromNow() }).where(eq(submissions.id, id));
+    return { id, own, thread };
+  };
+  const [plain, paid] = [await passOn(), await passOn()];
+  const cancelled = { personId: vera.user.id, kind: 'BOOKING', status: 'CANCELLED' } as const;
+  const deposit = { depositState: 'PAID_VERIFIED', depositCents: 5000 } as const;
+  const time = { startsAt: inDays(3, 10), endsAt: inDays(3, 12) };
+  await db.insert(calendarEntries).values({ ...cancelled, ...deposit, ...time, submissionId: paid.id });
+  const statusOf = async (path: string) => (await vera.browser.get(path)).statusCode;
+  const listed = async () =>
+    (await vera.browser.get('/studio/requests?tab=declinate')).json<RequestList>().items.map(({ id }) => id);
+  expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([200, 200]);
+  expect(await listed()).toHaveLength(2);
+  const work = { zoneSlugs: [], styleSlugs: [], sizeCm: null };
+  const other = await newStudio(db, { name: 'Filo' });
+  for (const { id: studioId, name } of [studio, other]) {
+    const data = { ...work, studioId, studio: name };
+    await enqueueMail(db, { template: 'studio-request', to: { userId: vera.user.id }, data });
+  }
+
+  await remove(vera, vera);
+  const isWaiting = and(
+    eq(outbox.userId, vera.user.id),
+    eq(outbox.channel, 'MAIL'),
+    isNull(outbox.droppedAt),
+  );
+  const waiting = await db.select().from(outbox).where(isWaiting);
+  const about = new Set(waiting.map(({ data }) => data['id'] ?? data['studio']));
+  expect(about).toEqual(new Set([paid.id, 'Filo']));
+  expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([404, 404]);
+  expect((await vera.browser.post(`${plain.own}/deposit`, { received: false })).statusCode).toBe(404);
+  expect(await listed()).toEqual([paid.id]);
+  expect((await vera.browser.get(paid.own)).json()).toMatchObject({ notes: null, references: [] });
+  const write = (browser: typeof vera.browser, path: string, text: string) =>
+    browser.post(`${path}/messages`, { text, clientMessageId: text, attachmentUrls: [] });
+  await write(owner.browser, paid.thread, 'E i miei 50 €?');
+  await write(vera.browser, `${paid.own}/thread`, 'Te li rendo');
+  const { items } = (await vera.browser.get(`${paid.own}/thread`)).json<Thread>();
+  expect(items.map(({ text }) => text)).toEqual(['E i miei 50 €?', 'Te li rendo']);
+});
+
+it('gives returning members their upcoming appointments in the studio back', async () => {
+  const lia = await join('ARTIST', { name: 'Lia Verdi', intent: 'ARTIST' });
+  await workEveryDay(db, lia.user.id);
+  const project = await newProject(db, { targetStudioId: studio.id });
+  const request = { studioId: studio.id, projectId: project.id, source: 'STUDIO' } as const;
+  const [{ id }] = await db.insert(studioRequests).values(request).returning();
+  const path = `/studios/${studio.id}/requests/${id}`;
+  const assign = async ({ id: memberId }: Member) => owner.browser.post(`${path}/assign`, { memberId });
+  await assign(lia);
+  const read = async () => (await owner.browser.get(path)).json<StudioRequestDetail>();
+  const { submissionId } = await read();
+  await db
+    .update(submissions)
+    .set({ state: 'ACCEPTED' })
+    .where(eq(submissions.id, submissionId ?? ''));
+  const times = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
+  const session = { ...times, personId: lia.user.id, kind: 'BOOKING' } as const;
+  // From the first to the last: from an assigned request, booked by the desk, and from before she joined.
+  await db.insert(calendarEntries).values([
+    { ...session, title: 'given', submissionId, studioId: studio.id },
+    { ...session, title: 'typed', studioId: studio.id, startsAt: inDays(6, 10), endsAt: inDays(6, 12) },
+    { ...session, title: 'own', startsAt: inDays(7, 10), endsAt: inDays(7, 12) },
+  ]);
+  const there = async () => {
+    const isHers = and(eq(calendarEntries.personId, lia.user.id), eq(calendarEntries.studioId, studio.id));
+    const entries = await db.select().from(calendarEntries).where(isHers).orderBy(calendarEntries.startsAt);
+    return entries.map(({ title }) => title);
+  };
+
+  await remove(owner, lia);
+  expect([await there(), (await read()).formerAssignee]).toEqual([[], 'Lia Verdi']);
+  expect((await assign(manager)).json()).toMatchObject({ code: 'FORMER_HAS_IT' });
+
+  const { email } = lia.user;
+  await owner.browser.post(`/studios/${studio.id}/team`, { name: 'Lia Verdi', email, role: 'ARTIST' });
+  const [{ data }] = await db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
+  await lia.browser.post('/studios/invitations/accept', { token: data.token });
+  expect(await there()).toEqual(['given', 'typed']);
+  const { assignee, formerAssignee } = await read();
+  expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
+});
+
+it.skipIf(!process.env['TEST_DATABASE_URL'])(
+  'leaves no appointment in the studio if its artist is removed while being booked or while rejoining',
+  async () => {
+    const rita = await join('ARTIST', { name: 'Rita Sole', intent: 'ARTIST', city: 'Milano' });
+    const { id, email } = rita.user;
+    /** Makes both wait for the lock of her calendar, in this order. */
+    const inTurn = (first: () => Promise<unknown>, second: () => Promise<unknown>) =>
+      db.transaction(async (tx) => {
+        await tx.select().from(users).where(eq(users.id, id)).for('no key update');
+        const calls = [first()];
+        await wait(300);
+        calls.push(second());
+        await wait(300);
+        return { all: Promise.all(calls) };
+      });
+    const time = { startsAt: inDays(8, 10), durationMin: 60, status: 'CONFIRMED' };
+    const booking = { memberId: rita.id, stationId: null, clientName: 'Zoe', ...time };
+    const book = () => owner.browser.post(`/studios/${studio.id}/calendar/bookings`, booking);
+    const isThere = and(eq(calendarEntries.personId, id), eq(calendarEntries.studioId, studio.id));
+    expect((await book()).statusCode).toBe(200);
+    booking.startsAt = inDays(9, 10);
+    await (
+      await inTurn(() => remove(rita, rita), book)
+    ).all;
+    expect(await db.$count(calendarEntries, isThere)).toBe(0);
+
+    const team = `/studios/${studio.id}/team`;
+    const invitation = { name: 'Rita Sole', email, role: 'ARTIST' };
+    const invited = (await owner.browser.post(team, invitation)).json<{ id: string }>();
+    const [{ data }] = await db
+      .select()
+      .from(outbox)
+      .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
+    const accept = () => rita.browser.post('/studios/invitations/accept', { token: data.token });
+    await (
+      await inTurn(accept, () => remove(owner, invited))
+    ).all;
+    expect(await db.$count(calendarEntries, isThere)).toBe(0);
+  },
+);

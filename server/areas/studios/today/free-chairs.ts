@@ -1,0 +1,41 @@
+import { and, eq } from 'drizzle-orm';
+import { MINUTE } from '../../../base/clock.ts';
+import { nextStart } from '../../../calendar/availability.ts';
+import { daysOf, openTimes } from '../../../calendar/days.ts';
+import { readSitters } from '../../../calendar/sitters.ts';
+import { without, type Span } from '../../../calendar/spans.ts';
+import type { StudioTimes } from '../../../calendar/studio-times.ts';
+import type { Database } from '../../../database/connect.ts';
+import { stations } from '../../../database/schema/studios.ts';
+
+interface FreeChair extends Span {
+  readonly station: string;
+}
+
+/** The times at which a chair is free for at least `minutes` while the studio is open, earliest first. */
+export async function freeChairs(
+  db: Database,
+  studio: StudioTimes,
+  span: Span,
+  minutes: number,
+): Promise<FreeChair[]> {
+  const days = daysOf(studio.zone, span);
+  const opening = openTimes(studio.zone, days, studio.hours);
+  const sitters = await readSitters(db, studio.id, span);
+  const chairs = await db
+    .select({ id: stations.id, name: stations.name })
+    .from(stations)
+    .where(and(eq(stations.studioId, studio.id), stations.active))
+    .orderBy(stations.position);
+  return chairs
+    .flatMap(({ id, name }) => {
+      const taken = sitters.filter(({ stationId }) => stationId === id);
+      const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
+      // Split by day, even in a studio without opening hours.
+      return opening
+        .flatMap((open) => without([open], [past, ...taken]))
+        .map((free) => ({ ...free, station: name }));
+    })
+    .filter(({ start, end }) => start < span.end && end - start >= minutes * MINUTE)
+    .sort((one, other) => one.start - other.start);
+}

@@ -1,0 +1,119 @@
+/** Conflicts among the upcoming appointments of a studio. */
+import { and, eq, exists, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
+import type { Instant } from '../../../../contract/shared.ts';
+import { instantOf } from '../../../base/clock.ts';
+import { around, spanOf, type Span } from '../../../calendar/spans.ts';
+import { isAbsent, readStudioCalendar, type StudioTimes } from '../../../calendar/studio-times.ts';
+import type { Database } from '../../../database/connect.ts';
+import { calendarEntries } from '../../../database/schema/calendar.ts';
+import { studioGuests } from '../../../database/schema/studios.ts';
+import { inTheWayOf, readSessions, type Session } from '../agenda/studio-entries.ts';
+
+interface Overlap {
+  readonly id: string;
+  /** What is double-booked. */
+  readonly what: 'STATION' | 'ARTIST';
+  /** Null if an artist is double-booked, or if the studio has too few chairs and more than one. */
+  readonly station: string | null;
+  readonly artist: string | null;
+  /**
+   * The artists who need the same chair, or the clients of a double-booked artist. Null for clients in other
+   * studios, for privacy.
+   */
+  readonly names: readonly (string | null)[];
+  readonly startsAt: Instant;
+  readonly endsAt: Instant;
+}
+
+interface Conflicts {
+  readonly overlaps: readonly Overlap[];
+  /** Appointments whose artist will be away. */
+  readonly absent: readonly Session[];
+}
+
+/** Upcoming appointments that conflict with something else, and those whose artist will be away. */
+export async function comingConflicts(db: Database, studio: StudioTimes): Promise<Conflicts> {
+  const start = Date.now();
+  const { id: studioId, stays, away } = studio;
+  const travellers = [...Object.keys(stays), ...Object.keys(away).filter((person) => away[person].length)];
+  const ofTravellers = travellers.length
+    ? await readSessions(db, studioId, { start }, inArray(calendarEntries.personId, travellers))
+    : [];
+  return {
+    overlaps: await overlapsAmong(
+      db,
+      studio,
+      await readSessions(db, studioId, { start }, mayOverlap(db, studio)),
+    ),
+    absent: ofTravellers
+      .filter((session) => spanOf(session).start > start)
+      .filter((session) => isAbsent(studio, session.personId, spanOf(session))),
+  };
+}
+
+/**
+ * Matches the only appointments that can conflict: those saved despite an overlap, also by another studio,
+ * those without a chair, and those in a chair that is reserved for a guest.
+ */
+function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): SQL | undefined {
+  const { personId, stationId, span, forced } = calendarEntries;
+  const other = alias(calendarEntries, 'other');
+  const elsewhere = db
+    .select()
+    .from(other)
+    .where(
+      and(
+        other.forced,
+        gt(other.endsAt, sql`now()`),
+        eq(other.personId, personId),
+        sql`${other.span} && ${span}`,
+      ),
+    );
+  const promised = db
+    .select({ id: studioGuests.stationId })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)));
+  return or(
+    forced,
+    exists(elsewhere),
+    hasStations ? or(isNull(stationId), inArray(stationId, promised)) : undefined,
+  );
+}
+
+async function overlapsAmong(
+  db: Database,
+  studio: StudioTimes,
+  sessions: readonly Session[],
+): Promise<Overlap[]> {
+  if (!sessions.length) return [];
+  const during = around(sessions.map(spanOf));
+  const people = [...new Set(sessions.map(({ personId }) => personId))];
+  const calendar = await readStudioCalendar(db, studio, people, during);
+  const { chairs, stationNames } = calendar;
+  const overlaps = new Map<string, Overlap>();
+  const add = (session: Session, other: Span & { entryId: string | null }, what: OverlapTexts) => {
+    // Each overlap is found twice, once from either session.
+    const id = [session.id, other.entryId ?? other.start].sort().join(':');
+    if (overlaps.has(id)) return;
+    const { start, end } = spanOf(session);
+    const [startsAt, endsAt] = [Math.max(start, other.start), Math.min(end, other.end)].map(instantOf);
+    overlaps.set(id, { id, artist: session.artistName, startsAt, endsAt, ...what });
+  };
+  // Start with the appointments that were saved despite an overlap: the conflict is described from their
+  // side.
+  for (const session of sessions.toSorted((one, other) => Number(other.forced) - Number(one.forced))) {
+    const { seated, taken } = inTheWayOf(calendar, session);
+    const station = stationNames.get(session.stationId ?? (chairs.length === 1 ? chairs[0] : null)) ?? null;
+    for (const other of seated) {
+      add(session, other, { what: 'STATION', station, names: [session.artistName, other.who] });
+    }
+    for (const other of taken) {
+      const client = other.studioId === studio.id ? other.who : null;
+      add(session, other, { what: 'ARTIST', station: null, names: [session.clientName, client] });
+    }
+  }
+  return [...overlaps.values()];
+}
+
+type OverlapTexts = Pick<Overlap, 'what' | 'station' | 'names'>;

@@ -1,0 +1,268 @@
+/** The studio's overview of the day: who works, what needs attention, and which chair is free. */
+import { and, asc, eq, inArray, sql } from 'drizzle-orm';
+import type {
+  FreeChair,
+  RosterEntry,
+  StudioAttentionCard,
+  StudioOverview,
+} from '../../../../contract/studios.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, minutesOfDay } from '../../../../src/app/domain/dates/day-keys.ts';
+import { daysBetweenInstants } from '../../../../src/app/domain/dates/days-ago.ts';
+import { firstWord, formatShortName } from '../../../../src/app/domain/short-texts.ts';
+import type { Member } from '../../../auth/access.ts';
+import { DAY, fromNow, instantOf, MINUTE } from '../../../base/clock.ts';
+import { Refusal } from '../../../base/errors.ts';
+import { shortClient } from '../../../calendar/client-name.ts';
+import { daysOf, type Day } from '../../../calendar/days.ts';
+import { neededMinutes } from '../../../calendar/needed-time.ts';
+import { hoursOf } from '../../../calendar/person-calendar.ts';
+import { common, spanOf, type Span } from '../../../calendar/spans.ts';
+import { isAway, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { stylesOf, zonesOf } from '../../../catalog/values.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
+import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { pictureUrl } from '../../../media/pictures.ts';
+import { isOpenRequest } from '../../../submissions/stages.ts';
+import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
+import { appointmentsIn } from '../../artist-calendar/agenda.ts';
+import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
+import { IS_BACK } from '../requests/desk.ts';
+import { isAboutToCome } from '../team/guests.ts';
+import { freeChairs } from './free-chairs.ts';
+import { comingConflicts } from './studio-overlaps.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+type Card = StudioAttentionCard;
+
+export async function readToday(db: Database, member: Member): Promise<StudioOverview> {
+  const [studio] = await db.select().from(studios).where(eq(studios.id, member.studioId));
+  const times = await readStudio(db, member.studioId);
+  if (!studio || !times) throw new Refusal('NOT_FOUND');
+  const now = Date.now();
+  const [today] = daysOf(studio.timezone, { start: now, end: now + 1 });
+  const people = await readPeople(db, studio.id);
+  const answer = {
+    studio: { name: studio.name },
+    date: today.key,
+    roster: await rosterOf(db, times, people, today),
+  };
+  if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
+
+  const queue = await readQueue(db, studio.id);
+  const stale = staleCard(queue, studio.timezone);
+  return {
+    ...answer,
+    attention: [
+      ...stale,
+      ...(await conflictCards(db, times)),
+      ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
+      ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
+    ],
+    space: studio.stationsEnabled ? await spaceIn(db, times, queue) : null,
+  };
+}
+
+// Who works today
+
+type Person = Awaited<ReturnType<typeof readPeople>>[number];
+
+async function readPeople(db: Database, studioId: string) {
+  const rows = await db
+    .select({
+      memberId: studioMembers.id,
+      userId: studioMembers.userId,
+      name: memberName,
+      zone: sql<string>`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`,
+      hours: hoursOf(studioMembers.userId),
+      styleSlugs: memberStyles,
+      photoUrl: artists.logoUrl,
+      /** Where a guest sits now. */
+      station: sql<string | null>`(
+        SELECT ${stations.name} FROM ${studioGuests} JOIN ${stations} ON ${stations.id} = ${studioGuests.stationId}
+        WHERE ${studioGuests.memberId} = ${studioMembers.id}
+          AND now() BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt} LIMIT 1)`,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere));
+  return rows.flatMap(({ userId, styleSlugs, ...person }) =>
+    userId ? { ...person, userId, styles: stylesOf(styleSlugs) } : [],
+  );
+}
+
+async function rosterOf(
+  db: Database,
+  studio: StudioTimes,
+  people: readonly Person[],
+  today: Day,
+): Promise<RosterEntry[]> {
+  const sessions = await appointmentsIn(db, studio.id, today);
+  // Use local time, because the day may be 23 or 25 hours long when the clocks change.
+  const minuteOf = (time: number) =>
+    time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
+
+  const entries = people.flatMap(({ userId, photoUrl, station, zone, hours, ...known }): RosterEntry[] => {
+    const appointments = sessions
+      .filter(({ personId }) => personId === userId)
+      .filter((appointment) => !isAway(studio, userId, appointment));
+    const there: Span[] = [...usualTimes(studio, userId, { zone, hours }, [today]), ...appointments];
+    if (!there.length) return [];
+    const keepsHours = hours.length > 0 || studio.hours.length > 0;
+    const place = appointments.find((session) => session.station)?.station ?? station;
+    return [
+      {
+        ...known,
+        photoUrl: pictureUrl(photoUrl),
+        station: studio.hasStations && place ? { name: place } : null,
+        startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
+        endMin: keepsHours ? minuteOf(Math.max(...there.map(({ end }) => end))) : null,
+      },
+    ];
+  });
+  return entries.sort(
+    (one, other) => (one.startMin ?? 0) - (other.startMin ?? 0) || one.name.localeCompare(other.name, 'it'),
+  );
+}
+
+// What needs attention
+
+const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target' | 'data'>): Card => ({
+  id: `${kind}:${id}`,
+  kind,
+  accent: false,
+  ...look,
+});
+
+type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
+
+/** The unassigned requests, longest waiting first. */
+function readQueue(db: Database, studioId: string) {
+  const { id, state, unassignedSince } = studioRequests;
+  return db
+    .select({ id, unassignedSince, project: projects, returned: IS_BACK })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .where(and(eq(studioRequests.studioId, studioId), eq(state, 'UNASSIGNED')))
+    .orderBy(asc(unassignedSince));
+}
+
+/**
+ * A card for the request that has waited longest, if that is more than 24 hours. The queue card counts the
+ * others.
+ */
+function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
+  if (!oldest || oldest.unassignedSince > fromNow(-DAY)) return [];
+  const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
+  const data = {
+    requestId: oldest.id,
+    days: daysBetweenInstants(oldest.unassignedSince, Date.now(), zone),
+    returned: oldest.returned,
+    zones: zonesOf(zoneSlugs).map(({ name }) => name),
+    style: stylesOf(styleSlugs)[0]?.name,
+    sizeCm: sizeCm ?? undefined,
+  };
+  return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
+}
+
+function queueCard(count: number, suggested: boolean): Card {
+  return card('UNASSIGNED', 'queue', { tone: 'lime', target: 'REQUESTS', data: { count, suggested } });
+}
+
+async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]> {
+  const clientOf = (name: string | null) => formatShortName(shortClient(name));
+  const look = { tone: 'red', target: 'AGENDA' } as const;
+  const { overlaps, absent } = await comingConflicts(db, studio);
+  const cards = overlaps.map(({ id, what, station, artist, names, startsAt, endsAt }) => {
+    if (what === 'STATION') {
+      const data = {
+        stationName: station ?? undefined,
+        names: pairOf(names.map(firstWord)),
+        startsAt,
+        endsAt,
+      };
+      return card('STATION_CONFLICT', id, { ...look, data });
+    }
+    const data = { artistName: artist ?? undefined, names: pairOf(names.map(clientOf)), startsAt, endsAt };
+    return card('ARTIST_CONFLICT', id, { ...look, data });
+  });
+  const outside = absent.map(({ id, personId, artistName, clientName, startsAt, endsAt }) => {
+    const guestName = artistName ?? '';
+    const away = isAway(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
+    const data = { guestName, away, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
+    return card('ARTIST_CONFLICT', id, { ...look, data });
+  });
+  return [...cards, ...outside].sort((one, other) =>
+    (one.data.startsAt ?? '').localeCompare(other.data.startsAt ?? ''),
+  );
+}
+
+/** Undefined unless all names are known. */
+const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
+
+async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
+  const { id, startsAt } = studioGuests;
+  const coming = await db
+    .select({ id, startsAt, name: studioGuests.name })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), isAboutToCome()))
+    .orderBy(startsAt);
+  return coming.map(({ id, startsAt, name: guestName }) => {
+    const days = daysBetweenInstants(Date.now(), startsAt, timezone);
+    return card('GUEST_ARRIVING', id, {
+      tone: 'grey',
+      target: 'GUESTS',
+      data: { guestName, days, startsAt },
+    });
+  });
+}
+
+// Free chairs
+
+/** The shortest time that a chair must be free to be mentioned, in minutes. */
+const SHORTEST_GAP = 120;
+
+/** The first free chair of the week that somebody could fill, or else the first one. */
+async function spaceIn(
+  db: Database,
+  studio: StudioTimes,
+  queue: readonly Waiting[],
+): Promise<FreeChair | null> {
+  const now = Date.now();
+  const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, SHORTEST_GAP);
+  if (!chairs.length) return null;
+  const bench = await readBench(db, studio);
+  const sessions = await openSessions(db, bench);
+  const asked = bench.people.filter(({ userId }) => sessions.has(userId));
+  const fillersOf = (chair: Span) =>
+    asked.filter(({ userId, free }) => {
+      const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
+      return common([chair], free).some(({ start, end }) => end - start >= shortest);
+    });
+  const chair = chairs.find((each) => fillersOf(each).length) ?? chairs[0];
+  return {
+    stationName: chair.station,
+    startsAt: instantOf(chair.start),
+    endsAt: instantOf(chair.end),
+    candidates: fillersOf(chair).map(({ name }) => ({ name: firstWord(name) })),
+    obviousRequests: queue.filter(({ project }) => isObvious(project, bench)).length,
+  };
+}
+
+/** Session lengths of the artists' open requests, in minutes, by the artists' user ids. */
+async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
+  const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
+  const rows = await db
+    .select({ userId: artists.userId, sizeCm: projects.sizeCm })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(and(inArray(artists.userId, [...longestDays.keys()]), isOpenRequest));
+  const lengths = new Map<string, number[]>();
+  for (const { userId, sizeCm } of rows) {
+    const length = neededMinutes({ sizeCm }, longestDays.get(userId));
+    lengths.set(userId, [...(lengths.get(userId) ?? []), length]);
+  }
+  return lengths;
+}

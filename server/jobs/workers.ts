@@ -1,0 +1,76 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { FastifyBaseLogger } from 'fastify';
+import { HOUR, MINUTE, SECOND } from '../base/clock.ts';
+import { describeError } from '../base/errors.ts';
+import type { Settings } from '../base/settings.ts';
+import { reuseRoom, type Connection } from '../database/connect.ts';
+import { roomIn } from '../database/embedded.ts';
+import { applePush } from '../outbox/apple.ts';
+import { firebasePush } from '../outbox/firebase.ts';
+import { sendDue } from '../outbox/send-due.ts';
+import { mailTransport } from '../outbox/transport.ts';
+import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS, type Job } from './jobs.ts';
+
+/**
+ * Minimum free disk space. The disk holds photos and often the database: once it is full, nobody can send
+ * anything.
+ */
+const ENOUGH_ROOM_MB = 1024;
+
+interface Workers {
+  /** Finishes the work in progress, then stops. */
+  stop(): Promise<void>;
+}
+
+/** Starts the background work: sending emails and push notifications, and the jobs. */
+export function startWorkers(connection: Connection, settings: Settings, log: FastifyBaseLogger): Workers {
+  const { db } = connection;
+  const { webOrigin, sessionSecret: secret, firebase, apple, rateLimits } = settings;
+  const providers = { ANDROID: firebase && firebasePush(firebase), IOS: apple && applePush(apple) };
+  const sendLetter = mailTransport(settings, log);
+  const outgoing = { db, webOrigin, secret, sendLetter, providers, log, rateLimits };
+  const end = new AbortController();
+
+  async function repeat(pause: number, work: () => Promise<void>): Promise<void> {
+    while (!end.signal.aborted) {
+      await work().catch((error) => log.error({ error: describeError(error) }, 'a worker failed'));
+      await wait(pause, undefined, { signal: end.signal }).catch(() => undefined);
+    }
+  }
+  const indexes: Job = {
+    name: 'indexes',
+    every: 5 * MINUTE,
+    run: () => connection.buildIndexes(end.signal),
+  };
+  const room: Job = { name: 'room of deleted rows', every: HOUR, run: () => reuseRoom(db) };
+  const upkeep = connection.embedded ? room : indexes;
+  const disk: Job = {
+    name: 'room on the disk',
+    every: 5 * MINUTE,
+    run: async () => {
+      const roomMb = roomIn(settings.dataDir);
+      if (roomMb < ENOUGH_ROOM_MB) throw new Error(`${roomMb} MB are left for ${settings.dataDir}`);
+    },
+  };
+  /** Runs jobs on this server even while other servers run them too. */
+  const here = (...jobs: Job[]) => jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
+  const thorough = jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough');
+  const calendars = jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars');
+  // Each job runner is a job itself, so that its own failure is logged, for example when a full disk keeps
+  // the database from accepting new connections.
+  const running = [
+    repeat(5 * SECOND, here({ name: 'mails', run: () => sendDue(outgoing, 'MAIL') })),
+    repeat(5 * SECOND, here({ name: 'pushes', run: () => sendDue(outgoing, 'PUSH') })),
+    repeat(30 * SECOND, here({ name: 'all jobs', run: jobRunner(connection, settings, log) })),
+    repeat(30 * SECOND, here({ name: 'thorough jobs', run: thorough })),
+    repeat(30 * SECOND, here({ name: 'calendars', run: calendars })),
+    repeat(30 * SECOND, here(upkeep, disk)),
+  ];
+
+  return {
+    async stop() {
+      end.abort();
+      await Promise.all(running);
+    },
+  };
+}

@@ -1,0 +1,208 @@
+import { and, eq } from 'drizzle-orm';
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { OpenSlot } from '../../../contract/calendar.ts';
+import type { AppointmentList } from '../../../contract/projects.ts';
+import { slotWhenText } from '../../../src/app/domain/dates/dates.ts';
+import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.ts';
+import { DAY, fromNow, HOUR, SECOND } from '../../base/clock.ts';
+import { outbox } from '../../database/schema/accounts.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { sendDue } from '../../outbox/send-due.ts';
+import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
+import type { Letter } from '../../outbox/transport.ts';
+import { openTestApp } from '../../testing.ts';
+import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
+import { Browser, signUp } from '../../testing/people.ts';
+import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
+import { moveHome } from './changed-places.ts';
+
+const { app, db, settings } = await openTestApp({ rateLimits: true });
+
+it('keeps the artist’s name out of the subject when mailing an address that the artist typed', async () => {
+  const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
+  const enter = async (day: number, clientEmail: string | null) => {
+    const startsAt = fromNow(day * DAY);
+    const appointment = { clientName: 'Leo', clientEmail, startsAt, durationMin: 60, status: 'CONFIRMED' };
+    return (await browser.post('/studio/calendar/bookings', appointment)).statusCode;
+  };
+  expect(await enter(3, 'leo@example.org')).toBe(204);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
+  expect(data).toMatchObject({ path: '/app/appuntamenti?verifica=1' });
+  const { subject, lines, endPath } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
+  expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
+  expect(lines[0]).toContain('Vinci un premio');
+  // Nor do they leave anybody wondering how we came by the address.
+  expect([lines.at(-1), endPath]).toEqual([expect.stringContaining('data tu o chi ha segnato'), '/privacy']);
+});
+
+it('shows an appointment in the account with the typed email address once that is verified', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST' });
+  const { browser: client, user } = await signUp(app);
+  const time = { startsAt: fromNow(3 * DAY), durationMin: 60, status: 'CONFIRMED' };
+  await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Leo', clientEmail: user.email });
+  const mailed = async (template: string) =>
+    (
+      await db
+        .select()
+        .from(outbox)
+        .where(and(eq(outbox.toEmail, user.email), eq(outbox.template, template)))
+    )[0].data;
+  expect(await mailed('booked')).toMatchObject({ path: '/app/appuntamenti?verifica=1' });
+
+  const next = async () => (await client.get('/me/appointments')).json<AppointmentList>().next;
+  expect(await next()).toBeNull();
+  await client.post('/auth/email/confirm', await mailed('email-proof'));
+  expect(await next()).toMatchObject({ startsAt: time.startsAt });
+});
+
+it('mails a guest in the language in which they asked for the walk-in place', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST' });
+  await db.update(artists).set({ published: true });
+  const time = { startsAt: fromNow(6 * DAY), durationMin: 60 };
+  const { id } = (await browser.post('/studio/open-slots', { ...time, note: null })).json<OpenSlot>();
+  const claim = { name: 'Emily', email: 'emily@example.org' };
+  const asked = await new Browser(app, { 'accept-language': 'en-GB' }).post(`/walk-ins/${id}/claim`, claim);
+  expect(asked.json()).toEqual({ queued: false });
+  const appointment = { ...time, status: 'CONFIRMED', clientName: 'Emily', clientEmail: claim.email };
+  expect((await browser.post('/studio/calendar/bookings', appointment)).statusCode).toBe(204);
+  const mails = await db.select().from(outbox).where(eq(outbox.toEmail, claim.email));
+  expect(mails).toMatchObject([{ template: 'booked', locale: 'en' }]);
+});
+
+it('mails a returning guest in the language of their earlier request', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST' });
+  const clientEmail = 'lea@example.org';
+  await newRequest(db, await newArtist(db), { contactLocale: 'fr', contactEmail: clientEmail });
+  const time = { startsAt: fromNow(6 * DAY), durationMin: 60, status: 'CONFIRMED' };
+  await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Léa', clientEmail });
+  const mails = await db.select().from(outbox).where(eq(outbox.toEmail, clientEmail));
+  expect(mails).toContainEqual(expect.objectContaining({ template: 'booked', locale: 'fr' }));
+});
+
+describe('mails about an appointment', () => {
+  const letters: Letter[] = [];
+  let artist: Awaited<ReturnType<typeof newArtist>>;
+  let id: string;
+
+  const leave = async () => {
+    const sendLetter = async (letter: Letter) => void letters.push(letter);
+    const { webOrigin, sessionSecret: secret } = settings;
+    await sendDue({ db, webOrigin, secret, sendLetter, log: app.log }, 'MAIL');
+  };
+  const moveTo = (day: number, notify = true, durationMin = 120) =>
+    moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin, notify });
+  const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
+  const work = (studioName: string) =>
+    db.transaction((tx) => moveHome(tx, artist.userId, { studioName, city: 'Milano' }));
+
+  beforeEach(async () => {
+    await db.delete(outbox);
+    letters.length = 0;
+    artist = await newArtist(db);
+    const home = { studioName: 'Ago Nero', city: 'Milano' };
+    await db.update(artists).set(home).where(eq(artists.id, artist.id));
+    const { id: submissionId } = await newRequest(db, artist);
+    const time = { startsAt: inDays(4, 10), durationMin: 120 };
+    const client = { clientName: 'Marta', clientEmail: 'marta@example.org', clientPhone: null };
+    const status = 'PENDING';
+    ({ id } = await enterAppointment(db, artist, { ...client, ...time, status, submissionId }));
+    await db.delete(outbox).where(eq(outbox.template, 'new-request'));
+  });
+
+  const entered = 'Nina Ferri ti ha segnato un appuntamento';
+  const confirmed = 'Appuntamento confermato con Nina Ferri';
+  const calledOff = 'Nina Ferri ha annullato il tuo appuntamento';
+  const moved = 'Nina Ferri ha spostato il tuo appuntamento';
+  const elsewhere = 'Nuovo indirizzo per il tuo appuntamento con Nina Ferri';
+  const at = (day: number) => slotWhenText(inDays(day, 10));
+  const cases: [string, (() => Promise<unknown>)[], string[], string?][] = [
+    ['called off before anybody heard of it', [() => set('CANCELLED')], []],
+    [
+      'called off',
+      [leave, () => moveTo(5), () => set('CANCELLED')],
+      [entered, calledOff],
+      cancelledText(inDays(4, 10)),
+    ],
+    ['confirmed', [() => set('CONFIRMED')], [confirmed]],
+    ['moved before anybody heard of it', [() => moveTo(5)], [entered], at(5)],
+    ['moved without a word, too', [() => moveTo(5, false)], [entered], at(5)],
+    [
+      'moved twice',
+      [leave, () => moveTo(5), () => moveTo(6)],
+      [entered, moved],
+      `${at(6)}\n\nPrima era: ${at(4)}`,
+    ],
+    [
+      'moved and confirmed',
+      [leave, () => moveTo(5), () => set('CONFIRMED')],
+      [entered, confirmed],
+      `era: ${at(4)}`,
+    ],
+    ['at two places', [leave, () => work('B'), () => work('C')], [entered, elsewhere], 'scritto: Ago Nero'],
+    [
+      'at a place without a name',
+      [leave, () => work(''), () => work('B')],
+      [entered, elsewhere],
+      'scritto: Ago Nero',
+    ],
+    ['moved and back', [leave, () => moveTo(5), () => moveTo(4)], [entered]],
+    [
+      'moved and back, after an earlier move',
+      [leave, () => moveTo(5), leave, () => moveTo(6), () => moveTo(5)],
+      [entered, moved],
+    ],
+    [
+      'moved and back, once a phone may have shown it',
+      [leave, () => moveTo(5), () => db.update(outbox).set({ attempts: 1 }), () => moveTo(4)],
+      [entered, moved],
+      at(4),
+    ],
+    [
+      'moved and back, but longer',
+      [leave, () => moveTo(5, true, 180), () => moveTo(4, true, 180)],
+      [entered, moved],
+    ],
+    ['at its place again', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
+    ['moved and elsewhere', [leave, () => moveTo(5), () => work('B')], [entered, moved], 'Dove: B'],
+  ];
+  it.each(cases)(
+    'replace outdated ones that haven’t been sent: %s',
+    async (_, steps, subjects, text = '') => {
+      for (const step of steps) await step();
+      await leave();
+      expect(letters.map(({ subject }) => subject)).toEqual(subjects);
+      if (subjects.length) expect(letters.at(-1)?.text).toContain(text);
+    },
+  );
+
+  it('tell each client only what is new to them when several appointments change at once', async () => {
+    await leave();
+    const ada = { clientName: 'Ada', clientEmail: 'ada@example.org', clientPhone: null, submissionId: null };
+    const time = { startsAt: inDays(6, 10), durationMin: 60 };
+    await enterAppointment(db, artist, { ...ada, ...time, status: 'CONFIRMED' });
+    letters.length = 0;
+    await work('B');
+    await leave();
+    const told = letters.map(({ to, text }) => [to, /Prima c’era scritto/.test(text), /Dove: B/.test(text)]);
+    expect(told.sort()).toEqual([
+      ['ada@example.org', false, true],
+      ['marta@example.org', true, true],
+    ]);
+  });
+
+  it('update the event in the client’s calendar, and remove it after a cancellation', async () => {
+    const writtenAt = fromNow(-HOUR);
+    await db.update(outbox).set({ createdAt: writtenAt });
+    await leave();
+    await set('CANCELLED');
+    await leave();
+    const files = letters.map(({ attachments }) => String(attachments?.[0].content));
+    const numbers = files.map((file) => Number(/SEQUENCE:(\d+)/.exec(file)?.[1]));
+    expect(numbers[0]).toBe(Math.floor(Date.parse(writtenAt) / SECOND));
+    expect(numbers[1]).toBeGreaterThan(numbers[0]);
+    for (const file of files) expect(file).toContain(`UID:${id}@vellora`);
+    expect(files[1]).toMatch(/METHOD:CANCEL[^]*STATUS:CANCELLED/);
+    expect(letters[1].attachments?.[0].contentType).toContain('method=CANCEL');
+    expect(letters[1].text).toContain('Se è ancora nel tuo calendario, toglilo.');
+  });
+});

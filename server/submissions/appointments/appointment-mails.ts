@@ -1,0 +1,385 @@
+import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
+import type { Instant } from '../../../contract/shared.ts';
+import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { DAY, endOf, fromNow, isPast, minutesBetween } from '../../base/clock.ts';
+import { clashes } from '../../calendar/availability.ts';
+import { isOver, type EntryRow } from '../../calendar/entries.ts';
+import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
+import { readWeek } from '../../calendar/working-week.ts';
+import type { Database } from '../../database/connect.ts';
+import { outbox, users } from '../../database/schema/accounts.ts';
+import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
+import { projects, proposals, submissions } from '../../database/schema/projects.ts';
+import {
+  dropWaiting,
+  enqueueMail,
+  enqueueMails,
+  type Mail,
+  type Recipient,
+  type Untold,
+} from '../../outbox/enqueue.ts';
+import type { TemplateData } from '../../outbox/templates.ts';
+import { citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+import { isDue, mayBePaid, readDeposits } from '../deposits.ts';
+import { wouldGoTo } from '../reach.ts';
+import { isOpenRequest } from '../stages.ts';
+import { deadlineOf, WHERE_TO_PAY } from '../terms.ts';
+
+/** The recipient and common data of mails about an appointment. Null if the client left no email address. */
+export async function appointmentMail(tx: Database, entry: EntryRow) {
+  const [mail] = await appointmentMails(tx, [{ entry }]);
+  return mail;
+}
+
+/** Like `appointmentMail`, for many appointments at once. If `place` is known, it isn't loaded again. */
+async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry' | 'place'>[]) {
+  const unknown = moves.filter(({ place }) => place === undefined).map(({ entry }) => entry);
+  const places = new Map((await workplacesOf(tx, unknown)).map((place, index) => [unknown[index], place]));
+  const addressed = moves.map(({ entry }) => entry).filter(hasAddress);
+  const parties = await readParties(tx, addressed);
+  const depositOf = await readDeposits(
+    tx,
+    addressed.filter(isDue).flatMap(({ submissionId }) => submissionId ?? []),
+  );
+  return moves.map(({ entry, place = placeLine(places.get(entry)) }) => {
+    const party = parties.get(entry.id);
+    const deposit = depositOf(entry.submissionId ?? '');
+    return party ? mailOf(entry, party, { place, mayBePaid: mayBePaid(party.paymentLink, deposit) }) : null;
+  });
+}
+
+const hasAddress = ({ clientUserId, clientEmail }: EntryRow) => clientUserId !== null || Boolean(clientEmail);
+
+type Party = NonNullable<ReturnType<Awaited<ReturnType<typeof readParties>>['get']>>;
+
+/** Loads the artist, the project and the client's language for each appointment. */
+async function readParties(tx: Database, entries: readonly EntryRow[]) {
+  const rows = entries.map(({ id, personId, submissionId, clientEmail }) => {
+    return { id, personId, submissionId, clientEmail };
+  });
+  const entry = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS entry("id" uuid, "personId" uuid,
+    "submissionId" uuid, "clientEmail" text)`;
+  const found = await tx
+    .select({
+      id: sql<string>`entry."id"`,
+      name: users.name,
+      email: users.email,
+      isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
+      artist: artists.displayName,
+      slug: artists.slug,
+      methods: artistSettings.paymentMethods,
+      paymentLink: WHERE_TO_PAY.paymentLink,
+      token: projects.publicToken,
+      senderEmail: projects.contactEmail,
+      locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)}, 'it')`,
+    })
+    .from(entry)
+    .innerJoin(users, eq(users.id, sql`entry."personId"`))
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .leftJoin(submissions, eq(submissions.id, sql`entry."submissionId"`))
+    .leftJoin(projects, eq(projects.id, submissions.projectId));
+  return new Map(found.map(({ id, ...party }) => [id, party]));
+}
+
+function mailOf(
+  entry: EntryRow,
+  { name, email, isPlain, artist, slug, methods, token, senderEmail, locale }: Party,
+  { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
+) {
+  const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
+  const to: Recipient = clientUserId
+    ? { userId: clientUserId, email: senderEmail ?? undefined }
+    : { email: clientEmail ?? '', locale };
+  // The token opens the project, so don't send it to another address that the artist typed.
+  const mayOpen = clientUserId !== null || clientEmail === senderEmail;
+  const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
+  // The client's account only shows the appointment once this email address is verified. `verifica` asks for that.
+  const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
+  const { dueAt, released } = deadlineOf(entry);
+  // A deadline without consequences may have passed: don't show it then.
+  const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
+  // Only lists the payment methods. The payment details are in the project, where they can still be corrected.
+  const due = isDue(entry)
+    ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
+    : null;
+  // After deleting their account, the client can only reach the artist by replying to the mail.
+  const replyTo = entry.clientGone && !projectPath ? email : undefined;
+  const data = {
+    id,
+    artist: artist ?? name,
+    startsAt,
+    endsAt,
+    place,
+    path,
+    confirmed: entry.status !== 'PENDING',
+    due,
+    stranger: !mayOpen,
+    // True if the artist's email address is unverified, and so may be someone else's.
+    isPlain,
+    hasThread: projectPath !== null,
+    byMail: replyTo !== undefined,
+  };
+  return { to, replyTo, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
+}
+
+/**
+ * The client's language, if known: from the account with this email address, or else from their last project sent as
+ * a guest, request for a walk-in place, or waiting list entry. For queries that join `artists`.
+ */
+export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coalesce(
+  (SELECT ${users.locale} FROM ${users} WHERE ${users.email} = ${email}),
+  (SELECT sent.contact_locale FROM ${projects} sent
+    WHERE sent.owner_id IS NULL AND sent.contact_email = ${email} AND sent.sent_at IS NOT NULL
+    ORDER BY sent.sent_at DESC LIMIT 1),
+  (SELECT ${openSlotClaims.locale}
+    FROM ${openSlotClaims} JOIN ${openSlots} ON ${openSlots.id} = ${openSlotClaims.openSlotId}
+    WHERE ${openSlots.artistId} = ${artists.id} AND ${openSlotClaims.email} = ${email}
+    ORDER BY ${openSlotClaims.createdAt} DESC LIMIT 1),
+  (SELECT ${waitlistEntries.locale} FROM ${waitlistEntries}
+    WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}))`;
+
+/** Records that the clients have just been told the time, so that no reminder follows right away. */
+async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
+  await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(inArray(calendarEntries.id, ids));
+}
+
+/**
+ * Cause of mails about an appointment's current state. A new mail replaces those still waiting, which would be
+ * outdated.
+ */
+export const newsCause = (entryId: string) => `appointment ${entryId}`;
+export const consentCause = (entryId: string) => `consent ${entryId}`;
+
+/** The mails that tell the client about an appointment for the first time, or confirm it. */
+const FIRST_NEWS = ['booked', 'deposit-due'] as const;
+const isFirstNews = ({ template }: Untold) => FIRST_NEWS.some((name) => name === template);
+
+/** Returns the start time that the client still expects, because the mail about the change was never sent. */
+const toldStart = (untold: readonly Untold[]): Instant | undefined =>
+  untold.flatMap(({ data }) => ('startBefore' in data && data.startBefore) || []).at(0);
+
+/** Mails that can't be sent for this long are given up. */
+const LONGEST_WAIT = 30 * DAY;
+
+/** Whether the client may know about the appointment: they chose it, or a mail about it has at least been attempted. */
+async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow): Promise<boolean> {
+  return Boolean(offeredDateId) || isPast(createdAt, LONGEST_WAIT) || hasLeft(tx, id, FIRST_NEWS);
+}
+
+/**
+ * Whether one of these messages has been attempted, by mail or push. A phone may have shown it while the mail was
+ * still waiting.
+ */
+async function hasLeft(
+  tx: Database,
+  entryId: string,
+  news: readonly Untold['template'][],
+  which?: SQL,
+): Promise<boolean> {
+  const { cause, template, attempts } = outbox;
+  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0), which);
+  return (await tx.$count(outbox, sent)) > 0;
+}
+
+/** Matches messages created after the last mail that was sent. Up to that mail, phones had shown the same. */
+function isSinceMailed(tx: Database, entryId: string): SQL {
+  const { cause, channel, createdAt, sentAt } = outbox;
+  const mailed = tx
+    .select({ at: max(createdAt) })
+    .from(outbox)
+    .where(and(eq(cause, newsCause(entryId)), eq(channel, 'MAIL'), isNotNull(sentAt)));
+  return sql`${createdAt} > coalesce(${mailed}, '-infinity')`;
+}
+
+interface Move {
+  readonly entry: EntryRow;
+  /** The start time before the move. */
+  readonly startBefore?: Instant;
+  readonly endBefore?: Instant;
+  /** The place before the move, if it has changed. */
+  readonly placeBefore?: string | null;
+  /** The current place, if the caller knows it. */
+  readonly place?: string | null;
+  /** The client needn't be told of the move. Only mails that are still waiting are corrected. */
+  readonly silent?: boolean;
+}
+
+/** Emails the clients of moved appointments. Queries are batched, as hundreds may move in one transaction. */
+export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
+  const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
+  const untold = Map.groupBy(await dropWaiting(tx, ...causes), ({ cause }) => cause);
+  const mails: Mail<'moved'>[] = [];
+  const told: string[] = [];
+  const letters = await appointmentMails(tx, moves);
+  for (const [index, move] of moves.entries()) {
+    const { id } = move.entry;
+    const mail = letters[index];
+    if (!mail) continue;
+    await correctForm(tx, id, mail, untold.get(consentCause(id)));
+    const news = await newsOfMove(tx, move, mail, untold.get(newsCause(id)));
+    if (!news) continue;
+    mails.push(news);
+    told.push(id);
+  }
+  await enqueueMails(tx, mails);
+  if (told.length) await noteTold(tx, ...told);
+}
+
+type AppointmentMail = ReturnType<typeof mailOf>;
+
+/** Returns null if the client needn't know about the move, or gets a mail about the appointment itself instead. */
+async function newsOfMove(
+  tx: Database,
+  { entry, startBefore, endBefore, placeBefore, silent }: Move,
+  { to, replyTo, data: appointment }: AppointmentMail,
+  untold: readonly Untold[] = [],
+): Promise<Mail<'moved'> | null> {
+  const known = toldStart(untold) ?? startBefore;
+  if (untold.some(isFirstNews)) {
+    // The client hasn't been told about the appointment yet. Announce it at its new time instead of the move.
+    await announceAppointment(tx, entry, (await mayKnow(tx, entry)) ? known : undefined);
+    return null;
+  }
+  const earlier = untold.find((each) => each.template === 'moved');
+  if (silent && !earlier) return null;
+  // The mail about an earlier move was never sent. Compare with the time and place before that one.
+  const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
+  const wrongPlace = formerPlace === appointment.place ? undefined : formerPlace;
+  const knownEnd = earlier?.data.endBefore ?? endBefore;
+  const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
+  const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
+  if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
+  const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: wrongPlace };
+  return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
+}
+
+/** Sends the consent form again with the new details, as no other mail has the link to it. */
+async function correctForm(
+  tx: Database,
+  entryId: string,
+  { to, data }: AppointmentMail,
+  untold: readonly Untold[] = [],
+): Promise<void> {
+  const form = untold.find((each) => each.template === 'consent');
+  if (!form) return;
+  const { path } = form.data;
+  await enqueueMail(tx, { template: 'consent', to, cause: consentCause(entryId), data: { ...data, path } });
+}
+
+/**
+ * Emails the client that an appointment is booked, or that its deposit is due. `known` is the start time that they
+ * expected.
+ */
+export async function announceAppointment(tx: Database, entry: EntryRow, known?: Instant): Promise<void> {
+  const cause = newsCause(entry.id);
+  const untold = await dropWaiting(tx, cause);
+  const mail = await appointmentMail(tx, entry);
+  if (!mail) return;
+  const { to, replyTo } = mail;
+  const { due } = mail.data;
+  const startBefore = known ?? toldStart(untold);
+  if (due) {
+    // The project page has the payment details.
+    const path = mail.projectPath ?? mail.data.path;
+    const data = { ...mail.data, ...due, startBefore, path };
+    await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
+  } else {
+    const data = { ...mail.data, startBefore };
+    await enqueueMail(tx, { template: 'booked', to, replyTo, cause, data });
+  }
+  await noteTold(tx, entry.id);
+}
+
+type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'depositCents'>;
+
+export async function announceCancellation(
+  tx: Database,
+  entry: EntryRow,
+  why: Cancellation,
+  replyTo?: string,
+): Promise<void> {
+  const cause = newsCause(entry.id);
+  const untold = await dropWaiting(tx, cause, consentCause(entry.id));
+  // Don't mail clients who have never heard of the appointment, or who missed it.
+  if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
+  const mail = await appointmentMail(tx, entry);
+  if (!mail) return;
+  const { id, artist, place, stranger, isPlain } = mail.data;
+  const startsAt = toldStart(untold) ?? entry.startsAt;
+  const endsAt = endOf(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
+  // The appointment is gone from the agenda, so link to the project, which shows the remaining dates.
+  const path = mail.projectPath ?? '/app/cerca';
+  const hasMoney = why.depositCents && why.reason !== 'ACCOUNT_DELETED';
+  const data = {
+    ...why,
+    artist,
+    startsAt,
+    path,
+    stranger,
+    isPlain,
+    threadPath: hasMoney ? mail.threadPath : null,
+    byMail: replyTo !== undefined,
+    entry: { id, endsAt, place },
+  };
+  await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
+}
+
+/**
+ * Emails the artist about a date lost for a missing deposit, and about open requests that would fit into the free
+ * time.
+ */
+export async function tellOfFreedTime(
+  tx: Database,
+  entry: EntryRow,
+  reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
+  count: number,
+): Promise<void> {
+  const { personId: userId, startsAt, clientName } = entry;
+  const to = { userId };
+  if (reason === 'DEPOSIT_EXPIRED') {
+    const data = { client: clientName ?? '', startsAt, count };
+    await enqueueMail(tx, { template: 'deposit-expired', to, data });
+  } else if (count) {
+    await enqueueMail(tx, { template: 'slot-match', to, data: { startsAt, count } });
+  }
+}
+
+/**
+ * Counts the artist's other open requests that would fit into the appointment's time, and whose clients would come.
+ * Returns 0 if the time can't be offered, e.g. on a day off.
+ */
+export async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
+  const { id, personId, startsAt, endsAt, submissionId } = entry;
+  if (isPast(startsAt)) return 0;
+  if ((await clashes(tx, { personId, startsAt, endsAt, ignoreEntryId: id })).length) return 0;
+  const newest = sql`(
+    SELECT json_build_object('estimatedHours', ${proposals.estimatedHours}, 'sessions', ${proposals.sessions})
+    FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}
+    ORDER BY ${proposals.sentAt} DESC LIMIT 1)`;
+  const open = await tx
+    .select({
+      sizeCm: projects.sizeCm,
+      originCitySlug: projects.originCitySlug,
+      radiusKm: projects.radiusKm,
+      planned: sql<{ estimatedHours: number | null; sessions: number | null } | null>`${newest}`,
+    })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(
+      and(
+        eq(artists.userId, personId),
+        isOpenRequest,
+        submissionId ? ne(submissions.id, submissionId) : undefined,
+      ),
+    );
+  const minutes = minutesBetween(startsAt, endsAt);
+  const longest = longestDay(await readWeek(tx, personId));
+  const [city] = await citiesOf(tx, { personId }, [startsAt]);
+  return open.filter(
+    ({ planned, ...project }) =>
+      neededMinutes({ ...planned, ...project }, longest) <= minutes && wouldGoTo(project, city),
+  ).length;
+}

@@ -1,0 +1,422 @@
+/** Creates, confirms, moves, completes and cancels appointments. */
+import { and, eq, gt, isNull, sql } from 'drizzle-orm';
+import type { RescheduleBody } from '../../../contract/calendar.ts';
+import type { Instant } from '../../../contract/shared.ts';
+import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
+import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { hasBegun } from '../../calendar/availability.ts';
+import { bookedClient } from '../../calendar/client-name.ts';
+import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../../calendar/entries.ts';
+import { seatWaiting } from '../../calendar/seating.ts';
+import { spanOf } from '../../calendar/spans.ts';
+import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../../calendar/taking-time.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { offeredDates, submissions } from '../../database/schema/projects.ts';
+import { enqueueMail } from '../../outbox/enqueue.ts';
+import { placeOnMove } from '../../workplaces/workplace.ts';
+import { heldDeposit, isDue, readDeposit } from '../deposits.ts';
+import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from '../exchange.ts';
+import { releaseDesigns, sellDesign } from '../flash-holds.ts';
+import { archiveDeskRequest, reopenDeskRequest } from '../lifecycle/desk-requests.ts';
+import { giveUp } from '../lifecycle/giving-up.ts';
+import {
+  newestProposal,
+  offerAgain,
+  plansMore,
+  remindAnew,
+  withdrawDates,
+  type ProposalRow,
+} from '../offered-dates.ts';
+import { canMove, isOpenStage, READINGS } from '../stages.ts';
+import { deadlineOf, termsOf } from '../terms.ts';
+import { addToThread } from '../thread-items.ts';
+import {
+  announceAppointment,
+  announceCancellation,
+  announceMoves,
+  countFitting,
+  tellOfFreedTime,
+} from './appointment-mails.ts';
+import { formerPlace, seatAt } from './changed-places.ts';
+
+/** A new appointment for the artist's calendar. */
+type Planned = Omit<NewEntry, 'personId' | 'kind'>;
+
+/** Returns the fields that an appointment takes from the request's project and latest proposal. */
+export function fromExchange({ submission, project, contact }: Exchange, proposal: ProposalRow | undefined) {
+  return {
+    submissionId: submission.id,
+    clientName: contact.name,
+    clientEmail: contact.email,
+    clientPhone: contact.phone,
+    clientUserId: project.ownerId,
+    title: project.title,
+    priceCents: proposal?.priceCents,
+    cancellationHours: proposal?.cancellationHours,
+  };
+}
+
+/**
+ * The deposit fields of a new appointment. A deposit that was already paid for the request counts for this date too.
+ */
+export async function depositFor(tx: Database, { submission }: Exchange, proposal: ProposalRow | undefined) {
+  const { paidCents } = await readDeposit(tx, submission.id);
+  if (paidCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: paidCents };
+  if (!proposal?.depositCents) return { depositState: 'NONE' as const };
+  const { depositCents, depositDueHours, releaseUnpaid } = proposal;
+  return {
+    depositState: 'DUE' as const,
+    depositCents,
+    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
+    depositRelease: releaseUnpaid,
+  };
+}
+
+/** Books an appointment for the request. Withdraws the other offered dates and marks the flash design as sold. */
+export async function bookExchange(
+  tx: Database,
+  exchange: Exchange,
+  by: 'CLIENT' | 'ARTIST',
+  appointment: Planned,
+): Promise<EntryRow> {
+  const { submission, artist } = exchange;
+  await withdrawDates(tx, [submission.id]);
+  const entry = await addAppointment(tx, { ...appointment, personId: artist.userId });
+  await tx
+    .update(submissions)
+    .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? fromNow(), changeRequestedAt: null })
+    .where(eq(submissions.id, submission.id));
+  // For a further session, the design has already been sold, and the artist may have put it up for sale again.
+  if (submission.state !== 'ACCEPTED') await sellDesign(tx, exchange);
+  else await reopenDeskRequest(tx, submission.id);
+
+  const { startsAt, status, depositState, depositCents: amountCents } = entry;
+  const { dueAt } = deadlineOf(entry);
+  await addToThread(
+    tx,
+    submission.id,
+    { side: by, kind: 'DATE_CHOSEN', data: { startsAt } },
+    ...(depositState === 'DUE'
+      ? [{ side: by, kind: 'DEPOSIT_DUE' as const, data: { amountCents, dueAt } }]
+      : status === 'CONFIRMED'
+        ? [{ side: by, kind: 'BOOKED' as const, data: { startsAt } }]
+        : []),
+  );
+  await announceAppointment(tx, entry);
+  return entry;
+}
+
+interface EnteredAppointment {
+  readonly clientName: string;
+  readonly clientEmail: string | null;
+  readonly clientPhone: string | null;
+  readonly submissionId: string | null;
+  readonly startsAt: Instant;
+  readonly durationMin: number;
+  readonly status: 'PENDING' | 'CONFIRMED';
+}
+
+/** Adds an appointment that the artist enters. Its request, if any, counts as booked too, unless it is closed. */
+export async function enterAppointment(
+  db: Database,
+  artist: Owner,
+  entered: EnteredAppointment,
+): Promise<EntryRow> {
+  const { submissionId, durationMin, ...appointment } = entered;
+  if (hasBegun(entered.startsAt)) throw new Refusal('IN_THE_PAST');
+  const endsAt = endOf(entered.startsAt, durationMin);
+  return db.transaction(async (tx) => {
+    const exchange = submissionId ? await lockExchange(tx, requestOf(artist.id, submissionId)) : null;
+    await lockCalendar(tx, artist.userId);
+    await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
+    const { cancellationHours } = await termsOf(tx, artist.id);
+    if (!exchange || READINGS[exchange.stage].closed) {
+      const entry = await addAppointment(tx, {
+        ...appointment,
+        endsAt,
+        cancellationHours,
+        personId: artist.userId,
+      });
+      await announceAppointment(tx, entry);
+      return entry;
+    }
+    const proposal = await newestProposal(tx, exchange.submission.id);
+    const known = fromExchange(exchange, proposal);
+    const isConfirmed = entered.status === 'CONFIRMED';
+    // Further sessions need no second deposit, and don't prove that the first was paid.
+    const deposit =
+      canMove('propose', exchange.stage) &&
+      (isConfirmed ? await arrivedDeposit(tx, exchange) : await depositFor(tx, exchange, proposal));
+    return bookExchange(tx, exchange, 'ARTIST', {
+      ...known,
+      ...appointment,
+      endsAt,
+      clientEmail: appointment.clientEmail ?? known.clientEmail,
+      clientPhone: appointment.clientPhone ?? known.clientPhone,
+      cancellationHours: known.cancellationHours ?? cancellationHours,
+      ...deposit,
+    });
+  });
+}
+
+/**
+ * The deposit of an appointment that the artist confirms right away. A late one that cost the client an earlier date
+ * counts as paid, with its original amount.
+ */
+async function arrivedDeposit(tx: Database, { submission }: Exchange) {
+  const { paidCents, isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
+  const depositCents = paidCents || (isLate ? unconfirmedCents : 0);
+  return depositCents ? { depositState: 'PAID_VERIFIED' as const, depositCents } : null;
+}
+
+const isOwnAppointment = ({ userId }: Owner, id: string) =>
+  and(eq(calendarEntries.id, id), eq(calendarEntries.personId, userId), eq(calendarEntries.kind, 'BOOKING'));
+
+async function readAppointment(db: Database, artist: Owner, id: string): Promise<EntryRow> {
+  const [entry] = await db.select().from(calendarEntries).where(isOwnAppointment(artist, id));
+  if (!entry) throw new Refusal('NOT_FOUND');
+  return entry;
+}
+
+/** Locks an appointment and its request, and returns both. */
+async function lockAppointment(tx: Database, artist: Owner, id: string) {
+  const { submissionId } = await readAppointment(tx, artist, id);
+  const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
+  await lockCalendar(tx, artist.userId);
+  return { entry: await readAppointment(tx, artist, id), exchange };
+}
+
+/** Confirms, completes or cancels an appointment. Does nothing if it already has this status. */
+export async function setAppointmentStatus(
+  db: Database,
+  artist: Owner,
+  id: string,
+  status: 'CONFIRMED' | 'COMPLETED' | 'CANCELLED',
+): Promise<void> {
+  const couldCome =
+    status === 'CANCELLED' ? await countFitting(db, await readAppointment(db, artist, id)) : 0;
+  await db.transaction(async (tx) => {
+    const { entry, exchange } = await lockAppointment(tx, artist, id);
+    if (entry.status === status) return;
+    if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
+    if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST', couldCome);
+    if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
+
+    // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
+    // settled in person.
+    const wasDue = isDue(entry);
+    const [updated] = await tx
+      .update(calendarEntries)
+      .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })
+      .where(eq(calendarEntries.id, id))
+      .returning();
+    if (status === 'COMPLETED') {
+      if (exchange && !(await hasMoreSessions(tx, exchange.submission.id))) {
+        await archiveDeskRequest(tx, exchange.submission.id, ARCHIVE_REASONS.tattooed);
+      }
+      return;
+    }
+    if (exchange) {
+      const { depositCents: amountCents, startsAt } = entry;
+      await addToThread(
+        tx,
+        exchange.submission.id,
+        ...(wasDue
+          ? [{ side: 'ARTIST' as const, kind: 'DEPOSIT_PAID' as const, data: { amountCents } }]
+          : []),
+        { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } },
+      );
+    }
+    // Don't announce an appointment that has already begun.
+    if (!isPast(updated.startsAt)) await announceAppointment(tx, updated);
+  });
+}
+
+/**
+ * Cancels an appointment. Unless the request has another one, it returns to its previous stage, and dates that are
+ * still free are offered again. Needs the locks of the request and the calendar. `couldCome` comes from
+ * `countFitting`, which is too slow to run under these locks.
+ */
+export async function cancelAppointment(
+  tx: Database,
+  entry: EntryRow,
+  exchange: Exchange | null,
+  reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
+  couldCome: number,
+): Promise<void> {
+  await tx
+    .update(calendarEntries)
+    .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
+    .where(eq(calendarEntries.id, entry.id));
+  if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+  const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));
+  if (exchange) {
+    const { submission } = exchange;
+    const { startsAt } = entry;
+    await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'CANCELLED', data: { reason, startsAt } });
+    if (entry.offeredDateId) {
+      const chosen = eq(offeredDates.id, entry.offeredDateId);
+      await tx.update(offeredDates).set({ status: 'WITHDRAWN' }).where(chosen);
+    }
+    if (submission.state === 'ACCEPTED' && !(await hasAppointment(tx, submission.id))) {
+      const proposal = await newestProposal(tx, submission.id);
+      await tx
+        .update(submissions)
+        // The request needs the artist again, so it returns to their list even if it was removed.
+        .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null, removedAt: null })
+        .where(eq(submissions.id, submission.id));
+      await reopenDeskRequest(tx, submission.id);
+      // A client who has paid a deposit keeps the design and can choose another date.
+      if (!held?.isPaid) await releaseDesigns(tx, submission.id);
+      // After a no-show, only the artist can offer another date. `offerAgain` would restore single ones.
+      if (!isPast(startsAt)) await offerAgain(tx, submission.id);
+      await remindAnew(tx, submission.projectId);
+    }
+  }
+  const why = { reason, ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }) };
+  // The client has deleted their account and can't write to the artist here, so add the artist's email address.
+  const [artist] =
+    held && entry.clientGone
+      ? await tx.select({ email: users.email }).from(users).where(eq(users.id, entry.personId))
+      : [];
+  await announceCancellation(tx, entry, why, artist?.email);
+  if (exchange && entry.clientGone) await endWithoutClient(tx, exchange, entry);
+  await tellOfFreedTime(tx, entry, reason, couldCome);
+}
+
+/**
+ * Withdraws the request of a client who has deleted their account. The artist is still told about a deposit to
+ * return.
+ */
+async function endWithoutClient(
+  tx: Database,
+  { submission }: Exchange,
+  { clientName: name, clientEmail }: EntryRow,
+): Promise<void> {
+  const exchange = await lockExchange(tx, eq(submissions.id, submission.id));
+  if (!isOpenStage(exchange.stage)) return;
+  await giveUp(tx, { ...exchange, contact: { ...exchange.contact, name } }, clientEmail ?? undefined);
+}
+
+/** Whether further sessions are booked or planned. */
+async function hasMoreSessions(tx: Database, submissionId: string): Promise<boolean> {
+  const ofRequest = eq(calendarEntries.submissionId, submissionId);
+  const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
+  if (await tx.$count(calendarEntries, toCome)) return true;
+  const dated = await tx.$count(calendarEntries, and(ofRequest, isKept));
+  return plansMore(await newestProposal(tx, submissionId), dated);
+}
+
+async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {
+  return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
+}
+
+/**
+ * Whether the request ever had an appointment, even a cancelled one. From then on, the artist may see the client's
+ * contact details.
+ */
+export async function hadAppointment(db: Database, submissionId: string): Promise<boolean> {
+  return (await db.$count(calendarEntries, eq(calendarEntries.submissionId, submissionId))) > 0;
+}
+
+/** Moves an appointment or changes its length. Does nothing if it already has this time. */
+export function moveAppointment(
+  db: Database,
+  artist: Owner,
+  id: string,
+  { startsAt, durationMin, notify, from }: RescheduleBody,
+): Promise<void> {
+  const endsAt = endOf(startsAt, durationMin);
+  return db.transaction(async (tx) => {
+    const { entry, exchange } = await lockAppointment(tx, artist, id);
+    if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
+    const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
+    if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
+    if (from && !isShownAt(entry, from)) throw new Refusal('STATE_CHANGED');
+    if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
+    const place = hasNewStart ? await placeOnMove(tx, entry, startsAt) : entry;
+    const moved = await moveEntry(tx, id, {
+      startsAt,
+      endsAt,
+      ...(await seatAt(tx, { ...entry, startsAt, endsAt }, place)),
+      forced: false,
+      // Changing the length doesn't settle a client's request for another time.
+      ...(hasNewStart && { rescheduleRequestedAt: null, rescheduleText: null }),
+      // A client who was to pay in person knows of no deadline, so none can cost them the new date.
+      depositRelease: deadlineOf(entry).released,
+    });
+    if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+    if (exchange && hasNewStart) {
+      await addToThread(tx, exchange.submission.id, {
+        side: 'ARTIST',
+        kind: 'RESCHEDULED',
+        data: { to: moved.startsAt },
+      });
+    }
+    const placeBefore = await formerPlace(tx, entry, moved);
+    // Once the appointment has begun, a new length is no news to the client. A new place always is.
+    const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
+    const startBefore = hasNewStart ? entry.startsAt : undefined;
+    const before = { startBefore, endBefore: entry.endsAt, placeBefore };
+    await announceMoves(tx, [{ entry: moved, ...before, silent: !isNews }]);
+  });
+}
+
+/** Whether the artist saw the appointment at this time. Compares whole minutes, as calendars show them. */
+const isShownAt = (entry: EntryRow, { startsAt, durationMin }: NonNullable<RescheduleBody['from']>) =>
+  Math.abs(Date.parse(startsAt) - Date.parse(entry.startsAt)) < MINUTE &&
+  durationMin === minutesBetween(entry.startsAt, entry.endsAt);
+
+/**
+ * Asks the artist for another time. The caller must check that the appointment is the client's. Further requests are
+ * ignored until the artist has dealt with the first.
+ */
+export function askToMove(db: Database, id: string, text: string | undefined): Promise<void> {
+  return db.transaction(async (tx) => {
+    const [entry] = await tx
+      .select({ submissionId: calendarEntries.submissionId })
+      .from(calendarEntries)
+      .where(eq(calendarEntries.id, id));
+    const exchange = entry?.submissionId
+      ? await lockExchange(tx, eq(submissions.id, entry.submissionId))
+      : null;
+    const [asked] = await tx
+      .update(calendarEntries)
+      .set({ rescheduleRequestedAt: fromNow(), rescheduleText: (!exchange && text) || null })
+      .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
+      .returning();
+    if (!asked) return;
+    const { startsAt, personId: userId } = asked;
+    if (exchange) {
+      // Puts the request back on the artist's list if it was removed.
+      await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, exchange.submission.id));
+      await addToThread(
+        tx,
+        exchange.submission.id,
+        { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
+        ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
+      );
+    }
+    const wish = { what: 'MOVE' as const, startsAt, text };
+    await enqueueMail(
+      tx,
+      exchange
+        ? { template: 'client-reply', to: { userId }, data: { ...forArtist(exchange), ...wish } }
+        : { template: 'move-asked', to: { userId }, data: { id, client: bookedClient(asked), ...wish } },
+    );
+  });
+}
+
+/** Settles the client's request for another time without moving the appointment. */
+export async function keepDate(db: Database, artist: Owner, id: string): Promise<void> {
+  const kept = await db
+    .update(calendarEntries)
+    .set({ rescheduleRequestedAt: null })
+    .where(isOwnAppointment(artist, id))
+    .returning();
+  if (!kept.length) throw new Refusal('NOT_FOUND');
+}

@@ -1,0 +1,95 @@
+/** Deadlines for deposits: extensions, warnings and cancellations. */
+import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
+import { DAY, fromNow, HOUR } from '../../base/clock.ts';
+import { lockPerson } from '../../calendar/taking-time.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { submissions } from '../../database/schema/projects.ts';
+import { enqueueMail, forgetTold, isUntold } from '../../outbox/enqueue.ts';
+import { lockExchanges } from '../exchange.ts';
+import { countFitting, newsCause } from './appointment-mails.ts';
+import { cancelAppointment } from './appointments.ts';
+
+/** SQL condition: the appointment can still be lost for its unpaid deposit. Must match `deadlineOf`. */
+const isUnpaid = and(
+  eq(calendarEntries.depositState, 'DUE'),
+  eq(calendarEntries.status, 'PENDING'),
+  eq(calendarEntries.depositRelease, true),
+  gt(calendarEntries.startsAt, sql`now()`),
+  lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
+);
+
+/** Deadlines before this were missed because no server was running, or because a backup was restored. */
+const START = fromNow();
+/** Deadlines found this late were missed because the background jobs had stopped. */
+const MISSED = HOUR;
+
+/**
+ * Extends missed deadlines by a day. Artists couldn't confirm deposits while the server was down, and a restored
+ * backup may have lost their confirmations.
+ */
+export async function extendMissedDeadlines(db: Database): Promise<void> {
+  const { id, depositDueAt } = calendarEntries;
+  const missed = await db
+    .update(calendarEntries)
+    .set({ depositDueAt: fromNow(DAY) })
+    .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, fromNow(-MISSED)))))
+    .returning({ id });
+  // Allow another warning, for the new deadline.
+  await forgetTold(
+    db,
+    missed.map(({ id }) => `deposit:${id}`),
+  );
+}
+
+/** Cancels the appointments whose deposit hasn't arrived in time. */
+export async function releaseUnpaidDates(db: Database): Promise<void> {
+  const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
+  const over = await db.select().from(calendarEntries).where(isOver);
+  for (const unpaid of over) {
+    const { id, submissionId, personId } = unpaid;
+    const couldCome = await countFitting(db, unpaid);
+    await db.transaction(async (tx) => {
+      // The request may have just been deleted.
+      const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
+      if (!(await lockPerson(tx, personId))) return;
+      // Read again after locking, as the artist may have just confirmed the appointment.
+      const [entry] = await tx
+        .select()
+        .from(calendarEntries)
+        .where(and(eq(calendarEntries.id, id), isOver));
+      if (!entry) return;
+      await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED', couldCome);
+    });
+  }
+}
+
+/** How long before the deadline artists are warned. It spans a night, as warnings only go out by day. */
+const WARNING = 18 * HOUR;
+
+/** Warns artists about appointments that will soon be cancelled for a missing deposit. */
+export async function warnOfUnpaidDates(db: Database): Promise<void> {
+  const { id, depositDueAt } = calendarEntries;
+  const soon = await db
+    .select()
+    .from(calendarEntries)
+    .where(
+      and(
+        isUnpaid,
+        gt(depositDueAt, sql`now()`),
+        lte(depositDueAt, fromNow(WARNING)),
+        isUntold(db, sql`'deposit:' || ${id}`),
+      ),
+    );
+  for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
+    if (!depositDueAt) continue;
+    const data = { id, client: clientName ?? '', startsAt, dueAt: depositDueAt };
+    await enqueueMail(db, {
+      template: 'deposit-expiring',
+      to: { userId },
+      data,
+      cause: newsCause(id),
+      dedupeKey: `deposit:${id}`,
+    });
+  }
+}

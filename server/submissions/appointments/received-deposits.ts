@@ -1,0 +1,136 @@
+import { and, eq, gt, or, sql, type SQL } from 'drizzle-orm';
+import { Refusal } from '../../base/errors.ts';
+import { lockCalendar } from '../../calendar/taking-time.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { dropWaiting } from '../../outbox/enqueue.ts';
+import { readDeposit, type RequestDeposit } from '../deposits.ts';
+import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from '../exchange.ts';
+import { isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
+import { lastOfferedDate } from '../offered-dates.ts';
+import { isOpenStage, READINGS } from '../stages.ts';
+import { addToThread } from '../thread-items.ts';
+import { announceAppointment } from './appointment-mails.ts';
+
+const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
+
+/** Cause of mails to the client about the deposit. Unsent ones are dropped if the artist corrects a mistake. */
+const depositCause = (id: string) => `deposit ${id}`;
+
+const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
+
+/** Records whether the artist has received the deposit, whatever was recorded before. */
+export function noteDeposit(db: Database, artist: Owner, id: string, received: boolean): Promise<void> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, requestOf(artist.id, id));
+    await lockCalendar(tx, artist.userId);
+    const deposit = await readDeposit(tx, id);
+    if (received) await takeDeposit(tx, exchange, deposit);
+    else await dropDeposit(tx, exchange, deposit);
+  });
+}
+
+/** Marks the deposit as paid. It counts for all dates, and confirms one that was waiting for it. */
+async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDeposit): Promise<void> {
+  if (deposit.paidCents) return;
+  const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
+  if (!amountCents) throw new Refusal('STATE_CHANGED');
+  const { id } = exchange.submission;
+  const cause = depositCause(id);
+  await dropWaiting(tx, cause);
+  const ofRequest = eq(submissionId, id);
+  const isWaiting = and(eq(depositState, 'DUE'), eq(status, 'PENDING'), gt(startsAt, sql`now()`));
+  const booked = await tx
+    .update(calendarEntries)
+    .set({ status: 'CONFIRMED' })
+    .where(and(ofRequest, isWaiting))
+    .returning();
+  await tx
+    .update(calendarEntries)
+    .set({ depositState: 'PAID_VERIFIED', depositCents: amountCents })
+    .where(and(ofRequest, gt(depositCents, 0)));
+  await addToThread(tx, id, { side: 'ARTIST', kind: 'DEPOSIT_PAID', data: { amountCents } });
+  for (const entry of booked) {
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt: entry.startsAt } });
+    await announceAppointment(tx, entry);
+  }
+  if (booked.length) return;
+  // The design was released with the cancelled date. Give it back to the client.
+  if (isOpenStage(exchange.stage) && !(await isDesignTaken(tx, exchange.project, exchange.artist.id))) {
+    await sellDesign(tx, exchange);
+  }
+  // The last mail to the client said that the deposit was missing, or no longer counted.
+  const { stage } = exchange;
+  const data = {
+    ...forClient(exchange),
+    amountCents,
+    isClosed: READINGS[stage].closed,
+    isBooked: stage === 'booked',
+    isUsed: stage === 'done',
+  };
+  await tellClient(tx, exchange, { template: 'deposit-received', data, cause });
+}
+
+/**
+ * The deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed: if it
+ * became due again, they would be cancelled.
+ */
+async function dropDeposit(
+  tx: Database,
+  exchange: Exchange,
+  { paidCents, unconfirmedCents, dueCents }: RequestDeposit,
+): Promise<void> {
+  const amountCents = paidCents || unconfirmedCents;
+  if (!amountCents) return;
+  const { submission, stage, artist } = exchange;
+  const cause = depositCause(submission.id);
+  await dropWaiting(tx, cause);
+  await tx
+    .update(calendarEntries)
+    .set({ depositState: 'NONE' })
+    .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
+  await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
+  if (paidCents && isOpenStage(stage)) {
+    // Without the deposit, the client only keeps the design while a date is on offer.
+    await releaseDesigns(tx, submission.id);
+    const last = await lastOfferedDate(tx, submission.id);
+    if (last && !(await isDesignTaken(tx, exchange.project, artist.id))) await keepDesign(tx, exchange, last);
+  }
+  // The conversation ends with the deposit, so the client can only reply by email.
+  const isClosed = READINGS[stage].closed;
+  const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
+  await tellClient(tx, exchange, {
+    template: 'deposit-dropped',
+    data: {
+      ...forClient(exchange),
+      slug: artist.slug,
+      amountCents,
+      dueCents,
+      isClosed,
+      isBooked: stage === 'booked',
+    },
+    replyTo: isClosed ? email : undefined,
+    cause,
+  });
+}
+
+/**
+ * Records that the client never paid for a cancelled date, so that the conversation can close. The artist can still
+ * correct this.
+ */
+export function denyDeposit(db: Database, which: SQL | undefined): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { submission, artist } = await lockExchange(tx, which);
+    await lockCalendar(tx, artist.userId);
+    const { paidCents, unconfirmedCents: amountCents } = await readDeposit(tx, submission.id);
+    if (paidCents) throw new Refusal('STATE_CHANGED');
+    if (!amountCents) return;
+    await tx
+      .update(calendarEntries)
+      .set({ depositState: 'NONE' })
+      .where(and(eq(submissionId, submission.id), wasLost));
+    const data = { amountCents, reason: 'NEVER_PAID' };
+    await addToThread(tx, submission.id, { side: 'CLIENT', kind: 'DEPOSIT_DROPPED', data });
+  });
+}

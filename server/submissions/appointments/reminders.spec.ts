@@ -1,0 +1,289 @@
+import { and, eq, isNull } from 'drizzle-orm';
+import { beforeEach, expect, it } from 'vitest';
+import { DAY, fromNow, HOUR, MINUTE } from '../../base/clock.ts';
+import { outbox } from '../../database/schema/accounts.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
+import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
+import { openTestDatabase } from '../../testing.ts';
+import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/exchange.ts';
+import { chooseDate } from '../proposals/choices.ts';
+import { propose } from '../proposals/proposals.ts';
+import { newsCause } from './appointment-mails.ts';
+import { moveAppointment, setAppointmentStatus } from './appointments.ts';
+import { extendMissedDeadlines, releaseUnpaidDates, warnOfUnpaidDates } from './deadlines.ts';
+import { remindOfAppointments, remindOfProposals } from './reminders.ts';
+
+const { db } = await openTestDatabase();
+beforeEach(async () => void (await db.delete(outbox)));
+
+/** Templates of all mails in the outbox. */
+async function newMails(): Promise<string[]> {
+  const rows = await db.select({ template: outbox.template }).from(outbox).where(eq(outbox.channel, 'MAIL'));
+  return rows.map(({ template }) => template);
+}
+
+async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
+  const artist = await newArtist(db, settings);
+  const { id, which } = await newRequest(db, artist);
+  const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];
+  await propose(db, artist, id, { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots });
+  const [date] = await db.select().from(offeredDates).where(eq(offeredDates.submissionId, id));
+  return {
+    id,
+    artist,
+    date,
+    choose: () => chooseDate(db, which, date.id),
+    ofRequest: eq(calendarEntries.submissionId, id),
+  };
+}
+
+it('warns the artist about a missing deposit, then cancels the appointment', async () => {
+  const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await newRequest(db, artist, { sizeCm: 4 });
+  const kept = await quoted({ depositCents: 5000, releaseUnpaidSlot: false });
+  await choose();
+  await kept.choose();
+  await db.delete(outbox);
+  await warnOfUnpaidDates(db);
+  await releaseUnpaidDates(db);
+  expect(await newMails()).toEqual([]);
+
+  await db.update(calendarEntries).set({ depositDueAt: fromNow(11 * HOUR) });
+  await warnOfUnpaidDates(db);
+  await warnOfUnpaidDates(db);
+  expect(await newMails()).toEqual(['deposit-expiring']);
+
+  await db.update(calendarEntries).set({ depositDueAt: fromNow(-1) });
+  await releaseUnpaidDates(db);
+  await releaseUnpaidDates(db);
+  // One mail for each side. The artist's also mentions the request that would fit into the free time.
+  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
+  expect(data).toMatchObject({ count: 1 });
+  expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual([
+    'quoted',
+    'date-chosen',
+  ]);
+  const [entry] = await db.select().from(calendarEntries).where(ofRequest);
+  expect(entry).toMatchObject({ status: 'CANCELLED', cancelReason: 'DEPOSIT_EXPIRED' });
+  // The client can choose the same date again.
+  await choose();
+  expect(await stageOfRequest(db, id)).toBe('date-chosen');
+});
+
+it('doesn’t cancel an appointment that has already begun because of a missing deposit', async () => {
+  const { id, choose, ofRequest } = await quoted({ depositCents: 5000 });
+  await choose();
+  const [startsAt, endsAt, depositDueAt] = [-2 * HOUR, HOUR, -HOUR].map(fromNow);
+  await db.update(calendarEntries).set({ startsAt, endsAt, depositDueAt }).where(ofRequest);
+  await releaseUnpaidDates(db);
+  expect(await stageOfRequest(db, id)).toBe('date-chosen');
+});
+
+it('sends no mail when an appointment is cancelled after it has taken place', async () => {
+  const { artist, choose, ofRequest } = await quoted();
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  const [startsAt, endsAt] = [-3 * HOUR, -HOUR].map(fromNow);
+  await db.update(calendarEntries).set({ startsAt, endsAt }).where(ofRequest);
+  await db.delete(outbox);
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  expect(await newMails()).toEqual([]);
+});
+
+it('repeats the deposit terms in the mail about a moved appointment', async () => {
+  const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  await db.delete(outbox);
+  await moveAppointment(db, artist, id, { startsAt: inDays(8, 10), durationMin: 120, notify: true });
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'moved'));
+  const { lines } = TEMPLATES.moved.write(data as TemplateData<'moved'>);
+  expect(lines).toEqual(expect.arrayContaining(['Caparra: 50 €', 'Senza caparra la data torna libera.']));
+  expect(lines.join()).not.toContain('deve ancora confermare');
+});
+
+it('doesn’t warn of losing the date if the deposit has no deadline', async () => {
+  const { choose } = await quoted({ depositCents: 5000, depositDueHours: null });
+  await db.delete(outbox);
+  await choose();
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-due'));
+  const { lines } = TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>);
+  expect(lines).toContain('Caparra: 50 €');
+  expect(lines).not.toContain('Senza caparra la data torna libera.');
+});
+
+it('sends one appointment reminder, and another if the appointment is moved', async () => {
+  const { choose, ofRequest } = await quoted({ appointmentReminderHours: 48 });
+  const silent = await quoted({ smartRulesOff: ['APPOINTMENT_REMINDER'] });
+  await choose();
+  await silent.choose();
+  await db.delete(outbox);
+  const comesIn = async (hours: number, madeBefore = 5 * DAY, toldBefore = madeBefore) => {
+    const [startsAt, endsAt, createdAt] = [hours * HOUR, (hours + 2) * HOUR, -madeBefore].map(fromNow);
+    const toldAt = fromNow(-toldBefore);
+    await db.update(calendarEntries).set({ startsAt, endsAt, createdAt, toldAt }).where(ofRequest);
+    await db.update(calendarEntries).set({ createdAt }).where(silent.ofRequest);
+    await remindOfAppointments(db);
+    await remindOfAppointments(db);
+    return (await newMails()).length;
+  };
+  expect(await comesIn(49)).toBe(0);
+  expect(await comesIn(47, 0)).toBe(0);
+  // The client was told of a change an hour ago, after the reminder was due or just before it.
+  expect([await comesIn(45, 5 * DAY, HOUR), await comesIn(47.5, 5 * DAY, HOUR)]).toEqual([0, 0]);
+  expect(await comesIn(46)).toBe(1);
+  expect(await comesIn(40)).toBe(2);
+});
+
+it('reminds clients of an open proposal, but not if it was accepted or has no free date left', async () => {
+  const waiting = await quoted({ proposalReminderHours: 24 });
+  const { choose } = await quoted({ proposalReminderHours: 24 });
+  await choose();
+  const { artist, date } = await quoted({ proposalReminderHours: 24 });
+  const { startsAt, endsAt } = date;
+  await db.insert(calendarEntries).values({ personId: artist.userId, kind: 'BLOCK', startsAt, endsAt });
+  await db.delete(outbox);
+  await remindOfProposals(db);
+  expect(await newMails()).toEqual([]);
+  await happened(25 * HOUR);
+  await remindOfProposals(db);
+  await remindOfProposals(db);
+  expect(await newMails()).toEqual(['proposal-reminder']);
+  const [{ dedupeKey, data }] = await db.select().from(outbox);
+  const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
+  // `isPlain`, because the artist's email address isn't verified.
+  expect([dedupeKey, data['isPlain']]).toEqual([`proposal:${id}`, true]);
+  await waiting.choose();
+  const [{ droppedAt }] = await db.select().from(outbox).where(eq(outbox.template, 'proposal-reminder'));
+  expect(droppedAt).not.toBeNull();
+});
+
+it('sends no proposal reminder while the client has a date with another artist', async () => {
+  const taken = await quoted();
+  const left = await quoted();
+  const [{ projectId }] = await db.select().from(submissions).where(eq(submissions.id, taken.id));
+  await db.update(submissions).set({ projectId }).where(eq(submissions.id, left.id));
+  let before = 0;
+  const reminders = async () => {
+    await remindOfProposals(db);
+    const all = (await newMails()).filter((template) => template === 'proposal-reminder').length;
+    const since = all - before;
+    before = all;
+    return since;
+  };
+  // Before the client chooses, there is a reminder of each proposal.
+  await happened(49 * HOUR);
+  expect(await reminders()).toBe(2);
+  await taken.choose();
+  await happened(49 * HOUR);
+  expect(await reminders()).toBe(0);
+  // The date may be cancelled weeks after the proposals were sent.
+  await happened(20 * DAY);
+  const [{ id }] = await db.select().from(calendarEntries).where(taken.ofRequest);
+  await setAppointmentStatus(db, taken.artist, id, 'CANCELLED');
+  expect(await reminders()).toBe(0);
+  await db
+    .update(threadItems)
+    .set({ createdAt: fromNow(-49 * HOUR) })
+    .where(eq(threadItems.kind, 'CANCELLED'));
+  expect(await reminders()).toBe(1);
+});
+
+/** Backdates all proposals and conversations. */
+async function happened(ago: number): Promise<void> {
+  await db.update(proposals).set({ sentAt: fromNow(-ago) });
+  await db.update(threadItems).set({ createdAt: fromNow(-ago) });
+}
+
+it('sends a proposal reminder before its last date passes, but not right after a cancellation', async () => {
+  const { artist, date, choose, ofRequest } = await quoted({ proposalReminderHours: 48 });
+  const remind = async () => {
+    await remindOfProposals(db);
+    return (await newMails()).filter((template) => template === 'proposal-reminder').length;
+  };
+  await happened(13 * HOUR);
+  expect(await remind()).toBe(0);
+  const soon = { startsAt: fromNow(20 * HOUR), endsAt: fromNow(22 * HOUR) };
+  await db.update(offeredDates).set(soon).where(eq(offeredDates.id, date.id));
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  await db.update(calendarEntries).set({ depositState: 'DUE' }).where(ofRequest);
+  await happened(13 * HOUR);
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  await db.update(offeredDates).set({ status: 'OFFERED' }).where(eq(offeredDates.id, date.id));
+  expect(await remind()).toBe(0);
+  await happened(13 * HOUR);
+  expect(await remind()).toBe(1);
+});
+
+it('replaces unsent reminders when the appointment changes', async () => {
+  const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, appointmentReminderHours: 72 });
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  const [startsAt, endsAt] = [inDays(2, 10), inDays(2, 12)];
+  const longAgo = { createdAt: fromNow(-5 * DAY), toldAt: fromNow(-5 * DAY) };
+  await db
+    .update(calendarEntries)
+    .set({ startsAt, endsAt, depositDueAt: fromNow(11 * HOUR), ...longAgo })
+    .where(ofRequest);
+  await db.delete(outbox);
+  const remind = async () => {
+    for (const job of [warnOfUnpaidDates, remindOfAppointments]) await job(db);
+    return db
+      .select({ template: outbox.template, data: outbox.data })
+      .from(outbox)
+      .where(and(eq(outbox.cause, newsCause(id)), eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt)))
+      .orderBy(outbox.template);
+  };
+  const reminders = [{ template: 'appointment-reminder' }, { template: 'deposit-expiring' }];
+  expect(await remind()).toMatchObject(reminders);
+  await moveAppointment(db, artist, id, { startsAt, durationMin: 60, notify: false });
+  const [reminder, ...others] = await remind();
+  expect([reminder, ...others]).toMatchObject(reminders);
+  expect(reminder.data).toMatchObject({ endsAt: inDays(2, 11) });
+  await setAppointmentStatus(db, artist, id, 'CONFIRMED');
+  expect(await remind()).toMatchObject([{ template: 'booked' }]);
+});
+
+it('sends a reminder even if hundreds of earlier appointments have no email address', async () => {
+  const { userId: personId } = await newArtist(db);
+  const entry = (minute: number, more = {}) => ({
+    personId,
+    kind: 'BOOKING' as const,
+    createdAt: fromNow(-5 * DAY),
+    ...more,
+    startsAt: fromNow(HOUR + minute * MINUTE),
+    endsAt: fromNow(HOUR + (minute + 1) * MINUTE),
+  });
+  await db.insert(calendarEntries).values(Array.from({ length: 600 }, (_, minute) => entry(minute)));
+  await db.insert(calendarEntries).values(entry(700, { clientEmail: 'last@example.org' }));
+  await remindOfAppointments(db);
+  expect(await db.$count(outbox, eq(outbox.toEmail, 'last@example.org'))).toBe(1);
+});
+
+it('extends a deposit deadline that passed while the server was down', async () => {
+  const { choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await choose();
+  const deadline = async (depositDueAt: string) => {
+    await db.update(calendarEntries).set({ depositDueAt }).where(ofRequest);
+    await extendMissedDeadlines(db);
+    await releaseUnpaidDates(db);
+    const [{ status }] = await db.select().from(calendarEntries).where(ofRequest);
+    return status;
+  };
+  const warnings = async () => {
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: fromNow(11 * HOUR) })
+      .where(ofRequest);
+    await warnOfUnpaidDates(db);
+    return db.$count(outbox, eq(outbox.template, 'deposit-expiring'));
+  };
+  // One by mail and one as a push notification.
+  expect(await warnings()).toBe(2);
+  expect(await deadline(fromNow(-10 * MINUTE))).toBe('PENDING');
+  expect(await warnings()).toBe(4);
+  expect(await deadline(fromNow(-1))).toBe('CANCELLED');
+});

@@ -1,0 +1,131 @@
+import { and, eq, gte, isNotNull, isNull, lte, max, notExists, or, sql } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
+import { isOpenAccount } from '../../auth/person.ts';
+import { DAY, fromNow, HOUR, isPast } from '../../base/clock.ts';
+import { isToCome } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists, artistSettings } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
+import { enqueueMail, isUntold } from '../../outbox/enqueue.ts';
+import { clientOf, isStillHere } from '../exchange.ts';
+import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
+import { appointmentMail, newsCause } from './appointment-mails.ts';
+
+/** No reminder is sent this soon after the client was last told. */
+const JUST_HEARD = 12 * HOUR;
+
+/** The longest time before an appointment that an artist can choose for the reminder. */
+const EARLIEST_REMINDER = 72 * HOUR;
+
+/** Reminds clients of upcoming appointments, unless they have been told the time since the reminder became due. */
+export async function remindOfAppointments(db: Database): Promise<void> {
+  const { id, startsAt, createdAt, toldAt } = calendarEntries;
+  const ahead = sql`make_interval(hours => coalesce(${artistSettings.appointmentReminderHours}, 24))`;
+  // The key includes the start time, so that a moved appointment gets another reminder.
+  const dedupeKey = sql<string>`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`;
+  const coming = await db
+    .select({ entry: calendarEntries, dedupeKey })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        isToCome,
+        isOpenAccount,
+        or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
+        lte(startsAt, fromNow(EARLIEST_REMINDER)),
+        sql`${startsAt} - ${ahead} BETWEEN greatest(${createdAt}, ${toldAt}) AND now()`,
+        or(isNull(toldAt), lte(toldAt, fromNow(-JUST_HEARD))),
+        sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
+        isUntold(db, dedupeKey),
+      ),
+    );
+  for (const { entry, dedupeKey } of coming) {
+    const mail = await appointmentMail(db, entry);
+    const cause = newsCause(entry.id);
+    if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, cause, dedupeKey });
+  }
+}
+
+/** No reminder is sent this long after the last message: a server that was down would send outdated ones. */
+const LATEST_REMINDER = 7 * DAY;
+
+/** Clients are reminded at the latest this long before the last date on offer. */
+const LAST_CHANCE = DAY;
+
+/**
+ * Reminds clients of unanswered proposals, after the delay set by the artist or shortly before the last date on
+ * offer. The delay starts with the last message, or when a date for the same project is cancelled.
+ */
+export async function remindOfProposals(db: Database): Promise<void> {
+  const { id, submissionId, sentAt } = proposals;
+  const { createdAt } = threadItems;
+  const chosen = alias(submissions, 'chosen');
+  const asked = alias(submissions, 'asked');
+  // Only recent messages, because reading all unanswered conversations would take minutes.
+  const lately = db
+    .select({ submissionId: asked.id, at: max(createdAt).as('last_item') })
+    .from(threadItems)
+    .innerJoin(submissions, eq(submissions.id, threadItems.submissionId))
+    .innerJoin(asked, eq(asked.projectId, submissions.projectId))
+    // Includes dates cancelled by another artist, as the client then has to choose again.
+    .where(
+      and(
+        gte(createdAt, fromNow(-LATEST_REMINDER)),
+        or(eq(asked.id, submissions.id), eq(threadItems.kind, 'CANCELLED')),
+      ),
+    )
+    .groupBy(asked.id)
+    .as('lately');
+  const lastWord = sql`greatest(${sentAt}, ${lately.at})`;
+  const hours = artistSettings.proposalReminderHours;
+  const waiting = await db
+    .select({
+      id,
+      submissionId,
+      project: projects,
+      artist: artists.displayName,
+      isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
+      isDue: sql<boolean>`${lastWord} + make_interval(hours => ${hours}) <= now()`,
+    })
+    .from(proposals)
+    .innerJoin(lately, eq(lately.submissionId, submissionId))
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(users, eq(users.id, artists.userId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        sql`${lastWord} <= ${fromNow(-JUST_HEARD)}`,
+        eq(submissions.state, 'QUOTED'),
+        isStillHere,
+        isNull(submissions.changeRequestedAt),
+        // Skips clients who have a date with another artist.
+        notExists(
+          db
+            .select({ id: chosen.id })
+            .from(chosen)
+            .where(and(eq(chosen.projectId, projects.id), eq(chosen.state, 'ACCEPTED'))),
+        ),
+        sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
+        isUntold(db, sql`'proposal:' || ${id}`),
+      ),
+    );
+  const dates = await readDates(
+    db,
+    waiting.map((proposal) => proposal.submissionId),
+  );
+  for (const { id, submissionId, project, artist, isPlain, isDue } of waiting) {
+    const last = dates.findLast(({ proposalId, status }) => proposalId === id && status === 'OFFERED');
+    // If no date is left to choose, it's the artist's turn.
+    if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
+    const to = clientOf(project);
+    const data = { token: project.publicToken, artist, isPlain };
+    const [cause, dedupeKey] = [askingCause(submissionId), reminderKey(id)];
+    if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, cause, dedupeKey });
+  }
+}

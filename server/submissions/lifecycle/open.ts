@@ -1,0 +1,83 @@
+import { and, eq } from 'drizzle-orm';
+import { fromNow } from '../../base/clock.ts';
+import { Refusal } from '../../base/errors.ts';
+import { shortClient } from '../../calendar/client-name.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { keptReplies, submissions } from '../../database/schema/projects.ts';
+import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { isStillHere } from '../exchange.ts';
+import { holdDesign } from '../flash-holds.ts';
+import type { ProjectRow } from '../project-access.ts';
+import { addToThread } from '../thread-items.ts';
+import { closingCause, type Undoable } from '../undo.ts';
+import { countNewRequest } from './request-limit.ts';
+
+export interface OpenOptions {
+  /** Id of the colleague's request that this one continues. */
+  readonly passedFrom?: string;
+  readonly originId?: string;
+  /** Delays the artist's mail for as long as the action can be undone. */
+  readonly undoable?: Undoable;
+  /** The artist is notified in another way, so no mail is queued. */
+  readonly isAnnounced?: boolean;
+}
+
+/**
+ * Sends a project to an artist and notifies them. Returns the id of the new request.
+ *
+ * The caller must hold the project's lock. To avoid deadlocks, open several requests in one transaction in the order
+ * of the artists' ids.
+ */
+export async function openSubmission(
+  tx: Database,
+  project: ProjectRow,
+  artistId: string,
+  { passedFrom, originId, undoable, isAnnounced }: OpenOptions = {},
+): Promise<string> {
+  const [opened] = await tx
+    .insert(submissions)
+    .values({ projectId: project.id, artistId, passedFrom, originId, receivedAt: fromNow() })
+    .onConflictDoNothing()
+    .returning({ id: submissions.id });
+  if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');
+  const { id } = opened;
+  // Read after the insert, which waits if the artist's account is just being closed.
+  const [artist] = await tx
+    .select({ userId: artists.userId, slug: artists.slug })
+    .from(artists)
+    .where(and(eq(artists.id, artistId), isStillHere));
+  if (!artist) throw new Refusal('TARGET_CLOSED');
+
+  await dropRefusal(tx, project.id, artist.slug);
+  await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
+  if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
+  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
+  await countNewRequest(tx, { id: artistId, userId: artist.userId });
+  return id;
+}
+
+/** Drops the unsent mail about an earlier refusal, as the artist has the project again. */
+async function dropRefusal(tx: Database, project: string, artist: string): Promise<void> {
+  const { id, projectId, artistSlug } = keptReplies;
+  const deleted = await tx
+    .select({ id })
+    .from(keptReplies)
+    .where(and(eq(projectId, project), eq(artistSlug, artist)));
+  await dropWaiting(tx, ...deleted.map(({ id }) => closingCause(id)));
+}
+
+export async function announceRequest(
+  tx: Database,
+  project: ProjectRow,
+  { id, userId }: { id: string; userId: string },
+  undoable?: Undoable,
+): Promise<void> {
+  const { title, zoneSlugs, styleSlugs, sizeCm } = project;
+  await enqueueMail(tx, {
+    template: 'new-request',
+    to: { userId },
+    data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm },
+    ...undoable,
+  });
+}

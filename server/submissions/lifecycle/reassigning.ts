@@ -1,0 +1,64 @@
+import type { Database } from '../../database/connect.ts';
+import { dropWaiting } from '../../outbox/enqueue.ts';
+import { moneyWith } from '../deposits.ts';
+import { forClient, tellClient, type Exchange } from '../exchange.ts';
+import type { ProjectRow } from '../project-access.ts';
+import { isOpenStage, READINGS } from '../stages.ts';
+import { addToThread } from '../thread-items.ts';
+import { closingCause, undoable } from '../undo.ts';
+import { close, giveBack } from './closing.ts';
+import { openSubmission } from './open.ts';
+
+interface NewHands {
+  /** Null for a member without an artist page. */
+  readonly artistId: string | null;
+  readonly name: string;
+  readonly studioName: string;
+  /** The artist is notified in another way, so no mail is queued. */
+  readonly isAnnounced: boolean;
+}
+
+/**
+ * Gives a project to another member of the studio, who may have had it before. Returns the id of their request, if
+ * they have an artist page. Needs the locks of the project and all its requests.
+ */
+export async function reassign(
+  tx: Database,
+  project: ProjectRow,
+  requests: readonly Exchange[],
+  from: Exchange | null,
+  { artistId, name, studioName, isAnnounced }: NewHands,
+): Promise<string | null> {
+  const before = requests.find(({ artist }) => artist.id === artistId);
+  if (before && !READINGS[before.stage].closed) return before.submission.id;
+
+  const left = from && isOpenStage(from.stage) ? from : null;
+  if (left) await takeBack(tx, left, studioName);
+  let opened: string | null = null;
+  if (before) opened = await giveBack(tx, before, { isAnnounced });
+  else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
+  // The client has been told, or is about to be, that the former artist declined.
+  const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
+  if (former) {
+    const { id } = former.submission;
+    if (!left) await dropWaiting(tx, closingCause(id));
+    const money = await moneyWith(tx, former);
+    const data = { ...forClient(former), ...money, studio: studioName, colleague: name };
+    await tellClient(tx, former, { template: 'reassigned', data, ...undoable(id) });
+  }
+  return opened;
+}
+
+/** Takes the request from its artist on behalf of the studio. The artist didn't pass it on, and so can't reopen it. */
+async function takeBack(tx: Database, exchange: Exchange, studio: string): Promise<void> {
+  await close(tx, exchange, 'PASSED');
+  const item = { side: 'ARTIST', kind: 'PASSED', text: null } as const;
+  await addToThread(tx, exchange.submission.id, { ...item, data: { toName: studio, returned: true } });
+}
+
+/** Takes a request back from an artist who is leaving the studio that assigned it. Needs its lock. */
+export async function returnToStudio(tx: Database, exchange: Exchange, studio: string): Promise<void> {
+  await takeBack(tx, exchange, studio);
+  const data = { ...forClient(exchange), ...(await moneyWith(tx, exchange)), studio };
+  await tellClient(tx, exchange, { template: 'returned', data });
+}

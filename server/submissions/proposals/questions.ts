@@ -1,0 +1,107 @@
+/** The artist's questions about a request, and the client's answers. */
+import { and, eq, lt, sql, type SQL } from 'drizzle-orm';
+import type { AskBody } from '../../../contract/requests.ts';
+import { fromNow, isPast, MINUTE } from '../../base/clock.ts';
+import type { Database } from '../../database/connect.ts';
+import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { dropWaiting } from '../../outbox/enqueue.ts';
+import {
+  forArtist,
+  forClient,
+  lockExchange,
+  requestOf,
+  tellArtist,
+  tellClient,
+  type Exchange,
+  type Owner,
+} from '../exchange.ts';
+import { askingCause } from '../offered-dates.ts';
+import { checkMove } from '../stages.ts';
+import { addToThread } from '../thread-items.ts';
+
+export function ask(db: Database, artist: Owner, id: string, { question, preset }: AskBody): Promise<void> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, requestOf(artist.id, id));
+    checkMove('ask', exchange.stage);
+    const { question: lastQuestion, askedAt } = exchange.submission;
+    // A retry after a lost response must not send the question twice.
+    const isRepeated = exchange.stage === 'asked' && question === lastQuestion;
+    if (isRepeated && askedAt && !isPast(askedAt, MINUTE)) return;
+    const now = fromNow();
+    await tx
+      .update(submissions)
+      .set({
+        state: 'INFO_REQUESTED',
+        question,
+        questionPreset: preset,
+        askedAt: now,
+        respondedAt: now,
+        // The stored answer belongs to the previous question.
+        answerText: null,
+        answerAttachments: [],
+        answeredAt: null,
+      })
+      .where(eq(submissions.id, id));
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'INFO_REQUESTED', text: question, data: { preset } });
+    const data = { ...forClient(exchange), question };
+    await tellClient(tx, exchange, { template: 'question', data, cause: askingCause(id) });
+  });
+}
+
+export interface Answer {
+  readonly text: string;
+  /** Storage paths, not URLs. */
+  readonly attachments: string[];
+}
+
+/** Stores the client's answer and returns the request's id. Repeating the same answer has no effect. */
+export function answerQuestion(db: Database, which: SQL | undefined, answer: Answer): Promise<string> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, which);
+    const { id, answerText } = exchange.submission;
+    if (answerText === answer.text) return id;
+    checkMove('answer', exchange.stage);
+    await addToThread(tx, id, { side: 'CLIENT', kind: 'TEXT', ...answer });
+    await takeAnswer(tx, exchange, answer);
+    return id;
+  });
+}
+
+/**
+ * Adds a message to the client's answer. Many clients answer in several messages, so everything counts until the
+ * artist reads the conversation.
+ */
+export async function completeAnswer(
+  tx: Database,
+  { submission, stage }: Exchange,
+  { text, attachments }: Answer,
+): Promise<void> {
+  if (stage !== 'new' || submission.answerText === null) return;
+  const answered = sql`(
+    SELECT max(${threadItems.seq}) FROM ${threadItems}
+    WHERE ${threadItems.submissionId} = ${submission.id} AND ${threadItems.kind} = 'INFO_ANSWERED')`;
+  await tx
+    .update(submissions)
+    .set({
+      answerText: `${submission.answerText}\n${text}`,
+      answerAttachments: [...submission.answerAttachments, ...attachments],
+    })
+    .where(and(eq(submissions.id, submission.id), lt(submissions.artistRead, answered)));
+}
+
+/** Hands the request back to the artist with the client's answer, whose text is already in the conversation. */
+export async function takeAnswer(
+  tx: Database,
+  exchange: Exchange,
+  { text, attachments }: Answer,
+): Promise<void> {
+  const { id } = exchange.submission;
+  await tx
+    .update(submissions)
+    .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: fromNow() })
+    .where(eq(submissions.id, id));
+  await dropWaiting(tx, askingCause(id));
+  await addToThread(tx, id, { side: 'CLIENT', kind: 'INFO_ANSWERED' });
+  const data = { ...forArtist(exchange), what: 'ANSWER' as const, text };
+  await tellArtist(tx, exchange, { template: 'client-reply', data });
+}

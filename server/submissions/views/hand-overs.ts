@@ -1,0 +1,71 @@
+import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm';
+import type { Colleague } from '../../../contract/requests.ts';
+import type { ThreadItemData } from '../../../contract/threads.ts';
+import { Refusal } from '../../base/errors.ts';
+import type { Database } from '../../database/connect.ts';
+import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { colleaguesOf } from '../../workplaces/colleagues.ts';
+import { requestOf, type Exchange, type Owner } from '../exchange.ts';
+import { canMove, stageOf } from '../stages.ts';
+
+export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
+
+/**
+ * Who passed each request on, and to whom. Read from its own conversation, which keeps the names even when the other
+ * request is deleted.
+ */
+export async function readHandOvers(
+  db: Database,
+  submissionIds: readonly string[],
+): Promise<Map<string, HandOver>> {
+  if (!submissionIds.length) return new Map();
+  const { submissionId, kind, data, seq } = threadItems;
+  const items = await db
+    .select({ submissionId, data })
+    .from(threadItems)
+    .where(and(inArray(submissionId, [...submissionIds]), eq(kind, 'PASSED')))
+    .orderBy(seq);
+  const known = new Map<string, HandOver>();
+  for (const { submissionId, data } of items) {
+    const before = known.get(submissionId);
+    known.set(submissionId, { ...before, ...data, returned: data?.returned ?? false });
+  }
+  return known;
+}
+
+/**
+ * The requests that were passed on to this one. If the client chose a single artist or studio, these are all that
+ * were passed on for the project. Otherwise only the direct predecessor counts, as several artists have requests of
+ * their own.
+ */
+export const gaveTo = ({ submission, project }: Pick<Exchange, 'submission' | 'project'>): SQL | undefined =>
+  project.entryMode === 'DISCOVERY'
+    ? sql`${submissions.id} = ${submission.passedFrom}`
+    : and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'));
+
+/**
+ * The colleagues to whom an artist can pass a request on. Leaves out those who have the project or have declined it.
+ */
+export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {
+  const { projectId, artistId, state } = submissions;
+  const [request] = await db.select({ projectId, state }).from(submissions).where(requestOf(artist.id, id));
+  if (!request) throw new Refusal('NOT_FOUND');
+  if (!canMove('passOn', stageOf(request.state, []))) return [];
+  const others = await db
+    .select({ artistId })
+    .from(submissions)
+    .where(and(eq(projectId, request.projectId), ne(state, 'PASSED')));
+  const colleagues = await colleaguesOf(db, artist.userId, request.projectId);
+  return colleagues.filter((colleague) => !others.some((other) => other.artistId === colleague.artistId));
+}
+
+/** Before these requests are deleted, links the request after each of them to the one before it. */
+export async function bridgeHandOvers(tx: Database, which: SQL | undefined): Promise<void> {
+  const { id, passedFrom } = submissions;
+  const gone = tx.select({ id, passedFrom }).from(submissions).where(which).as('gone');
+  await tx
+    .update(submissions)
+    .set({ passedFrom: sql`nullif(${gone.passedFrom}, ${id})` })
+    .from(gone)
+    .where(eq(passedFrom, gone.id));
+}

@@ -1,0 +1,99 @@
+import { inArray, type SQL } from 'drizzle-orm';
+import type { Reply } from '../../../contract/projects.ts';
+import { isPast } from '../../base/clock.ts';
+import { piecesOf } from '../../base/pieces.ts';
+import { statusNow } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { keptReplies, threadItems } from '../../database/schema/projects.ts';
+import { READINGS } from '../stages.ts';
+import { readExchanges, type ExchangeReading } from './readings.ts';
+import { toReplies } from './replies.ts';
+
+/** Saves the client's copy of requests that are about to be deleted. Skips projects that no longer have a client. */
+export async function keepReplies(
+  tx: Database,
+  which: SQL | undefined,
+  { artistGoes }: { artistGoes: boolean },
+): Promise<void> {
+  const readings = (await readExchanges(tx, which)).filter(
+    (reading) =>
+      // Clients see the colleague's reply instead of a request that was passed on. Keep it only if a leaving artist
+      // may still have their money.
+      (reading.stage !== 'passed' || (artistGoes && isOwed(reading))) &&
+      (reading.project.ownerId ?? reading.project.contactEmail),
+  );
+  // In batches: an artist may have thousands, each with its conversation.
+  for (const some of piecesOf(readings)) await keepSome(tx, some, artistGoes);
+}
+
+/** Whether the artist may still have the client's money. */
+const isOwed = ({ deposit }: ExchangeReading) => deposit.openCents > 0;
+
+async function keepSome(
+  tx: Database,
+  readings: readonly ExchangeReading[],
+  artistGoes: boolean,
+): Promise<void> {
+  const replies = await toReplies(tx, readings);
+  const { id, seq, submissionId, kind, side, text, attachments, data, createdAt } = threadItems;
+  const items = await tx
+    .select({ id, seq, submissionId, kind, side, text, attachments, data, createdAt })
+    .from(threadItems)
+    .where(
+      inArray(
+        submissionId,
+        readings.map(({ submission }) => submission.id),
+      ),
+    )
+    .orderBy(seq);
+  const itemsOf = Map.groupBy(items, (item) => item.submissionId);
+
+  const kept = readings.map((reading, index) => {
+    const { submission, project, artist, bookings } = reading;
+    const messages = itemsOf.get(submission.id) ?? [];
+    return {
+      id: submission.id,
+      projectId: project.id,
+      artistSlug: artist.slug,
+      reply: {
+        ...lastReply(replies[index]),
+        ...(artistGoes && (isOwed(reading) || !READINGS[reading.stage].closed) && loss(reading)),
+      },
+      sessions: bookings
+        .filter((entry) => statusNow(entry) === 'COMPLETED')
+        .map(({ id, startsAt, endsAt, title }) => ({ id, startsAt, endsAt, title })),
+      messages: messages.map(({ submissionId: _, ...message }) => message),
+      attachments: messages.flatMap((message) => message.attachments),
+    };
+  });
+  await tx.insert(keptReplies).values(kept);
+}
+
+/**
+ * Removes what no longer works: available dates, the payment link, the unread count, and the artist's photo, which
+ * may be deleted.
+ */
+function lastReply(reply: Reply): Reply {
+  const { artist, proposal, appointment } = reply;
+  return {
+    ...reply,
+    unread: 0,
+    artist: { ...artist, photoUrl: null, respondsInDays: null, hasPage: false },
+    proposal: proposal && {
+      ...proposal,
+      slotCount: 0,
+      slots: proposal.slots.map((slot) =>
+        slot.status === 'OFFERED' ? { ...slot, status: 'WITHDRAWN' } : slot,
+      ),
+      deposit: proposal.deposit && { ...proposal.deposit, paymentLink: null },
+    },
+    appointment: appointment && isPast(appointment.startsAt) ? appointment : null,
+  };
+}
+
+/** What the client loses with the artist's account. */
+function loss({ bookings, deposit: { paidCents, openCents } }: ExchangeReading) {
+  const coming = bookings.find(({ startsAt }) => !isPast(startsAt));
+  const money = paidCents ? { paidCents: openCents } : { paidCents: 0, dueCents: openCents };
+  return { state: 'GONE', lost: { startsAt: coming?.startsAt ?? null, ...money } } as const;
+}

@@ -1,0 +1,246 @@
+import { and, eq, inArray, isNotNull, ne } from 'drizzle-orm';
+import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../../contract/projects.ts';
+import { DAY, isPast } from '../../base/clock.ts';
+import { isOver, statusNow, type EntryRow } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { keptReplies, submissions } from '../../database/schema/projects.ts';
+import { pictureUrl } from '../../media/pictures.ts';
+import { workplacesOf } from '../../workplaces/workplace.ts';
+import { heldDeposit, isDue, mayBePaid, type RequestDeposit } from '../deposits.ts';
+import { plansMore } from '../offered-dates.ts';
+import { READINGS } from '../stages.ts';
+import { deadlineOf, type WhereToPay } from '../terms.ts';
+import { readHandOvers } from './hand-overs.ts';
+import { readExchanges, type ExchangeReading } from './readings.ts';
+import { countUnread } from './unread.ts';
+
+/**
+ * Returns the replies to each project, in the order in which the artists received it. Includes the saved replies of
+ * deleted requests.
+ */
+export async function repliesOf(db: Database, projectIds: readonly string[]): Promise<Map<string, Reply[]>> {
+  if (!projectIds.length) return new Map();
+  // If a request was passed on, the colleague's reply is shown instead.
+  const listed = and(inArray(submissions.projectId, [...projectIds]), ne(submissions.state, 'PASSED'));
+  const readings = await readExchanges(db, listed);
+  const replies = await toReplies(db, readings);
+  const { projectId, reply } = keptReplies;
+  const kept = await db
+    .select({ projectId, reply })
+    .from(keptReplies)
+    .where(inArray(projectId, [...projectIds]));
+  // If the artist has received the project again, the new reply replaces the saved one.
+  const isLive = ({ projectId, reply }: (typeof kept)[number]) =>
+    readings.some(
+      ({ submission, artist }) => submission.projectId === projectId && artist.slug === reply.artist.slug,
+    );
+  const all = [
+    ...replies.map((reply, index) => ({ reply, projectId: readings[index].submission.projectId })),
+    ...kept.filter((each) => !isLive(each)),
+  ].sort((one, other) => Date.parse(one.reply.sentAt) - Date.parse(other.reply.sentAt));
+  const ofProjects = Map.groupBy(all, (each) => each.projectId);
+  return new Map([...ofProjects].map(([id, each]) => [id, each.map((one) => one.reply)]));
+}
+
+export async function readReply(db: Database, submissionId: string): Promise<Reply> {
+  const readings = await readExchanges(db, eq(submissions.id, submissionId));
+  const [reply] = await toReplies(db, readings);
+  return reply;
+}
+
+export async function toReplies(db: Database, readings: readonly ExchangeReading[]): Promise<Reply[]> {
+  const placeOf = await readPlaces(db, readings);
+  const handOvers = await readHandOvers(
+    db,
+    readings.filter(({ submission }) => submission.passedFrom).map(({ submission }) => submission.id),
+  );
+  const unread = await countUnread(
+    db,
+    'CLIENT',
+    inArray(
+      submissions.id,
+      readings.map(({ submission }) => submission.id),
+    ),
+  );
+  const cancelledOf = await readCancelled(db, readings);
+  return readings.map((reading) => {
+    const { submission, artist, bookings } = reading;
+    const sender = handOvers.get(submission.id)?.fromName;
+    const booking = appointmentOf(bookings);
+    const appointment = booking && toAppointment(booking, placeOf(booking), reading);
+    return {
+      submissionId: submission.id,
+      state: replyState(reading, booking, appointment),
+      sentAt: submission.receivedAt,
+      awaitedSince: submission.answeredAt ?? submission.receivedAt,
+      artist: {
+        slug: artist.slug,
+        displayName: artist.displayName,
+        photoUrl: pictureUrl(artist.logoUrl),
+        studioName: artist.studioName,
+        city: artist.city,
+        respondsInDays: reading.respondsInDays,
+        hasPage: artist.published,
+      },
+      passedFrom: sender ? { displayName: sender } : null,
+      infoRequest: submission.question === null ? null : { text: submission.question },
+      proposal: toProposal(reading, placeOf),
+      changeRequestedAt: submission.changeRequestedAt,
+      appointment,
+      decline:
+        reading.stage === 'declined'
+          ? { reason: submission.declineReason, note: submission.declineNote, studio: submission.declinedBy }
+          : null,
+      suggestAlternatives: submission.suggestAlternatives,
+      held: heldOf(reading),
+      unread: unread.get(submission.id) ?? 0,
+      cancelled: cancelledOf.get(submission.id),
+    };
+  });
+}
+
+/** Returns the last cancelled appointment of each request, unless it has another one or a newer proposal. */
+async function readCancelled(
+  db: Database,
+  readings: readonly ExchangeReading[],
+): Promise<Map<string, Reply['cancelled']>> {
+  const open = new Map(
+    readings.flatMap(({ submission, bookings, proposal }) =>
+      bookings.length ? [] : [[submission.id, proposal?.sentAt ?? '']],
+    ),
+  );
+  if (!open.size) return new Map();
+  const { submissionId, startsAt, cancelledAt, cancelReason } = calendarEntries;
+  const cancelled = await db
+    .select({ submissionId, startsAt, cancelledAt, cancelReason })
+    .from(calendarEntries)
+    .where(and(inArray(submissionId, [...open.keys()]), isNotNull(cancelledAt)))
+    .orderBy(cancelledAt);
+  return new Map(
+    cancelled.flatMap(({ submissionId: id, startsAt, cancelledAt, cancelReason }) =>
+      id && cancelledAt && cancelledAt > (open.get(id) ?? '')
+        ? [[id, { startsAt, isLate: cancelReason === 'DEPOSIT_EXPIRED' }]]
+        : [],
+    ),
+  );
+}
+
+/** If the displayed appointment is unconfirmed, that determines the state, even after earlier sessions. */
+function replyState(
+  { stage, bookings, proposal }: ExchangeReading,
+  booking: EntryRow | null,
+  appointment: Reply['appointment'],
+): ReplyState {
+  if (booking && statusNow(booking) === 'PENDING')
+    return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
+  const mayFollow = isOpenEnded(proposal) || plansMore(proposal, bookings.length);
+  return stage === 'done' && mayFollow ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
+}
+
+/** The value 3 means "3 or more", so nobody knows which session is the last. */
+const isOpenEnded = (proposal: ExchangeReading['proposal']) => proposal?.sessions === 3;
+
+/**
+ * The deposit that the artist may have while no appointment shows it. Also returned if another one is due, so that
+ * the client doesn't pay twice.
+ */
+function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
+  const held = heldDeposit(deposit);
+  if (held && !held.isPaid && bookings.some(isDue)) return held;
+  return bookings.length && (held?.isPaid || bookings.some(({ status }) => status !== 'PENDING'))
+    ? undefined
+    : held;
+}
+
+/**
+ * The appointment to show: one with a deposit due, as payment details are shown nowhere else, or the next one, or the
+ * last.
+ */
+export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
+  return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
+}
+
+/** Loads the places of the displayed appointments and of the dates on offer. */
+async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
+  const booked = readings.flatMap(({ bookings }) => appointmentOf(bookings) ?? []);
+  const offered = readings.flatMap(({ artist, dates }) =>
+    dates
+      .filter(({ status }) => status === 'OFFERED')
+      .map(({ id, startsAt, submissionId }) => ({ id, startsAt, submissionId, personId: artist.userId })),
+  );
+  const sessions = [...booked, ...offered];
+  const workplaces = await workplacesOf(db, sessions);
+  const places = new Map(sessions.map(({ id }, index) => [id, workplaces[index]]));
+  return ({ id }: { id: string }) => places.get(id) ?? null;
+}
+
+function toProposal(
+  { proposal, dates, deposit, whereToPay }: ExchangeReading,
+  placeOf: (date: { id: string }) => Place | null,
+): Proposal | null {
+  if (!proposal) return null;
+  const slots = dates.map((date) => {
+    const { id, status, startsAt, endsAt } = date;
+    return { id, status, startsAt, endsAt, place: placeOf(date) };
+  });
+  return {
+    quoteCents: proposal.priceCents,
+    estimatedHours: proposal.estimatedHours,
+    sessions: proposal.sessions,
+    note: proposal.note,
+    sentAt: proposal.sentAt,
+    slotCount: slots.filter(({ status }) => status === 'OFFERED').length,
+    slots,
+    deposit:
+      proposal.depositCents && !deposit.paidCents
+        ? {
+            ...whereToPay,
+            amountCents: proposal.depositCents,
+            // The client may have paid already. Leave out the link, to avoid a second payment by accident.
+            paymentLink: deposit.unconfirmedCents ? null : whereToPay.paymentLink,
+          }
+        : null,
+    cancellationHours: proposal.cancellationHours,
+  };
+}
+
+/**
+ * The balance is paid at the last planned session. A day later, no deposit or balance is shown any more, even if a
+ * touch-up follows.
+ */
+function toAppointment(
+  entry: EntryRow,
+  place: Place | null,
+  { bookings, proposal, deposit, whereToPay }: ExchangeReading,
+): NonNullable<Reply['appointment']> {
+  const settled = bookings.filter(({ endsAt }) => isPast(endsAt, DAY)).length;
+  const isOpen =
+    plansMore(proposal, settled) || (isOpenEnded(proposal) && !isPast(entry.endsAt, DAY)) || isDue(entry);
+  return {
+    startsAt: entry.startsAt,
+    endsAt: entry.endsAt,
+    place,
+    deposit: isOpen ? toDeposit(entry, whereToPay, deposit) : null,
+    ...(!isOpen && !isOver(entry) && { isExtra: true }),
+  };
+}
+
+/** An appointment's deposit as its client sees it, due or paid. */
+export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: RequestDeposit): Deposit | null {
+  const { paidCents } = deposit;
+  const { priceCents } = entry;
+  const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
+  if (!amountCents) return null;
+  const dueAt = paidCents ? null : deadlineOf(entry).dueAt;
+  return {
+    state: paidCents ? 'PAID_VERIFIED' : 'DUE',
+    amountCents,
+    remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
+    // A deadline without consequences may have passed: don't show it then.
+    dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
+    ...whereToPay,
+    paymentLink: paidCents ? null : whereToPay.paymentLink,
+    ...(!paidCents && mayBePaid(whereToPay.paymentLink, deposit) && { mayBePaid: true }),
+  };
+}

@@ -1,0 +1,42 @@
+import { Injectable, inject } from '@angular/core';
+import { type Observable, defer, switchMap } from 'rxjs';
+import type { MediaKind, UrlAnswer } from '../../../../contract/shared.ts';
+import { ApiClient } from '../api/api-client.ts';
+import { givenUpAfter, queryParams, WITH_CREDENTIALS, WITHOUT_KEY } from '../http/http.ts';
+import { AuthService } from '../session/auth.ts';
+import { lighterPicture } from './lighter-picture.ts';
+
+/**
+ * Size in bytes above which images are scaled down before the upload. For smaller ones, that takes longer
+ * than it saves.
+ */
+const HEAVY = 1_000_000;
+
+/**
+ * Timeout of an upload: a fixed time, plus the time that the file takes at this speed. The next uploads wait
+ * for this one. A slower connection counts as dead, even if four uploads share it.
+ */
+const ANSWER_MS = 60_000;
+const BYTES_PER_MS = 2.5;
+
+/** Uploads an image and returns its URL, which the caller then saves in its own record. */
+@Injectable({ providedIn: 'root' })
+export class MediaApi extends ApiClient {
+  private readonly auth = inject(AuthService);
+
+  upload(file: Blob, kind: MediaKind, name?: string): Observable<UrlAnswer> {
+    const send = (picture: Blob) => {
+      const form = new FormData();
+      form.set('file', picture, name || (file instanceof File && file.name) || 'image');
+      return this.http
+        .post<UrlAnswer>(`${this.apiBase}/media/upload`, form, {
+          ...WITH_CREDENTIALS,
+          ...WITHOUT_KEY,
+          params: queryParams({ kind }),
+        })
+        .pipe(givenUpAfter(ANSWER_MS + picture.size / BYTES_PER_MS));
+    };
+    if (file.size < HEAVY) return send(file);
+    return defer(() => lighterPicture(file)).pipe(this.auth.whileSamePerson(), switchMap(send));
+  }
+}

@@ -1,0 +1,224 @@
+/** Texts for proposals: price, hours, dates, deposit and terms. */
+import type {
+  Deposit,
+  HeldDeposit,
+  LeftDeposit,
+  OfferedSlot,
+  Proposal,
+  ProposalDeposit,
+} from '../../../../contract/projects.ts';
+import type { Instant } from '../../../../contract/shared.ts';
+import { webLink } from '../contacts/web-link.ts';
+import { formatDayMonth, formatDayMonthLong, formatWeekdayDate, slotWhenText } from '../dates/dates.ts';
+import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
+import { formatTime, formatTimeRange } from '../dates/times.ts';
+import { formatDecimal, formatHoursOrDays } from '../measures.ts';
+import { formatMoney } from '../money.ts';
+import { DOT_SEPARATOR, joinParts, sentence } from '../short-texts.ts';
+import { msg, translate } from '../translate.ts';
+import { PAYMENT_METHOD_LABELS } from './payment-methods.ts';
+
+export interface ProposalFigures {
+  readonly price: string | null;
+  readonly hours: string | null;
+  readonly hoursCaption: string;
+}
+
+export interface SlotOption {
+  readonly day: string;
+  readonly time: string;
+}
+
+export interface MoneyRow {
+  readonly value: string;
+  readonly caption: string;
+  /** `lime` for a paid amount, `warn` for one that is still due. */
+  readonly tone: 'lime' | 'warn' | 'text';
+}
+
+export function estimatedHoursText(hours: number): string {
+  return `${formatDecimal(hours)} h`;
+}
+
+/** 3 means three or more. */
+export function sessionsText(count: number): string {
+  if (count >= 3) return translate('3+ sedute');
+  return count === 1 ? translate('{n} seduta', { n: count }) : translate('{n} sedute', { n: count });
+}
+
+export function proposalFigures({ quoteCents, estimatedHours, sessions }: Proposal): ProposalFigures {
+  return {
+    price: quoteCents === null ? null : formatMoney(quoteCents),
+    hours: estimatedHours === null ? null : estimatedHoursText(estimatedHours),
+    hoursCaption: joinParts(translate('totali'), sessions ? sessionsText(sessions) : ''),
+  };
+}
+
+/** Returns the dates that can still be chosen, soonest first. */
+export function offeredSlots(slots: readonly OfferedSlot[] | undefined): OfferedSlot[] {
+  return (slots ?? [])
+    .filter(({ status }) => status === 'OFFERED')
+    .sort((a, b) => Date.parse(a.startsAt) - Date.parse(b.startsAt));
+}
+
+export function slotChipLabel({ startsAt }: OfferedSlot, zone = DEFAULT_TIME_ZONE): string {
+  return formatDayMonth(startsAt, zone);
+}
+
+/** Includes the city, because artists travel. */
+export function slotOption({ startsAt, endsAt, place }: OfferedSlot, zone = DEFAULT_TIME_ZONE): SlotOption {
+  return {
+    day: formatWeekdayDate(startsAt, zone),
+    time: joinParts(formatTimeRange(startsAt, endsAt, zone), place?.city),
+  };
+}
+
+export function cancellationText(hours: number | null): string {
+  return hours && hours > 0 ? translate('fino a {window} prima', { window: formatHoursOrDays(hours) }) : '';
+}
+
+export function hasDeposit<D extends { readonly amountCents: number }>(
+  deposit: D | null | undefined,
+): deposit is D {
+  return !!deposit && deposit.amountCents > 0;
+}
+
+/** Returns the URL where the deposit is paid, or null if it can't be paid online. */
+export function paymentPage(deposit: ProposalDeposit | Deposit | null | undefined): string | null {
+  return hasDeposit(deposit) ? webLink(deposit.paymentLink) : null;
+}
+
+export function confirmLabel(deposit: ProposalDeposit | null): string {
+  return deposit && paymentPage(deposit)
+    ? translate('Paga {amount} e conferma', { amount: formatMoney(deposit.amountCents) })
+    : translate('Conferma appuntamento');
+}
+
+export function deadlineLine(dueAt: Instant): string {
+  return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
+}
+
+/** Adds the deadline for the artist to confirm the deposit. After it, the date is lost. */
+export function withLoss(text: string, lostAt: Instant | undefined): string {
+  if (!lostAt) return text;
+  const loss = translate('Da confermare entro: {when}, altrimenti la data torna libera', {
+    when: slotWhenText(lostAt),
+  });
+  return `${text} ${sentence(loss)}`;
+}
+
+/** Payment pages don't report back to the app, so the artist has to confirm the deposit. */
+export const awaitedDepositText = (artist: string, { amountCents }: Pick<Deposit, 'amountCents'>): string =>
+  translate('{name} conferma la data quando riceve la caparra di {amount}.', {
+    name: artist,
+    amount: formatMoney(amountCents),
+  });
+
+/** Says by when, how and where to pay a deposit that is due. Empty for any other deposit. */
+export function dueLines(deposit: Deposit | null, artist: string): string[] {
+  if (deposit?.state !== 'DUE') return [];
+  const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
+  return [
+    deposit.mayBePaid ? payOnceText(artist) : '',
+    deposit.dueAt ? deadlineLine(deposit.dueAt) : '',
+    depositHowTo(deposit),
+    saysWhere ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),
+  ].filter(Boolean);
+}
+
+/**
+ * Returns the payment methods and the artist's note. The note is needed with a payment page too, as it may say which
+ * reference to give.
+ */
+export function depositHowTo(
+  deposit: Pick<ProposalDeposit, 'amountCents' | 'methods' | 'note'> | null,
+): string {
+  if (!hasDeposit(deposit)) return '';
+  const methods = deposit.methods
+    .map((method) => translate(PAYMENT_METHOD_LABELS[method] ?? method))
+    .join(DOT_SEPARATOR);
+  const howTo = methods && translate('Come versarla: {methods}.', { methods });
+  return [howTo, deposit.note?.trim()].filter(Boolean).join(' ');
+}
+
+/** Text for a cancelled appointment. `isLate` if the deposit wasn't confirmed in time. */
+export function cancelledText(startsAt: Instant, isLate = false): string {
+  const text = isLate
+    ? msg(
+        'L’appuntamento del {date} alle {time} è stato annullato: la caparra non è stata confermata in tempo.',
+      )
+    : msg('L’appuntamento del {date} alle {time} è stato annullato.');
+  return translate(text, {
+    date: formatDayMonthLong(startsAt, DEFAULT_TIME_ZONE),
+    time: formatTime(startsAt, DEFAULT_TIME_ZONE),
+  });
+}
+
+/** Texts about a deposit that isn't for a current appointment. `isOver` if there won't be another appointment. */
+export function heldDepositLines(
+  { amountCents, isPaid }: HeldDeposit,
+  artist: string,
+  isOver = false,
+): string[] {
+  const amount = formatMoney(amountCents);
+  if (isPaid && isOver) {
+    return [
+      translate('Hai versato una caparra di {amount}: per parlarne scrivi a {artist}.', { amount, artist }),
+    ];
+  }
+  return isPaid
+    ? [translate('Caparra versata: {amount}', { amount }), keptDepositText(artist)]
+    : [translate('Caparra: {amount}', { amount }), unconfirmedDepositText(artist)];
+}
+
+/** Tells the studio's desk, or the artist who took over the request, about a deposit with the previous artist. */
+export function leftDepositText({ artist, amountCents, isPaid }: LeftDeposit): string {
+  const values = { amount: formatMoney(amountCents), artist: artist.displayName };
+  return isPaid
+    ? translate('Il cliente ha versato una caparra di {amount} a {artist}.', values)
+    : translate('Il cliente può aver versato una caparra di {amount} a {artist}.', values);
+}
+
+/** Prefilled at the beginning of the proposal's note. */
+export const paidToColleagueText = ({ artist, amountCents }: LeftDeposit): string =>
+  translate('Hai già versato una caparra di {amount} a {artist}.', {
+    amount: formatMoney(amountCents),
+    artist: artist.displayName,
+  });
+
+export const keptDepositText = (artist: string): string =>
+  translate(
+    'Per la prossima data con {artist} non serve un’altra caparra. Se vuoi indietro quella che hai versato, scrivi a {artist}.',
+    { artist },
+  );
+
+export const unconfirmedDepositText = (artist: string): string =>
+  `${translate('{artist} non ha confermato la caparra.', { artist })} ${payOnceText(artist)}`;
+
+export const payOnceText = (artist: string): string =>
+  translate('Se l’hai già versata, non versarla di nuovo: scrivi a {artist}.', { artist });
+
+/** Returns the deposit and the remaining amount, or only the price if there is no deposit. */
+export function depositRows(quoteCents: number | null, deposit: Deposit | null): MoneyRow[] {
+  if (!hasDeposit(deposit) || deposit.state === 'NONE') {
+    return quoteCents === null ? [] : [moneyRow(quoteCents, translate('stima totale'))];
+  }
+  const remaining =
+    deposit.remainingCents ?? (quoteCents === null ? null : Math.max(0, quoteCents - deposit.amountCents));
+  return [
+    depositRow(deposit),
+    ...(remaining === null ? [] : [moneyRow(remaining, translate('residuo stimato'))]),
+  ];
+}
+
+function depositRow({ state, amountCents }: Deposit): MoneyRow {
+  if (state === 'DUE') return { ...moneyRow(amountCents, translate('caparra da versare')), tone: 'warn' };
+  const row = moneyRow(amountCents, translate('caparra'));
+  return state === 'PAID_VERIFIED'
+    ? { ...row, value: translate('{amount} pagati', { amount: row.value }), tone: 'lime' }
+    : row;
+}
+
+function moneyRow(cents: number, caption: string): MoneyRow {
+  return { value: formatMoney(cents), caption, tone: 'text' };
+}

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { inCatalogue } from '../translate.ts';
+import { ASK_PRESETS, askPresetText, askedText, sentQuestion } from './request-answers.ts';
+
+it.each(ASK_PRESETS.filter(({ text }) => text))(
+  'translates a preset question for its reader: $id',
+  ({ id, text }) => {
+    const german = { locale: 'de', messages: new Map([[text, 'Auf Deutsch?']]) } as const;
+    const sent = inCatalogue(german, () => sentQuestion(askPresetText(id)));
+    expect([askedText(sent), inCatalogue(german, () => askedText(sent))]).toEqual([text, 'Auf Deutsch?']);
+    expect(inCatalogue(german, () => sentQuestion('Auf Deutsch? Ja!'))).toBe('Auf Deutsch? Ja!');
+  },
+);
