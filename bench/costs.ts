@@ -9,7 +9,7 @@ import '@angular/compiler';
 import { Component, enableProdMode } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideServerRendering, renderApplication } from '@angular/platform-server';
-import type { Family } from '../server/base/services.ts';
+import type { RoutePlugin } from '../server/base/services.ts';
 import { readSettings } from '../server/base/settings.ts';
 import { serve } from '../server/serve.ts';
 import type { Figure } from './figures.ts';
@@ -25,7 +25,7 @@ export async function openServer(databaseUrl?: string) {
   const dataDir = mkdtempSync(join(tmpdir(), 'vellora-bench-'));
   const env = { DATA_DIR: dataDir, DATABASE_URL: databaseUrl, HOST: '127.0.0.1', PORT: '3977' };
   const settings = readSettings({ ...env, RATE_LIMITS: 'off', LOG_LEVEL: 'warn' });
-  const constant: Family = async (app) => {
+  const constant: RoutePlugin = async (app) => {
     app.get('/constant', async () => ({ refreshable: true }));
   };
   const server = await serve(settings, { moreFamilies: [constant] });

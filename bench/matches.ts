@@ -25,22 +25,22 @@ const ROUNDS = 60;
 
 export async function measureMatches(server: string): Promise<Measured[]> {
   const name = `vellora_bench_${randomUUID().replaceAll('-', '')}`;
-  await onServer(server, (client) => client.query(`CREATE DATABASE ${name}`));
+  await withPgClient(server, (client) => client.query(`CREATE DATABASE ${name}`));
   const address = new URL(server);
   address.pathname = `/${name}`;
   const connection = await connectToServer(address.href);
   try {
     await connection.buildIndexes();
-    await onServer(address.href, (client) => fill(drizzle(client)));
+    await withPgClient(address.href, (client) => fill(drizzle(client)));
     return await measure(connection);
   } finally {
     await connection.close();
-    await onServer(server, (client) => client.query(`DROP DATABASE ${name} WITH (FORCE)`));
+    await withPgClient(server, (client) => client.query(`DROP DATABASE ${name} WITH (FORCE)`));
   }
 }
 
 /** Runs `work` on a connection without the time limits of the product's own. */
-async function onServer(server: string, work: (client: pg.Client) => Promise<unknown>): Promise<void> {
+async function withPgClient(server: string, work: (client: pg.Client) => Promise<unknown>): Promise<void> {
   const client = new pg.Client({ connectionString: server });
   await client.connect();
   await work(client).finally(() => client.end());

@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { Body, Nullable, OneOf } from './schema.ts';
-import { Instant, Piece, ShortClient, Uuid } from './shared.ts';
+import { Instant, Pagination, ShortClient, Uuid } from './shared.ts';
 
 export const ConsentQuestionKey = OneOf('READ_RISKS', 'NO_ANTICOAGULANTS', 'NO_ALLERGIES', 'PHOTO_CONSENT');
 export type ConsentQuestionKey = Static<typeof ConsentQuestionKey>;
@@ -36,7 +36,7 @@ export type ConsentList = Static<typeof ConsentList>;
 export const ConsentTab = OneOf('oggi', 'da-stampare', 'archivio');
 export type ConsentTab = Static<typeof ConsentTab>;
 
-export const ConsentsQuery = Type.Object({ tab: Type.Optional(ConsentTab), ...Piece.properties });
+export const ConsentsQuery = Type.Object({ tab: Type.Optional(ConsentTab), ...Pagination.properties });
 export type ConsentsQuery = Static<typeof ConsentsQuery>;
 
 export const ConsentParams = Type.Object({ studioId: Uuid, consentId: Uuid });

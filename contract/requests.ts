@@ -19,7 +19,7 @@ import {
   Instant,
   Named,
   DayPart,
-  Piece,
+  Pagination,
   Price,
   ShortClient,
   TimeWindow,
@@ -172,7 +172,7 @@ export const RequestList = Type.Object({ items: Type.Array(ArtistRequest), count
 export type RequestList = Static<typeof RequestList>;
 
 /** Open requests are sorted by fit, all others by their last change. */
-export const RequestListQuery = Type.Object({ tab: RequestTab, ...Piece.properties });
+export const RequestListQuery = Type.Object({ tab: RequestTab, ...Pagination.properties });
 export type RequestListQuery = Static<typeof RequestListQuery>;
 
 export const RemoveRequestQuery = Type.Object({

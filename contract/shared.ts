@@ -52,11 +52,11 @@ export const Slug = Text(1, 160);
 export const PictureUrl = Text(1, 500);
 
 /** Part of a long list. Without `take`, everything after `skip`. */
-export const Piece = Type.Object({
+export const Pagination = Type.Object({
   skip: Type.Optional(Type.Integer({ minimum: 0, maximum: 1_000_000 })),
   take: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000 })),
 });
-export type Piece = Static<typeof Piece>;
+export type Pagination = Static<typeof Pagination>;
 
 export const LocaleCode = OneOf('it', 'en', 'es', 'fr', 'de');
 export type LocaleCode = Static<typeof LocaleCode>;

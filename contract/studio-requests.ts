@@ -2,7 +2,7 @@ import { Type, type Static } from 'typebox';
 import { Brief, Contact, LeftDeposit, ProjectReference } from './projects.ts';
 import { SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf } from './schema.ts';
-import { BookingStatus, BooksStatus, Instant, Named, Piece, Uuid } from './shared.ts';
+import { BookingStatus, BooksStatus, Instant, Named, Pagination, Uuid } from './shared.ts';
 
 export const StudioRequestState = OneOf('UNASSIGNED', 'ASSIGNED', 'ARCHIVED');
 export type StudioRequestState = Static<typeof StudioRequestState>;
@@ -92,7 +92,7 @@ export type StudioRequestDetail = Static<typeof StudioRequestDetail>;
 
 export const StudioRequestsQuery = Type.Object({
   stato: Type.Optional(StudioRequestState),
-  ...Piece.properties,
+  ...Pagination.properties,
 });
 export type StudioRequestsQuery = Static<typeof StudioRequestsQuery>;
 

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
 import { projects } from '../server/database/schema/projects.ts';
-import { newArtist, newRequest } from '../server/testing/exchange.ts';
+import { newArtist, newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { PASSWORD, register, signIn, tap } from './steps.ts';
 

@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { stations, studioMembers, studios } from '../server/database/schema/studios.ts';
-import { newArtist } from '../server/testing/exchange.ts';
 import { openEveryDay } from '../server/testing/studios.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
 

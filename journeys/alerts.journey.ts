@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { fireAlerts } from '../server/areas/alerts/firing.ts';
 import { alertEvents, alertRules } from '../server/database/schema/alerts.ts';
 import { artists, flashDesigns } from '../server/database/schema/artists.ts';
-import { newArtist } from '../server/testing/exchange.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { choose, register, tap } from './steps.ts';
 

@@ -4,7 +4,7 @@ import ICAL from 'ical.js';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { users } from '../server/database/schema/accounts.ts';
 import { enterAppointment, moveAppointment } from '../server/submissions/appointments/appointments.ts';
-import { inDays, newArtist, newRequest } from '../server/testing/exchange.ts';
+import { inDays, newArtist, newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { register, tap } from './steps.ts';
 

@@ -3,7 +3,7 @@ import { asc, eq } from 'drizzle-orm';
 import type { Database } from '../server/database/connect.ts';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../server/database/schema/projects.ts';
-import { inDays, newRequest } from '../server/testing/exchange.ts';
+import { inDays, newRequest } from '../server/testing/submissions.ts';
 import { formatDayMonth } from '../src/app/domain/dates/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
@@ -135,13 +135,13 @@ test('an artist asks a question and receives the client’s answer', async ({
 
   const [request] = await db.select().from(submissions).where(eq(submissions.id, id));
   expect(request).toMatchObject({ state: 'NEW', answerText: 'Eccola' });
-  const picture = [expect.stringContaining('/media/')];
-  expect(request.answerAttachments).toEqual(picture);
+  const image = [expect.stringContaining('/media/')];
+  expect(request.answerAttachments).toEqual(image);
   const items = await db.select().from(threadItems).where(eq(threadItems.submissionId, id));
   expect(items.map(({ kind }) => kind).sort()).toEqual([
     ...['BRIEF_RECEIVED', 'INFO_ANSWERED', 'INFO_REQUESTED', 'TEXT'],
   ]);
-  expect(items.find(({ kind }) => kind === 'TEXT')).toMatchObject({ text: 'Eccola', attachments: picture });
+  expect(items.find(({ kind }) => kind === 'TEXT')).toMatchObject({ text: 'Eccola', attachments: image });
 });
 
 test('an artist and a client exchange messages until the artist declines the request', async ({

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { artistSettings } from '../server/database/schema/artists.ts';
 import { submissions } from '../server/database/schema/projects.ts';
-import { newRequest } from '../server/testing/exchange.ts';
+import { newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, tap } from './steps.ts';
 

@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm';
 import { fireAlerts } from '../server/areas/alerts/firing.ts';
-import { fromNow, HOUR } from '../server/base/clock.ts';
+import { HOUR, isoNow } from '../server/base/clock.ts';
 import { artistSettings } from '../server/database/schema/artists.ts';
 import { calendarEntries, workingHours } from '../server/database/schema/calendar.ts';
-import { inDays } from '../server/testing/exchange.ts';
+import { inDays } from '../server/testing/submissions.ts';
 import { addDaysToKey, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
@@ -100,7 +100,7 @@ test('an artist closes the books and sets a reopening date, and followers are no
   // Books that were only closed for a moment don't trigger an alert.
   await db
     .update(artistSettings)
-    .set({ booksClosedAt: fromNow(-HOUR) })
+    .set({ booksClosedAt: isoNow(-HOUR) })
     .where(eq(artistSettings.artistId, artist.id));
   await choose(group, 'Aperti');
   await expect.poll(books).toMatchObject({ status: 'OPEN', nextOpeningAt: null });

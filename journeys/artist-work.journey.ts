@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
-import { endOf } from '../server/base/clock.ts';
+import { addMinutes } from '../server/base/clock.ts';
 import { flashDesigns, portfolioItems } from '../server/database/schema/artists.ts';
-import { inDays } from '../server/testing/exchange.ts';
+import { inDays } from '../server/testing/submissions.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, attach, PICTURE, tap } from './steps.ts';
@@ -69,7 +69,7 @@ test('an artist adds a photo to the portfolio, and a flash design', async ({ pag
     await until.fill(toDateKey(DEFAULT_TIME_ZONE, inDays(30, 12)));
     await tap(page, 'Metti sul muro');
     await expect(row).toContainText('DISPONIBILE');
-    const availableUntil = endOf(inDays(30, 23), 59);
+    const availableUntil = addMinutes(inDays(30, 23), 59);
     expect(await stored()).toMatchObject({ priceCents: 26_000, sizeCm: 12, availableUntil });
     expect((await onPage()).flashAvailable).toMatchObject([{ title: 'Serpente e chiave' }]);
 

@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm';
 import sharp from 'sharp';
 import { artists } from '../server/database/schema/artists.ts';
 import { projects, submissions } from '../server/database/schema/projects.ts';
-import { newArtist } from '../server/testing/exchange.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 import { choose, tap } from './steps.ts';
 

@@ -1,13 +1,13 @@
 import type { Locator, Page } from '@playwright/test';
 import { and, eq } from 'drizzle-orm';
 import sharp from 'sharp';
-import { endOf, fromNow } from '../server/base/clock.ts';
+import { addMinutes, isoNow } from '../server/base/clock.ts';
 import type { Database } from '../server/database/connect.ts';
 import { outbox } from '../server/database/schema/accounts.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../server/database/schema/calendar.ts';
 import { threadItems } from '../server/database/schema/projects.ts';
 import { enterAppointment } from '../server/submissions/appointments/appointments.ts';
-import { inDays, newRequest } from '../server/testing/exchange.ts';
+import { inDays, newRequest } from '../server/testing/submissions.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, choose, tap } from './steps.ts';
@@ -39,7 +39,7 @@ async function withTwoAppointments(page: Page, db: Database) {
     durationMin: 120,
   });
   // Marks the mails about these appointments as sent. Unsent mails would be updated instead of announcing a move.
-  await db.update(outbox).set({ sentAt: fromNow() });
+  await db.update(outbox).set({ sentAt: isoNow() });
   const stored = async () => {
     const { startsAt, endsAt } = calendarEntries;
     const [time] = await db
@@ -91,7 +91,10 @@ test('an appointment can be moved with the mouse or the keyboard', async ({
   await expect(marta).toContainText('11:30 – 14:30');
   await page.reload();
   await expect(marta).toContainText('11:30 – 14:30');
-  expect(await stored()).toEqual({ startsAt: endOf(inDays(4, 11), 30), endsAt: endOf(inDays(4, 14), 30) });
+  expect(await stored()).toEqual({
+    startsAt: addMinutes(inDays(4, 11), 30),
+    endsAt: addMinutes(inDays(4, 14), 30),
+  });
   const moves = and(eq(threadItems.submissionId, request.id), eq(threadItems.kind, 'RESCHEDULED'));
   expect(await db.$count(threadItems, moves)).toBe(1);
   const told = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));

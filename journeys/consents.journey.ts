@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm';
-import { endOf } from '../server/base/clock.ts';
+import { addMinutes } from '../server/base/clock.ts';
 import { calendarEntries, consents } from '../server/database/schema/calendar.ts';
 import { studioMembers, studios } from '../server/database/schema/studios.ts';
-import { inDays, newArtist } from '../server/testing/exchange.ts';
+import { inDays, newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { choose, register, tap } from './steps.ts';
 
@@ -42,7 +42,7 @@ test('a client reads the consent form at home and signs it on paper in the studi
       studioId: studio.id,
       kind: 'BOOKING',
       startsAt,
-      endsAt: endOf(startsAt, 120),
+      endsAt: addMinutes(startsAt, 120),
     })
     .returning();
   const stored = async () => (await db.select().from(consents).where(eq(consents.entryId, id)))[0];

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { calendarEntries, workingHours } from '../server/database/schema/calendar.ts';
 import { stations, studioMembers, studios } from '../server/database/schema/studios.ts';
-import { inDays } from '../server/testing/exchange.ts';
+import { inDays } from '../server/testing/submissions.ts';
 import { toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, register, tap } from './steps.ts';

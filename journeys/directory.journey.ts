@@ -1,6 +1,6 @@
 import { inArray } from 'drizzle-orm';
 import { artists, unclaimedProfiles } from '../server/database/schema/artists.ts';
-import { newArtist } from '../server/testing/exchange.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 
 const LATE = 24;

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { cityColumns } from '../server/artists/derived-columns.ts';
 import { artists, flashDesigns, wantedPosts } from '../server/database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../server/database/schema/calendar.ts';
-import { inDays, newArtist } from '../server/testing/exchange.ts';
+import { inDays, newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 import { choose, register, tap } from './steps.ts';
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { eq, inArray } from 'drizzle-orm';
 import { projectReferences, projects } from '../server/database/schema/projects.ts';
-import { newArtist, newProject, newRequest } from '../server/testing/exchange.ts';
+import { newArtist, newProject, newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 
 /** Opens the list of projects on a device that remembers these. */
@@ -46,8 +46,8 @@ test('a sent project can be copied to a new draft, and stays unchanged', async (
   const { db } = server;
   const answers = { title: null, radiusKm: 50, notes: 'Linee sottili' };
   const { project } = await newRequest(db, await newArtist(db), answers);
-  const picture = { url: '/img/kitsune.webp', name: 'volpe.webp', kind: 'REFERENCE' as const };
-  await db.insert(projectReferences).values({ ...picture, projectId: project.id });
+  const image = { url: '/img/kitsune.webp', name: 'volpe.webp', kind: 'REFERENCE' as const };
+  await db.insert(projectReferences).values({ ...image, projectId: project.id });
   const stored = async (token: string) => {
     const [row] = await db.select().from(projects).where(eq(projects.publicToken, token));
     const { projectId } = projectReferences;
@@ -65,7 +65,7 @@ test('a sent project can be copied to a new draft, and stays unchanged', async (
   expect(await stored(copy?.publicToken ?? '')).toMatchObject({
     row: { status: 'DRAFT', sentAt: null, zoneSlugs, styleSlugs, sizeCm, notes, radiusKm },
     // File names aren't copied: anybody with the link can make a copy, and the name may reveal who is in the photo.
-    pictures: [{ ...picture, name: '' }],
+    pictures: [{ ...image, name: '' }],
   });
   const refused = await page.request.delete(`/api/projects/${project.publicToken}`);
   expect(refused.status()).toBe(400);

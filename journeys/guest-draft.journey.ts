@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
 import { artists } from '../server/database/schema/artists.ts';
 import { projects } from '../server/database/schema/projects.ts';
-import { newArtist, newRequest } from '../server/testing/exchange.ts';
+import { newArtist, newRequest } from '../server/testing/submissions.ts';
 import { expect, projectsOf, test } from './journey.ts';
 import { type Person, PASSWORD, register, signUp, tap } from './steps.ts';
 

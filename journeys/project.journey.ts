@@ -5,7 +5,7 @@ import { offeredDates, submissions, threadItems } from '../server/database/schem
 import { setAppointmentStatus } from '../server/submissions/appointments/appointments.ts';
 import { propose } from '../server/submissions/proposals/proposals.ts';
 import { ask } from '../server/submissions/proposals/questions.ts';
-import { inDays, newArtist, newRequest, stageOfRequest } from '../server/testing/exchange.ts';
+import { inDays, newArtist, newRequest, stageOfRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { attach, PICTURE, tap } from './steps.ts';
 

@@ -11,7 +11,7 @@ import {
   waitlistEntries,
 } from '../server/database/schema/artists.ts';
 import { studioHours, studioMembers, studios } from '../server/database/schema/studios.ts';
-import { newArtist } from '../server/testing/exchange.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 import { register, tap } from './steps.ts';
 

@@ -5,7 +5,7 @@ import { hashNewPassword } from '../server/areas/sign-in/accounts.ts';
 import type { Database } from '../server/database/connect.ts';
 import { users } from '../server/database/schema/accounts.ts';
 import { artists } from '../server/database/schema/artists.ts';
-import { newArtist } from '../server/testing/exchange.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect } from './journey.ts';
 
 export const PASSWORD = 'tatuaggio1';

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm';
 import { artists } from '../server/database/schema/artists.ts';
 import { studioMembers, studios } from '../server/database/schema/studios.ts';
 import { studioRequests, submissions } from '../server/database/schema/projects.ts';
-import { newArtist, newProject } from '../server/testing/exchange.ts';
+import { newArtist, newProject } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { choose, register, tap } from './steps.ts';
 

@@ -1,4 +1,4 @@
-import { newArtist } from '../server/testing/exchange.ts';
+import { newArtist } from '../server/testing/submissions.ts';
 import { expect, test } from './journey.ts';
 import { tap } from './steps.ts';
 

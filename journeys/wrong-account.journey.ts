@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
-import { newArtist, newRequest } from '../server/testing/exchange.ts';
+import { newArtist, newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, register, signIn, tap } from './steps.ts';
 

@@ -8,37 +8,37 @@ import { Body, Text } from '../contract/schema.ts';
 import { ERRORS, type ApiError } from '../contract/shared.ts';
 import { writeToken } from './auth/tokens.ts';
 import { MINUTE } from './base/clock.ts';
-import { describeError, Refusal } from './base/errors.ts';
-import { EACH_TIME, ONCE, type Family } from './base/services.ts';
+import { describeError, HttpError } from './base/errors.ts';
+import { IDEMPOTENT, NOT_IDEMPOTENT, type RoutePlugin } from './base/services.ts';
 import { users } from './database/schema/accounts.ts';
 import { openTestApp } from './testing.ts';
 
 const Note = Body({ text: Text(2, 5), size: Type.Integer(), password: Type.Optional(Type.String()) });
 
-const notes: Family = async (app, { db, countCall }) => {
+const notes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get('/notes', { schema: { querystring: Type.Object({ page: Type.Integer() }) } }, ({ query }) => query);
   app.post(
     '/notes',
-    { config: ONCE, schema: { body: Note, response: { 200: Note } } },
+    { config: IDEMPOTENT, schema: { body: Note, response: { 200: Note } } },
     async ({ body }) => body,
   );
   const oneNote = { params: Type.Object({ id: Type.Integer() }), response: { 204: Type.Null() } };
-  app.delete('/notes/:id', { config: ONCE, schema: oneNote }, async () => undefined);
+  app.delete('/notes/:id', { config: IDEMPOTENT, schema: oneNote }, async () => undefined);
   app.get('/public', async (_request, reply) => {
     reply.header('cache-control', 'public, max-age=60');
-    throw new Refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
+    throw new HttpError('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
   });
   const length = { params: Type.Object({ length: Type.Integer() }) };
   app.get('/texts/:length', { schema: length }, async ({ params }) => 'é'.repeat(params.length));
   app.get('/slow', () => wait(300));
   app.get('/broken', () => db.insert(users).values({ email: 'Not@Lower.case', name: 'Ada' }));
-  app.post('/sign-in', { config: EACH_TIME }, async (request) => {
-    await countCall('signIn', request, 'ada@example.org');
+  app.post('/sign-in', { config: NOT_IDEMPOTENT }, async (request) => {
+    await rateLimit('signIn', request, 'ada@example.org');
     return {};
   });
 };
 
-const { app, db, settings } = await openTestApp({ families: [notes], rateLimits: true, trustProxy: true });
+const { app, db, settings } = await openTestApp({ plugins: [notes], rateLimits: true, trustProxy: true });
 const error = (code: keyof typeof ERRORS, more = {}) => ({
   code,
   statusCode: ERRORS[code].status,

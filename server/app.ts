@@ -31,31 +31,31 @@ import { authRoutes } from './areas/sign-in/routes.ts';
 import { agendaRoutes } from './areas/studios/agenda/agenda-routes.ts';
 import { counterRoutes } from './areas/studios/counter/counter-routes.ts';
 import { studioProfileRoutes } from './areas/studios/profile/profile-routes.ts';
-import { deskRoutes } from './areas/studios/requests/desk-routes.ts';
+import { studioRequestRoutes } from './areas/studios/requests/request-routes.ts';
 import { studioRoutes } from './areas/studios/routes.ts';
 import { stationRoutes } from './areas/studios/stations/station-routes.ts';
 import { guestRoutes } from './areas/studios/team/guest-routes.ts';
 import { teamRoutes } from './areas/studios/team/team-routes.ts';
 import { threadRoutes } from './areas/threads/routes.ts';
-import { knowCallers, sessionOf } from './auth/access.ts';
+import { registerAuthentication, sessionOf } from './auth/access.ts';
 import { MINUTE } from './base/clock.ts';
-import { answerError, callName, Refusal } from './base/errors.ts';
-import { burstGuard, callCounter, watchCalls } from './base/limits.ts';
-import type { Family, Services } from './base/services.ts';
+import { callName, errorHandler, HttpError } from './base/errors.ts';
+import { burstLimiter, rateLimiter, trackRequests } from './base/rate-limits.ts';
+import type { RoutePlugin, Services } from './base/services.ts';
 import type { Settings } from './base/settings.ts';
 import type { Database } from './database/connect.ts';
-import { withinCalls } from './database/whole-calls.ts';
-import { answerOnce, READING } from './http/answers.ts';
-import { packLargeAnswers } from './http/packing.ts';
+import { requestScoped } from './database/request-transaction.ts';
+import { compressLargeResponses } from './http/compression.ts';
+import { registerIdempotency, SAFE_METHODS } from './http/idempotency.ts';
 import { validatorCompiler } from './http/validation.ts';
-import { servePicturesFrom } from './media/pictures.ts';
+import { serveImagesFrom } from './media/images.ts';
 import { readableUrl } from './rendering/pages.ts';
 
 /**
  * All API routes, grouped by area. To add a group, create a folder in `areas/` with a `routes.ts` and list it
  * here.
  */
-export const FAMILIES: readonly Family[] = [
+export const ROUTE_PLUGINS: readonly RoutePlugin[] = [
   authRoutes,
   accountRoutes,
   exportRoutes,
@@ -68,7 +68,7 @@ export const FAMILIES: readonly Family[] = [
   teamRoutes,
   stationRoutes,
   guestRoutes,
-  deskRoutes,
+  studioRequestRoutes,
   consentRoutes,
   agendaRoutes,
   counterRoutes,
@@ -92,11 +92,15 @@ export const FAMILIES: readonly Family[] = [
 interface AppOptions {
   readonly settings: Settings;
   readonly db: Database;
-  readonly families?: readonly Family[];
+  readonly plugins?: readonly RoutePlugin[];
 }
 
 /** Builds the whole API under `/api`, ready to listen or to be called by a test. */
-export async function buildApp({ settings, db, families = FAMILIES }: AppOptions): Promise<FastifyInstance> {
+export async function buildApp({
+  settings,
+  db,
+  plugins = ROUTE_PLUGINS,
+}: AppOptions): Promise<FastifyInstance> {
   const app = fastify({
     logger: {
       level: settings.logLevel,
@@ -115,22 +119,22 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
     // Some URLs contain push tokens.
     routerOptions: { maxParamLength: 1000 },
     rewriteUrl: readableUrl,
-    frameworkErrors: answerError,
+    frameworkErrors: errorHandler,
   });
-  app.setErrorHandler(answerError);
+  app.setErrorHandler(errorHandler);
   app.addHook('preClose', async () => endIdleConnections(app.server));
   if (app.log.level === 'debug' || app.log.level === 'trace') app.addHook('onResponse', logCall);
 
-  servePicturesFrom(settings.apiOrigin);
-  const rules = withinCalls(db);
-  const services: Services = { settings, db: rules, countCall: callCounter(rules, settings.rateLimits) };
+  serveImagesFrom(settings.apiOrigin);
+  const rules = requestScoped(db);
+  const services: Services = { settings, db: rules, rateLimit: rateLimiter(rules, settings.rateLimits) };
   await app.register(
     async (api) => {
       await prepare(api, settings);
-      knowCallers(api, services);
-      watchCalls(api, db);
-      answerOnce(api, db);
-      for (const family of families) await api.register(family, services);
+      registerAuthentication(api, services);
+      trackRequests(api, db);
+      registerIdempotency(api, db);
+      for (const family of plugins) await api.register(family, services);
     },
     { prefix: '/api' },
   );
@@ -151,7 +155,7 @@ function endIdleConnections(server: FastifyInstance['server']): void {
 async function prepare(app: FastifyInstance, settings: Settings): Promise<void> {
   app.setValidatorCompiler(validatorCompiler);
   app.setNotFoundHandler(() => {
-    throw new Refusal('NOT_FOUND');
+    throw new HttpError('NOT_FOUND');
   });
 
   await app.register(cors, {
@@ -167,18 +171,18 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
   await app.register(cookies, { parseOptions: { httpOnly: true, sameSite: 'lax', secure } });
 
   if (!settings.trustProxy) noticeProxy(app);
-  const countBurst = settings.rateLimits ? burstGuard() : () => undefined;
+  const countBurst = settings.rateLimits ? burstLimiter() : () => undefined;
   const ownOrigins = new Set([settings.webOrigin, ...settings.nativeOrigins]);
   app.addHook('onRequest', (request, reply, done) => {
     reply.header('cache-control', 'no-store').header('referrer-policy', 'no-referrer');
-    const isReading = READING.has(request.method);
+    const isReading = SAFE_METHODS.has(request.method);
     // Images don't count towards the burst limit: a page loads dozens of them.
     if (!isReading || !request.url.startsWith('/api/media/')) countBurst(request.ip, sessionOf(request));
     const { origin } = request.headers;
-    if (origin && !isReading && !ownOrigins.has(origin)) throw new Refusal('FORBIDDEN');
+    if (origin && !isReading && !ownOrigins.has(origin)) throw new HttpError('FORBIDDEN');
     done();
   });
-  app.addHook('onSend', packLargeAnswers);
+  app.addHook('onSend', compressLargeResponses);
   app.addHook('onRoute', answerWithoutBody);
 }
 

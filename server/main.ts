@@ -1,7 +1,7 @@
 import { SECOND } from './base/clock.ts';
 import { readSettings } from './base/settings.ts';
 import { placeOf } from './database/connect.ts';
-import { shortageIn } from './database/embedded.ts';
+import { diskShortage } from './database/embedded.ts';
 import { serve } from './serve.ts';
 
 try {
@@ -27,7 +27,7 @@ try {
   process.on('SIGTERM', stop);
   if (!settings.databaseUrl) {
     const watch = setInterval(() => {
-      const shortage = shortageIn(settings.dataDir);
+      const shortage = diskShortage(settings.dataDir);
       if (!shortage) return;
       clearInterval(watch);
       console.error(shortage);

@@ -1,12 +1,12 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
-import { buildApp, FAMILIES } from './app.ts';
+import { buildApp, ROUTE_PLUGINS } from './app.ts';
 import { serveSitemap } from './areas/directory/sitemap.ts';
-import type { Family } from './base/services.ts';
+import type { RoutePlugin } from './base/services.ts';
 import { whatIsMissing, type Settings } from './base/settings.ts';
 import { connect, type Database } from './database/connect.ts';
 import { startWorkers } from './jobs/workers.ts';
-import { hasPictures } from './media/pictures.ts';
+import { hasImages } from './media/images.ts';
 import { serveAndroidPackage } from './rendering/android-package.ts';
 import { newestBuild, servePages } from './rendering/pages.ts';
 import { describeSite } from './rendering/site.ts';
@@ -24,7 +24,7 @@ export interface RunningServer {
 /** Starts the whole product on one port: the API, the pages and the background jobs. */
 export async function serve(
   settings: Settings,
-  { moreFamilies = [] }: { moreFamilies?: Family[] } = {},
+  { moreFamilies = [] }: { moreFamilies?: RoutePlugin[] } = {},
 ): Promise<RunningServer> {
   const tellPort = (error: Error & { code?: string }) => {
     const { host, port } = settings;
@@ -43,7 +43,7 @@ export async function serve(
   const app = await buildApp({
     settings,
     db: connection.db,
-    families: [...FAMILIES, ...moreFamilies],
+    plugins: [...ROUTE_PLUGINS, ...moreFamilies],
   });
   const site = describeSite(settings, await willHoldSamples(connection, settings));
   await servePages(app, { buildFolder, site });
@@ -51,7 +51,7 @@ export async function serve(
   serveSitemap(app, connection.db, site.webOrigin);
 
   for (const sentence of whatIsMissing(settings)) app.log.warn(sentence);
-  if (!(await hasPictures(connection.db, settings.dataDir))) {
+  if (!(await hasImages(connection.db, settings.dataDir))) {
     app.log.error(
       `The pictures aren't in ${settings.dataDir}: is DATA_DIR the folder that this database had before?`,
     );

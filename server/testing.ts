@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import pg from 'pg';
 import { afterAll } from 'vitest';
 import { buildApp } from './app.ts';
-import type { Family } from './base/services.ts';
+import type { RoutePlugin } from './base/services.ts';
 import { readSettings, type Settings } from './base/settings.ts';
 import { connectToServer, embeddedConnection, type Connection } from './database/connect.ts';
 import { EmbeddedDatabase } from './database/embedded.ts';
@@ -34,12 +34,12 @@ export function testSettings(changes: Partial<Settings> = {}): Settings {
 
 /** The whole server on a fresh database, called with `app.inject`. */
 export async function openTestApp({
-  families,
+  plugins,
   ...changes
-}: Partial<Settings> & { families?: Family[] } = {}) {
+}: Partial<Settings> & { plugins?: RoutePlugin[] } = {}) {
   const { db } = await openTestDatabase();
   const settings = testSettings(changes);
-  const app = await buildApp({ settings, db, families });
+  const app = await buildApp({ settings, db, plugins });
   afterAll(() => app.close());
   return { app, db, settings };
 }
@@ -74,7 +74,7 @@ async function copyInMemory(): Promise<Connection> {
 async function copyOnServer(server: string): Promise<Connection> {
   const template = `vellora_template_${fingerprint()}`;
   const name = `vellora_test_${randomUUID().replaceAll('-', '')}`;
-  await onServer(server, async (client) => {
+  await withPgClient(server, async (client) => {
     await client.query('SELECT pg_advisory_lock(7401002)');
     const { rowCount } = await client.query('SELECT FROM pg_database WHERE datname = $1', [template]);
     if (!rowCount) {
@@ -89,12 +89,12 @@ async function copyOnServer(server: string): Promise<Connection> {
   const connection = await connectToServer(addressOf(server, name));
   const close = async () => {
     await connection.close();
-    await onServer(server, (client) => client.query(`DROP DATABASE ${name} WITH (FORCE)`));
+    await withPgClient(server, (client) => client.query(`DROP DATABASE ${name} WITH (FORCE)`));
   };
   return { ...connection, close };
 }
 
-export async function onServer<Result>(
+export async function withPgClient<Result>(
   server: string,
   work: (client: pg.Client) => Promise<Result>,
 ): Promise<Result> {

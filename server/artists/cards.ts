@@ -4,7 +4,7 @@ import type { ArtistCard } from '../../contract/projects.ts';
 import type { BooksStatus } from '../../contract/shared.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { artists } from '../database/schema/artists.ts';
-import { pictureUrl } from '../media/pictures.ts';
+import { publicImageUrl } from '../media/images.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
 
 /** Matches the artist whose public page has this slug. Hidden pages never match. */
@@ -29,7 +29,7 @@ type CardRow = Omit<ArtistCard, 'booksStatus'> & Books;
 
 export function artistCard(row: CardRow): ArtistCard & { booksStatus: BooksStatus } {
   const { id, slug, displayName, photoUrl, ...books } = row;
-  return { id, slug, displayName, photoUrl: pictureUrl(photoUrl), booksStatus: booksStatus(books) };
+  return { id, slug, displayName, photoUrl: publicImageUrl(photoUrl), booksStatus: booksStatus(books) };
 }
 
 /** The columns of `CARD` with the artist's city and styles, for boards and lists. */

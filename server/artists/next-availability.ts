@@ -1,6 +1,6 @@
 import { and, eq, gt, isNotNull, sql } from 'drizzle-orm';
 import type { AvailabilityHint, Instant } from '../../contract/shared.ts';
-import { fromNow, instantOf } from '../base/clock.ts';
+import { instantOf, isoNow } from '../base/clock.ts';
 import { firstFree, firstFreeDuring, SEARCHED } from '../calendar/availability.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -99,7 +99,7 @@ function availabilityAtHome(books: Books, free: Instant | null | undefined): Nex
   if (status === 'OPEN') {
     if (free) return { hint: hintOf('FIRST_SLOT', free), from: free, isFree: true };
     // An artist who accepts clients but has no working hours agrees on every date in person.
-    return { hint: hintOf('BOOKS_OPEN'), from: fromNow(free === null ? 0 : SEARCHED), isFree: false };
+    return { hint: hintOf('BOOKS_OPEN'), from: isoNow(free === null ? 0 : SEARCHED), isFree: false };
   }
   const opening = status === 'SOON' ? books.nextOpeningAt : null;
   return { hint: opening ? hintOf('BOOKS_OPENING', opening) : null, from: opening, isFree: false };

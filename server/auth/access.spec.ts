@@ -1,14 +1,14 @@
 import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import { authRoutes } from '../areas/sign-in/routes.ts';
-import type { Family } from '../base/services.ts';
+import type { RoutePlugin } from '../base/services.ts';
 import { users } from '../database/schema/accounts.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
 import { allow } from './access.ts';
 
-const doors: Family = async (app) => {
+const doors: RoutePlugin = async (app) => {
   app.get('/anyone', { onRequest: allow.anyone }, async ({ caller }) => ({ id: caller?.id ?? null }));
   app.get('/user', { onRequest: allow.user }, async ({ user }) => ({ id: user.id }));
   app.get('/artist', { onRequest: allow.artist }, async ({ artist }) => ({ slug: artist.slug }));
@@ -17,7 +17,7 @@ const doors: Family = async (app) => {
   app.get('/:studioId/desk', { onRequest: allow.member('team', 'requests') }, async () => ({}));
   app.get('/forgotten', async ({ user }) => ({ id: user.id }));
 };
-const { app, db } = await openTestApp({ families: [authRoutes, doors] });
+const { app, db } = await openTestApp({ plugins: [authRoutes, doors] });
 
 const [studio] = await db.insert(studios).values({ slug: 'ago', name: 'Ago' }).returning();
 

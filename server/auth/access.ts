@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { StudioPermissions } from '../../contract/studios.ts';
-import { Refusal } from '../base/errors.ts';
+import { HttpError } from '../base/errors.ts';
 import type { Services } from '../base/services.ts';
 import type { MembershipRow } from '../workplaces/memberships.ts';
 import { PERMISSIONS } from '../workplaces/permissions.ts';
@@ -53,7 +53,7 @@ export const allow = {
   member: (...permissions: Permission[]) => checked((request) => refuseWithout(permissions, request)),
   /**
    * Like `user`, `admin` and `member`, for URLs that open in a browser tab, where no app refreshes the tokens. They
-   * also accept a valid refresh token, or a one-time key from `addressWithKey`.
+   * also accept a valid refresh token, or a one-time key from `oneTimeUrl`.
    */
   userInTab: checkedInTab((request) => request.user),
   adminInTab: checkedInTab(refuseOthersThanStaff),
@@ -62,12 +62,12 @@ export const allow = {
 };
 
 function refuseOthersThanStaff({ user }: FastifyRequest): void {
-  if (!user.isAdmin) throw new Refusal('FORBIDDEN');
+  if (!user.isAdmin) throw new HttpError('FORBIDDEN');
 }
 
 function refuseWithout(permissions: readonly Permission[], { member }: FastifyRequest): void {
   if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
-    throw new Refusal('FORBIDDEN');
+    throw new HttpError('FORBIDDEN');
   }
 }
 
@@ -108,24 +108,24 @@ async function identify(request: FastifyRequest, refreshToken?: string): Promise
   const token = accessTokenOf(request);
   if (token === undefined) return;
   const caller = await request.server.sessions.callerOf(token, refreshToken);
-  if (typeof caller === 'string') throw new Refusal('SIGN_IN_REQUIRED');
+  if (typeof caller === 'string') throw new HttpError('SIGN_IN_REQUIRED');
   request.caller = caller;
 }
 
 /** Adds `caller`, `user`, `artist` and `member` to every request. */
-export function knowCallers(app: FastifyInstance, { db, settings }: Services): void {
+export function registerAuthentication(app: FastifyInstance, { db, settings }: Services): void {
   app.decorate('sessions', new Sessions(db, settings));
   app.decorate('webOrigin', settings.webOrigin);
   app.decorateRequest('caller', null);
   app.decorateRequest('user', {
     getter() {
-      if (!this.caller) throw new Refusal('SIGN_IN_REQUIRED');
+      if (!this.caller) throw new HttpError('SIGN_IN_REQUIRED');
       return this.caller;
     },
   });
   app.decorateRequest('artist', {
     getter() {
-      if (!this.user.artist) throw new Refusal('FORBIDDEN');
+      if (!this.user.artist) throw new HttpError('FORBIDDEN');
       return this.user.artist;
     },
   });
@@ -133,7 +133,7 @@ export function knowCallers(app: FastifyInstance, { db, settings }: Services): v
     getter() {
       const { studioId } = this.params as { studioId?: string };
       const studio = this.user.studios.find(({ id }) => id === studioId);
-      if (!studio) throw new Refusal('NOT_FOUND');
+      if (!studio) throw new HttpError('NOT_FOUND');
       const { memberId, role } = studio;
       return { id: memberId, studioId: studio.id, role, permissions: PERMISSIONS[role] };
     },

@@ -62,7 +62,7 @@ export const isOpenAccount = isNull(users.closedEmail);
 /**
  * Locks the account, so that it can't be closed before this transaction ends. Returns false if it is already closed.
  */
-export async function holdOpen(
+export async function lockOpenAccount(
   tx: Database,
   userId: string,
   lock: 'key share' | 'no key update' = 'key share',
@@ -93,7 +93,7 @@ export function userRecord(person: Person): User {
  * Matches rows by the person's email address. Matches none until it is verified: anybody can sign up with someone
  * else's.
  */
-export function ownAddress(
+export function matchesOwnEmail(
   { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
   column: SQLWrapper,
 ): SQL {
@@ -104,7 +104,7 @@ export function ownAddress(
  * Matches the rows for an email address that the caller may change: those from their own account, or all of them if
  * they have verified the address.
  */
-export function isLeftBy(caller: Person | null, address: string, userId: SQLWrapper): SQL {
+export function isOwnedBy(caller: Person | null, address: string, userId: SQLWrapper): SQL {
   const isOwner = caller?.emailProven && caller.email === address;
   return isOwner ? sql`true` : sql`${userId} = ${caller?.id ?? null}::uuid`;
 }

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { ERRORS } from '../../contract/shared.ts';
-import { fromNow, MINUTE } from '../base/clock.ts';
+import { isoNow, MINUTE } from '../base/clock.ts';
 import { pushDevices, sessions, users } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
@@ -100,7 +100,7 @@ describe('a browser session', () => {
     const { browser } = await signUp(app);
     const asleep = copyOf(browser);
     await letPass(browser, 3600);
-    const rotatedAt = fromNow();
+    const rotatedAt = isoNow();
     let call: Promise<unknown> = Promise.resolve();
     await db.transaction(async (tx) => {
       await tx
@@ -268,7 +268,7 @@ describe('signing up', () => {
     expect((await register({ email: 'Eva@example.org ' })).json()).toEqual(made);
     await db
       .update(users)
-      .set({ createdAt: fromNow(-20 * MINUTE) })
+      .set({ createdAt: isoNow(-20 * MINUTE) })
       .where(eq(users.email, email));
     expect((await register({ email })).json().code).toBe('EMAIL_TAKEN');
   });

@@ -1,13 +1,13 @@
 import { and, eq, gt, inArray, ne, or, sql } from 'drizzle-orm';
-import { DAY, fromNow, isPast, MINUTE, SECOND } from '../base/clock.ts';
-import { Refusal } from '../base/errors.ts';
+import { DAY, isoNow, isPast, MINUTE, SECOND } from '../base/clock.ts';
+import { HttpError } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
 import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { useAddressKey } from './address-keys.ts';
 import { batched } from './batch.ts';
-import { ARTIST, holdOpen, PERSON, type Person } from './person.ts';
+import { consumeUrlKey } from './one-time-urls.ts';
+import { ARTIST, lockOpenAccount, PERSON, type Person } from './person.ts';
 import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
 
 /** How long a session lasts after its last refresh. */
@@ -93,7 +93,7 @@ export class Sessions {
     if (isWorthNoting) {
       // Don't mark tokens as used that were issued in the meantime: the response with them may get lost.
       const asRead = and(eq(sessions.id, token.sessionId), eq(sessions.rotatedAt, row.rotatedAt));
-      await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(asRead);
+      await this.#db.update(sessions).set({ lastUsedAt: isoNow() }).where(asRead);
     }
     return { ...row.person, artist: row.artist, sessionId: token.sessionId };
   }
@@ -105,7 +105,7 @@ export class Sessions {
 
   /** Returns the user who requested the URL with this one-time key, unless their session has ended. */
   async callerWithKey(key: string, path: string): Promise<Caller | null> {
-    const sessionId = await useAddressKey(this.#db, key, path);
+    const sessionId = await consumeUrlKey(this.#db, key, path);
     const row = sessionId && (await this.#lookUp(sessionId));
     if (!row || isPast(row.expiresAt)) return null;
     return { ...row.person, artist: row.artist, sessionId };
@@ -144,10 +144,10 @@ export class Sessions {
     // The new session replaces this one, which would stay in the user's list of devices for weeks.
     if (formerToken) await this.end(formerToken, tx);
     // The account may have been closed while the user was signing in.
-    if (!(await holdOpen(tx, userId))) throw new Refusal('LOGIN_FAILED');
+    if (!(await lockOpenAccount(tx, userId))) throw new HttpError('LOGIN_FAILED');
     const [session] = await tx
       .insert(sessions)
-      .values({ ...device, userId, lastUsedAt: fromNow(), expiresAt: fromNow(lifetime) })
+      .values({ ...device, userId, lastUsedAt: isoNow(), expiresAt: isoNow(lifetime) })
       .returning();
     return session;
   }
@@ -156,7 +156,7 @@ export class Sessions {
     const session = token && (await this.#renewable(token));
     if (!token || !session) return null;
 
-    const rotatedAt = fromNow();
+    const rotatedAt = isoNow();
     // This token was refreshed before, but the response may have been lost. Send the tokens again, and restart the
     // grace period.
     const isUnheard = and(
@@ -170,7 +170,7 @@ export class Sessions {
         generation: token.stamp + 1,
         rotatedAt,
         lastUsedAt: rotatedAt,
-        expiresAt: fromNow(lifetimeOf(session)),
+        expiresAt: isoNow(lifetimeOf(session)),
       })
       .where(and(eq(sessions.id, session.id), or(eq(sessions.generation, token.stamp), isUnheard)))
       .returning();

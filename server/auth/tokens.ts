@@ -21,11 +21,11 @@ export function readToken(secret: string, kind: TokenKind, token: string): Sessi
   const stamp = Number(stampText);
   if (!signed || more.length || !Number.isSafeInteger(stamp)) return null;
   const expected = signature(secret, kind, sessionId, stamp);
-  return isSameSecret(Buffer.from(signed, 'base64url'), expected) ? { sessionId, stamp } : null;
+  return timingSafeEquals(Buffer.from(signed, 'base64url'), expected) ? { sessionId, stamp } : null;
 }
 
 /** Compares in constant time, to prevent timing attacks. */
-export function isSameSecret(given: Buffer, expected: Buffer): boolean {
+export function timingSafeEquals(given: Buffer, expected: Buffer): boolean {
   return given.length === expected.length && timingSafeEqual(given, expected);
 }
 

@@ -3,9 +3,9 @@ import { expect, it } from 'vitest';
 import type { ArtistSettings } from '../../contract/settings.ts';
 import { changedFields } from '../../src/app/domain/changes.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays } from '../testing/exchange.ts';
 import { type Browser, signUp } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { inDays } from '../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 

@@ -1,5 +1,5 @@
 import { withListChanges } from '../../src/app/domain/changes.ts';
-import { Refusal } from './errors.ts';
+import { HttpError } from './errors.ts';
 
 /**
  * Applies to the stored list what the page has changed in the list that it showed (`from`). Refuses an
@@ -13,6 +13,6 @@ export function changedList<T extends string>(
 ): T[] {
   if (!from) return [...wanted];
   const list = withListChanges(stored, from, wanted);
-  if (list.length > Math.max(max, stored.length)) throw new Refusal('STATE_CHANGED');
+  if (list.length > Math.max(max, stored.length)) throw new HttpError('STATE_CHANGED');
   return list;
 }

@@ -16,11 +16,11 @@ export function instantOf(time: number | string): string {
   return new Date(time).toISOString();
 }
 
-export function fromNow(ms = 0): string {
+export function isoNow(ms = 0): string {
   return instantOf(Date.now() + ms);
 }
 
-export function endOf(start: string, minutes: number): string {
+export function addMinutes(start: string, minutes: number): string {
   return instantOf(Date.parse(start) + minutes * MINUTE);
 }
 

@@ -1,8 +1,8 @@
 import { isValidEmail, normalizeEmail } from '../../src/app/domain/contacts/typed-email.ts';
-import { Refusal } from './errors.ts';
+import { HttpError } from './errors.ts';
 
 /** Normalises an email address for storing and comparing. Throws if it is invalid. */
 export function emailAddress(typed: string): string {
-  if (!isValidEmail(typed)) throw new Refusal('EMAIL_INVALID');
+  if (!isValidEmail(typed)) throw new HttpError('EMAIL_INVALID');
   return normalizeEmail(typed);
 }

@@ -5,7 +5,7 @@ import { ERRORS, type ApiError, type ErrorCode } from '../../contract/shared.ts'
 type Details = Omit<ApiError, 'code' | 'statusCode' | 'message'> & { message?: string };
 
 /** An error response. Can be thrown anywhere below a route. */
-export class Refusal extends Error {
+export class HttpError extends Error {
   readonly code: ErrorCode;
   readonly status: number;
   readonly details: Details;
@@ -21,8 +21,8 @@ export class Refusal extends Error {
 }
 
 /** Sends whatever was thrown as an `ApiError`, without any message of the framework or the database. */
-export function answerError(error: unknown, request: FastifyRequest, reply: FastifyReply): void {
-  const refusal = error instanceof Refusal ? error : new Refusal(codeOf(error));
+export function errorHandler(error: unknown, request: FastifyRequest, reply: FastifyReply): void {
+  const refusal = error instanceof HttpError ? error : new HttpError(codeOf(error));
   const call = callName(request);
   if (refusal.status >= 500 && refusal.code !== 'UNAVAILABLE') {
     request.log.error({ error: describeError(error) }, `${call} failed`);
@@ -43,7 +43,7 @@ export function callName({ method, routeOptions }: FastifyRequest): string {
 function codeOf(error: unknown): ErrorCode {
   // Foreign-key violation: a record named in the request has been deleted meanwhile, or the caller's own
   // account.
-  if (databaseCode(error) === '23503') return 'STATE_CHANGED';
+  if (sqlState(error) === '23503') return 'STATE_CHANGED';
   const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 500;
   if (status === 404) return 'NOT_FOUND';
   return status >= 400 && status < 500 ? 'INVALID' : 'INTERNAL';
@@ -68,10 +68,10 @@ export function describeError(error: unknown): Record<string, unknown> {
 }
 
 /** Name of the database constraint that was violated, or null for any other error. */
-export const brokenConstraint = (error: unknown) => toldByDatabase(error, 'constraint');
+export const violatedConstraint = (error: unknown) => toldByDatabase(error, 'constraint');
 
 /** PostgreSQL's error code, or null for any other error. */
-export const databaseCode = (error: unknown) => toldByDatabase(error, 'code');
+export const sqlState = (error: unknown) => toldByDatabase(error, 'code');
 
 function toldByDatabase(error: unknown, field: 'constraint' | 'code'): string | null {
   const cause = error instanceof DrizzleQueryError ? error.cause : error;

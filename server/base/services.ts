@@ -1,36 +1,36 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
 import { Type } from 'typebox';
 import type { Database } from '../database/connect.ts';
-import type { CountCall } from './limits.ts';
+import type { RateLimit } from './rate-limits.ts';
 import type { Settings } from './settings.ts';
 
 /** What every family of routes is given. */
 export interface Services {
   readonly settings: Settings;
   readonly db: Database;
-  readonly countCall: CountCall;
+  readonly rateLimit: RateLimit;
 }
 
 declare module 'fastify' {
   interface FastifyContextConfig {
     /** Whether a retry with the same idempotency key changes nothing. Required on every route that writes. */
-    readonly once?: boolean;
+    readonly idempotent?: boolean;
   }
 }
 
 /**
- * For idempotent routes. They run in one transaction, and a retry gets the same response: see `answers.ts`.
+ * For idempotent routes. They run in one transaction, and a retry gets the same response: see `idempotency.ts`.
  */
-export const ONCE = { once: true } as const;
+export const IDEMPOTENT = { idempotent: true } as const;
 
 /**
  * For routes that set cookies, return links or files, count refused requests, call other servers, work in
  * batches, or only read.
  */
-export const EACH_TIME = { once: false } as const;
+export const NOT_IDEMPOTENT = { idempotent: false } as const;
 
 /** Responses of a route that returns nothing when it succeeds. */
-export const NOTHING = { 204: Type.Null() };
+export const NO_CONTENT = { 204: Type.Null() };
 
 /** The routes of one area, declared without the prefix `/api`. */
-export type Family = FastifyPluginAsyncTypebox<Services>;
+export type RoutePlugin = FastifyPluginAsyncTypebox<Services>;

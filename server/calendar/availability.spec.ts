@@ -5,7 +5,7 @@ import { artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestDatabase } from '../testing.ts';
-import { inDays, newArtist } from '../testing/exchange.ts';
+import { inDays, newArtist } from '../testing/submissions.ts';
 import { clashes, firstFree, freeTime, isCalendarFull } from './availability.ts';
 import { readStudio, studioClashes } from './studio-times.ts';
 

@@ -1,14 +1,14 @@
 /**
  * The only code that decides whether a person has time. Anything that writes to a calendar goes through
- * `taking-time.ts`, which checks here first.
+ * `calendar-writes.ts`, which checks here first.
  */
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
-import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../base/clock.ts';
+import { DAY, HOUR, instantOf, isoNow, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { longestDay } from './needed-time.ts';
 import { freeStretches, obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
-import { around, common, spanOf, widen, without, type Span } from './spans.ts';
+import { boundingSpan, intersect, spanOf, subtract, widen, type Span } from './spans.ts';
 import { openingOf, type StudioTimes } from './studio-times.ts';
 
 export interface PlannedTime {
@@ -59,7 +59,7 @@ export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'starts
 ): Promise<Set<T>> {
   if (!times.length) return new Set();
   const spans = times.map(spanOf);
-  const calendars = await readCalendars(db, peopleOf(times), withPauses(around(spans)));
+  const calendars = await readCalendars(db, peopleOf(times), withPauses(boundingSpan(spans)));
   return new Set(
     times.filter((time, index) => {
       const calendar = calendars.get(time.personId);
@@ -173,13 +173,13 @@ export async function firstFreeDuring<T extends WantedSession & { readonly durin
 ): Promise<FirstFree<T>> {
   const found: FirstFree<T> = new Map();
   if (!sessions.length) return found;
-  const all = around(sessions.map(({ during }) => during));
+  const all = boundingSpan(sessions.map(({ during }) => during));
   const calendars = await readCalendars(db, peopleOf(sessions), withNeighbours(all));
   for (const session of sessions) {
     const calendar = calendars.get(session.personId);
     if (!calendar) continue;
     const days = daysOf(calendar.zone, session.during);
-    const working = common(openHours(calendar.zone, days, calendar.hours), [session.during]);
+    const working = intersect(openHours(calendar.zone, days, calendar.hours), [session.during]);
     const first = firstIn(calendar, days, session, working);
     if (first !== undefined) found.set(session, first);
   }
@@ -202,7 +202,7 @@ function firstIn(
 ): Instant | null | undefined {
   if (!working.length) return null;
   const length = Math.min(minutes, longestDay(calendar.hours)) * MINUTE;
-  const opening = away.length ? without(working, away) : working;
+  const opening = away.length ? subtract(working, away) : working;
   const [first] = freeStretches(calendar, days, { from: nextStart(), length, opening });
   return first && instantOf(first.start);
 }
@@ -211,7 +211,7 @@ function firstIn(
 export async function isCalendarFull(db: Database, personId: string, days: number): Promise<boolean> {
   const hour = { personId, minutes: 60 };
   const next = (await firstFree(db, [hour])).get(hour);
-  return next === undefined || (next !== null && next > fromNow(days * DAY));
+  return next === undefined || (next !== null && next > isoNow(days * DAY));
 }
 
 /** The next half hour, the earliest time at which an appointment could still start. */

@@ -6,7 +6,7 @@ import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, workEveryDay } from '../testing/exchange.ts';
+import { inDays, workEveryDay } from '../testing/submissions.ts';
 import { signUp } from '../testing/people.ts';
 import { closeAllFullBooks } from './closing-books.ts';
 

@@ -7,7 +7,7 @@ import {
   type DateKey,
 } from '../../src/app/domain/dates/day-keys.ts';
 import { DAY, MINUTE } from '../base/clock.ts';
-import { join, type Span } from './spans.ts';
+import { mergeSpans, type Span } from './spans.ts';
 
 /** A calendar day in a time zone: 23 or 25 hours long when the clocks change. */
 export interface Day extends Span {
@@ -40,7 +40,7 @@ export function spanOfDays(zone: string, first: DateKey, count: number): Span {
 /** Opening hours on these days. Hours that continue past midnight are one span. */
 export function openHours(zone: string, days: readonly Day[], rules: readonly HoursRule[]): Span[] {
   const byWeekday = new Map(rules.map((rule) => [rule.weekday as number, rule]));
-  return join(
+  return mergeSpans(
     days.flatMap((day) => {
       const rule = byWeekday.get(day.weekday);
       if (!rule) return [];

@@ -34,13 +34,13 @@ export const STATUS_NOW = sql<BookingStatus>`
  * Matches appointments that weren't cancelled, including those that the artist has hidden: for the client and
  * the request they took place.
  */
-export const isKept = ne(status, 'CANCELLED');
+export const isNotCancelled = ne(status, 'CANCELLED');
 
 /**
  * Matches entries that take up the person's time. Hidden entries don't, because only past or cancelled ones
  * can be hidden.
  */
-export const takesTime = and(isKept, isNull(removedAt));
+export const takesTime = and(isNotCancelled, isNull(removedAt));
 
 /** Matches appointments that take up time, upcoming or past. */
 export const isBooking = and(eq(kind, 'BOOKING'), takesTime);
@@ -49,13 +49,13 @@ export const isBooking = and(eq(kind, 'BOOKING'), takesTime);
 export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, [...LIVE_STATUSES]), isNull(removedAt));
 
 /** Matches appointments that haven't started. */
-export const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
+export const isUpcoming = and(isLiveBooking, gt(startsAt, sql`now()`));
 
 /** If `end` is absent, the span never ends. */
 type From = Pick<Span, 'start'> & Partial<Span>;
 
 /** Matches entries that overlap the span. Can use the indexes. */
-export function meets({ start, end }: From): SQL {
+export function overlapsSpan({ start, end }: From): SQL {
   const from = sql`${instantOf(start)}::timestamptz`;
   const to = sql`${end === undefined ? null : instantOf(end)}::timestamptz`;
   return sql`${calendarEntries.span} && tstzrange(${from}, ${to})`;
@@ -63,5 +63,5 @@ export function meets({ start, end }: From): SQL {
 
 /** Matches entries that start at `start` or later, and before `end`. */
 export function beginsWithin(span: From): SQL {
-  return sql`(${meets(span)} AND ${startsAt} >= ${instantOf(span.start)}::timestamptz)`;
+  return sql`(${overlapsSpan(span)} AND ${startsAt} >= ${instantOf(span.start)}::timestamptz)`;
 }

@@ -3,7 +3,7 @@ import { toWindow } from '../areas/artist-calendar/free-windows.ts';
 import { HOUR, MINUTE } from '../base/clock.ts';
 import { daysOf, openHours } from './days.ts';
 import { freeStretches, obstaclesOf, type PersonCalendar, type Taken } from './person-calendar.ts';
-import { common, holds, join, without, type Span } from './spans.ts';
+import { contains, intersect, mergeSpans, subtract, type Span } from './spans.ts';
 
 const ROME = 'Europe/Rome';
 const span = (start: number, end: number): Span => ({ start, end });
@@ -25,14 +25,14 @@ describe('spans', () => {
     ['1-3 5-7 9-11', '2-6 6-10', '1-2 10-11'],
     ['1-3 5-7', '', '1-3 5-7'],
   ])('%s without %s is %s', (all, taken, left) => {
-    expect(written(without(spans(all), spans(taken)))).toBe(left);
+    expect(written(subtract(spans(all), spans(taken)))).toBe(left);
   });
 
   it('can be merged and intersected, and contain each other', () => {
-    expect(written(join(spans('5-7 1-3 3-4 6-9')))).toBe('1-4 5-9');
-    expect(written(common(spans('1-5 8-12'), spans('3-9 11-20')))).toBe('3-5 8-9 11-12');
-    expect(holds(spans('1-3 3-6'), span(2, 5))).toBe(true);
-    expect(holds(spans('1-3 4-6'), span(2, 5))).toBe(false);
+    expect(written(mergeSpans(spans('5-7 1-3 3-4 6-9')))).toBe('1-4 5-9');
+    expect(written(intersect(spans('1-5 8-12'), spans('3-9 11-20')))).toBe('3-5 8-9 11-12');
+    expect(contains(spans('1-3 3-6'), span(2, 5))).toBe(true);
+    expect(contains(spans('1-3 4-6'), span(2, 5))).toBe(false);
   });
 });
 

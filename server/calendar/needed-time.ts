@@ -8,7 +8,7 @@ const SITTINGS = [
   { upToCm: 20, minutes: 240 },
   { upToCm: 30, minutes: 360 },
 ];
-const LONGEST = 480;
+const MAX_MINUTES = 480;
 const UNKNOWN = 180;
 
 interface PlannedWork {
@@ -22,14 +22,14 @@ interface PlannedWork {
  * Length of one session, in minutes: what the artist estimated, or else what the size of the tattoo needs.
  * Never longer than the artist's longest day, because longer work takes several sessions.
  */
-export function neededMinutes(work: PlannedWork, longestDay = LONGEST): number {
+export function neededMinutes(work: PlannedWork, longestDay = MAX_MINUTES): number {
   return Math.min(sittingOf(work), longestDay);
 }
 
 function sittingOf({ sizeCm, estimatedHours, sessions }: PlannedWork): number {
-  if (estimatedHours) return Math.min(LONGEST, Math.ceil((estimatedHours * 2) / (sessions || 1)) * 30);
+  if (estimatedHours) return Math.min(MAX_MINUTES, Math.ceil((estimatedHours * 2) / (sessions || 1)) * 30);
   if (!sizeCm) return UNKNOWN;
-  return SITTINGS.find(({ upToCm }) => sizeCm <= upToCm)?.minutes ?? LONGEST;
+  return SITTINGS.find(({ upToCm }) => sizeCm <= upToCm)?.minutes ?? MAX_MINUTES;
 }
 
 /** The longest day in these working hours, in minutes. Unlimited if there are none. */

@@ -8,7 +8,7 @@ import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/c
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { isOtherCity, workplacesOf } from '../workplaces/workplace.ts';
 import { stillFree } from './availability.ts';
-import { isKept } from './entries.ts';
+import { isNotCancelled } from './entries.ts';
 import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
@@ -48,7 +48,7 @@ export async function takeOffBoard(tx: Database, slots: readonly { readonly id: 
  * Notifies everybody who asked for these sessions that they are gone, except clients who have an appointment
  * with the artist at that time. Call this before closing the sessions.
  */
-export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): Promise<void> {
+export async function tellWhoWantedThem(tx: Database, where: SQL | undefined): Promise<void> {
   const { openSlotId, userId, email, locale } = openSlotClaims;
   const { personId, clientUserId, clientEmail } = calendarEntries;
   const ownAppointment = tx
@@ -57,7 +57,7 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
     .where(
       and(
         eq(personId, artists.userId),
-        isKept,
+        isNotCancelled,
         lt(calendarEntries.startsAt, endsAt),
         gt(calendarEntries.endsAt, startsAt),
         or(eq(clientUserId, userId), eq(clientEmail, email)),
@@ -74,7 +74,7 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
     .innerJoin(openSlots, eq(openSlots.id, openSlotId))
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .innerJoin(users, eq(users.id, artists.userId))
-    .where(and(which, eq(kind, 'SLOT'), isOpenSlot, notExists(ownAppointment)));
+    .where(and(where, eq(kind, 'SLOT'), isOpenSlot, notExists(ownAppointment)));
   for (const { userId, email, locale, ...data } of claims) {
     await enqueueMail(tx, {
       template: 'slot-gone',
@@ -86,13 +86,13 @@ export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): P
 }
 
 /** The open slots of these artists that somebody has asked for, with the number of claims, soonest first. */
-export function claimedSlots(db: Database, which: SQL) {
+export function claimedSlots(db: Database, where: SQL) {
   return db
     .select({ id: openSlots.id, personId: artists.userId, kind, startsAt, claims: count() })
     .from(openSlots)
     .innerJoin(openSlotClaims, eq(openSlotClaims.openSlotId, openSlots.id))
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
-    .where(and(which, isOpenSlot))
+    .where(and(where, isOpenSlot))
     .groupBy(openSlots.id, artists.userId)
     .orderBy(startsAt);
 }
@@ -104,11 +104,11 @@ export function claimedSlots(db: Database, which: SQL) {
  */
 export function changeJourneys<Result>(
   db: Database,
-  which: SQL,
+  where: SQL,
   change: (tx: Database) => Promise<Result>,
 ): Promise<Result> {
   return db.transaction(async (tx) => {
-    const wanted = (await claimedSlots(tx, which)).filter(({ kind }) => kind === 'SLOT');
+    const wanted = (await claimedSlots(tx, where)).filter(({ kind }) => kind === 'SLOT');
     const before = await workplacesOf(tx, wanted);
     const result = await change(tx);
     const after = await workplacesOf(tx, wanted);

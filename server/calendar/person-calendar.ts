@@ -8,8 +8,8 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import type { Day } from './days.ts';
-import { meets, takesTime } from './entries.ts';
-import { widen, without, type Span } from './spans.ts';
+import { overlapsSpan, takesTime } from './entries.ts';
+import { subtract, widen, type Span } from './spans.ts';
 
 /** A time that is taken in a person's calendar. */
 export interface Taken extends Span {
@@ -95,7 +95,7 @@ async function readTaken(db: Database, personIds: readonly string[], span: Span)
       CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
       ${calendarEntries.studioId} AS "studioId", ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
     FROM ${calendarEntries}
-    WHERE ${isAnyOf(personId, personIds)} AND ${meets(span)} AND ${takesTime}
+    WHERE ${isAnyOf(personId, personIds)} AND ${overlapsSpan(span)} AND ${takesTime}
     UNION ALL
     SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title}, NULL,
       ${ms(busyTimes.startsAt)}, ${ms(busyTimes.endsAt)}
@@ -143,5 +143,5 @@ export function freeStretches(
     ...days.filter(isFull),
     { start: -Infinity, end: from },
   ];
-  return without(opening, gone).filter(({ start, end }) => end - start >= length);
+  return subtract(opening, gone).filter(({ start, end }) => end - start >= length);
 }

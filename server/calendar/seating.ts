@@ -2,9 +2,9 @@ import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studios } from '../database/schema/studios.ts';
-import { isToCome, meets, type EntryRow } from './entries.ts';
-import { keepsOut, readSitters, type Sitter } from './sitters.ts';
-import { around, overlap, spanOf } from './spans.ts';
+import { keepsOut, type Occupancy, readOccupancy } from './chair-occupancy.ts';
+import { isUpcoming, overlapsSpan, type EntryRow } from './entries.ts';
+import { boundingSpan, overlap, spanOf } from './spans.ts';
 import { usualStations } from './usual-stations.ts';
 
 type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
@@ -22,8 +22,8 @@ export async function findChair(
 ): Promise<string | null> {
   const chairs = await lockChairs(tx, studioId);
   if (!chairs.length) return null;
-  const sitters = await readSitters(tx, studioId, spanOf(appointment));
-  return chairFor(appointment, chairs, sitters, await usualStations(tx, studioId));
+  const occupancies = await readOccupancy(tx, studioId, spanOf(appointment));
+  return chairFor(appointment, chairs, occupancies, await usualStations(tx, studioId));
 }
 
 /** Locks the studio's chairs and returns their ids. Empty if the studio doesn't use stations. */
@@ -45,13 +45,13 @@ async function lockChairs(tx: Database, studioId: string): Promise<string[]> {
 function chairFor(
   { id, personId, stationId, ...times }: Planned,
   chairs: readonly string[],
-  all: readonly Sitter[],
+  all: readonly Occupancy[],
   usual: ReadonlyMap<string, string>,
 ): string | null {
   const span = spanOf(times);
-  const sitters = all.filter((sitter) => overlap(sitter, span));
-  const stays = sitters.filter(({ entryId }) => entryId === null);
-  const taken = sitters.filter((sitter) => sitter.entryId !== id && keepsOut(sitter, personId));
+  const occupancies = all.filter((occupancy) => overlap(occupancy, span));
+  const stays = occupancies.filter(({ entryId }) => entryId === null);
+  const taken = occupancies.filter((occupancy) => occupancy.entryId !== id && keepsOut(occupancy, personId));
   const free = chairs.filter((chair) => !taken.some((other) => other.stationId === chair));
   const own = [
     stationId,
@@ -66,27 +66,27 @@ function chairFor(
 export async function seatWaiting(
   db: Database,
   studioId: string | null,
-  during: Parameters<typeof meets>[0] = { start: Date.now() },
+  during: Parameters<typeof overlapsSpan>[0] = { start: Date.now() },
 ): Promise<void> {
   if (!studioId) return;
   const { id, startsAt, endsAt, stationId, createdAt } = calendarEntries;
-  const isWaiting = and(isToCome, isNull(stationId));
+  const isWaiting = and(isUpcoming, isNull(stationId));
   await db.transaction(async (tx) => {
     const chairs = await lockChairs(tx, studioId);
     if (!chairs.length) return;
     const waiting = await tx
       .select()
       .from(calendarEntries)
-      .where(and(eq(calendarEntries.studioId, studioId), isWaiting, meets(during)))
+      .where(and(eq(calendarEntries.studioId, studioId), isWaiting, overlapsSpan(during)))
       .orderBy(createdAt);
     if (!waiting.length) return;
     const spans = waiting.map(spanOf);
-    const sitters = await readSitters(tx, studioId, around(spans));
+    const occupancies = await readOccupancy(tx, studioId, boundingSpan(spans));
     const usual = await usualStations(tx, studioId);
     const seated = waiting.flatMap((entry, index) => {
-      const chair = chairFor(entry, chairs, sitters, usual);
+      const chair = chairFor(entry, chairs, occupancies, usual);
       if (!chair) return [];
-      sitters.push({
+      occupancies.push({
         ...spans[index],
         stationId: chair,
         entryId: entry.id,

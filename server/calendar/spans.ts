@@ -19,7 +19,7 @@ export function widen({ start, end }: Span, by: number): Span {
 }
 
 /** The span from the first start to the last end. */
-export function around(spans: readonly Span[]): Span {
+export function boundingSpan(spans: readonly Span[]): Span {
   return {
     start: Math.min(...spans.map(({ start }) => start)),
     end: Math.max(...spans.map(({ end }) => end)),
@@ -27,7 +27,7 @@ export function around(spans: readonly Span[]): Span {
 }
 
 /** Sorts the spans and merges those that overlap or touch. */
-export function join(spans: readonly Span[]): Span[] {
+export function mergeSpans(spans: readonly Span[]): Span[] {
   const joined: { start: number; end: number }[] = [];
   for (const { start, end } of spans.toSorted((one, other) => one.start - other.start)) {
     const last = joined.at(-1);
@@ -38,11 +38,11 @@ export function join(spans: readonly Span[]): Span[] {
 }
 
 /** What is left of `spans` without the times in `taken`. */
-export function without(spans: readonly Span[], taken: readonly Span[]): Span[] {
-  const away = join(taken);
+export function subtract(spans: readonly Span[], taken: readonly Span[]): Span[] {
+  const away = mergeSpans(taken);
   const left: Span[] = [];
   let next = 0;
-  for (const { start, end } of join(spans)) {
+  for (const { start, end } of mergeSpans(spans)) {
     let from = start;
     while (next < away.length && away[next].end <= from) next++;
     for (let at = next; at < away.length && away[at].start < end; at++) {
@@ -55,9 +55,9 @@ export function without(spans: readonly Span[], taken: readonly Span[]): Span[] 
 }
 
 /** The time that both lists have in common. */
-export function common(spans: readonly Span[], others: readonly Span[]): Span[] {
-  const joined = join(others);
-  return join(spans).flatMap((span) =>
+export function intersect(spans: readonly Span[], others: readonly Span[]): Span[] {
+  const joined = mergeSpans(others);
+  return mergeSpans(spans).flatMap((span) =>
     joined
       .filter((other) => overlap(span, other))
       .map((other) => ({ start: Math.max(span.start, other.start), end: Math.min(span.end, other.end) })),
@@ -65,6 +65,6 @@ export function common(spans: readonly Span[], others: readonly Span[]): Span[] 
 }
 
 /** Whether the spans cover the whole of the given one. */
-export function holds(spans: readonly Span[], { start, end }: Span): boolean {
-  return join(spans).some((span) => span.start <= start && end <= span.end);
+export function contains(spans: readonly Span[], { start, end }: Span): boolean {
+  return mergeSpans(spans).some((span) => span.start <= start && end <= span.end);
 }

@@ -10,10 +10,10 @@ import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../workplaces/members.ts';
 import { isAtHomeElsewhere, isWorkHere, journeys } from '../workplaces/workplace.ts';
+import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
 import { daysOf, openTimes, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar, type WorkingHours } from './person-calendar.ts';
-import { keepsOut, readSitters, spareChairs, type Sitter } from './sitters.ts';
-import { common, holds, overlap, spanOf, type Span } from './spans.ts';
+import { contains, intersect, overlap, spanOf, type Span } from './spans.ts';
 
 interface Stay {
   readonly from: DateKey;
@@ -101,7 +101,7 @@ export function openingOf(
     openTimes(person.zone, days, person.hours),
     openTimes(zone, days, hours),
     days.filter(isThere),
-  ].reduce<Span[]>(common, [...days]);
+  ].reduce<Span[]>(intersect, [...days]);
 }
 
 /**
@@ -125,7 +125,7 @@ const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && k
 export interface StudioCalendar {
   readonly studio: StudioTimes;
   readonly people: ReadonlyMap<string, PersonCalendar>;
-  readonly sitters: readonly Sitter[];
+  readonly occupancies: readonly Occupancy[];
   /** Ids of the active stations. Empty if the studio doesn't use stations. */
   readonly chairs: readonly string[];
   readonly stationNames: ReadonlyMap<string | null, string>;
@@ -145,7 +145,7 @@ export async function readStudioCalendar(
   return {
     studio,
     people: await readCalendars(db, personIds, span),
-    sitters: studio.hasStations ? await readSitters(db, studio.id, span) : [],
+    occupancies: studio.hasStations ? await readOccupancy(db, studio.id, span) : [],
     chairs: studio.hasStations ? places.filter(({ active }) => active).map(({ id }) => id) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
@@ -162,7 +162,7 @@ interface StudioSession {
 
 /** Every rule of the studio that an appointment breaks, or would break. */
 export function studioConflicts(
-  { studio, people, sitters, chairs, stationNames }: StudioCalendar,
+  { studio, people, occupancies, chairs, stationNames }: StudioCalendar,
   { personId, stationId, startsAt, endsAt, ignoreEntryId }: StudioSession,
 ): BookingConflict[] {
   const person = people.get(personId);
@@ -190,13 +190,13 @@ export function studioConflicts(
    * Conflict with opening or working hours. It names the hours of the day on which the appointment starts.
    */
   const outside = (rule: BookingConflict['rule'], { zone, hours }: Pick<StudioTimes, 'zone' | 'hours'>) => {
-    if (holds(openTimes(zone, daysOf(zone, span), hours), span)) return [];
+    if (contains(openTimes(zone, daysOf(zone, span), hours), span)) return [];
     const today = hours.find(({ weekday }) => weekday === weekdayOf(zone, span.start));
     const work = today && { workFrom: formatMinutes(today.startMin), workTo: formatMinutes(today.endMin) };
     return [conflict(rule, work)];
   };
 
-  const others = sitters
+  const others = occupancies
     .filter((other) => overlap(other, span))
     .filter((other) => other.entryId !== ignoreEntryId && keepsOut(other, personId));
   const { spare, standing } = spareChairs(chairs, others);
@@ -252,7 +252,7 @@ export function isAway({ away, zone }: StudioTimes, personId: string, span: Span
 /** Whether the studio is open during the whole span and the person is there. */
 export function isExpected(studio: StudioTimes, personId: string, span: Span): boolean {
   const { zone, hours } = studio;
-  return holds(openTimes(zone, daysOf(zone, span), hours), span) && !isAbsent(studio, personId, span);
+  return contains(openTimes(zone, daysOf(zone, span), hours), span) && !isAbsent(studio, personId, span);
 }
 
 /**

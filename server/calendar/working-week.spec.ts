@@ -7,8 +7,8 @@ import { addDaysToKey, minutesOfDay, toDateKey } from '../../src/app/domain/date
 import { artists } from '../database/schema/artists.ts';
 import { openSlots } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays } from '../testing/exchange.ts';
 import { signUp, type Browser } from '../testing/people.ts';
+import { inDays } from '../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const ROME = 'Europe/Rome';

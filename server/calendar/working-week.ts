@@ -12,19 +12,19 @@ import type {
 import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
 import type { DateKey, HoursRule } from '../../contract/shared.ts';
 import { daysBetweenKeys, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
-import { withWeekChanges } from '../../src/app/domain/dates/week-hours.ts';
+import { mergeWeekChanges } from '../../src/app/domain/dates/week-hours.ts';
 import type { ArtistRef } from '../auth/person.ts';
-import { Refusal } from '../base/errors.ts';
+import { HttpError } from '../base/errors.ts';
 import { zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
 import { calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { lockCalendar, settleCalendar } from './calendar-writes.ts';
 import { bookedClient } from './client-name.ts';
 import { daysOf, openHours } from './days.ts';
 import { isLiveBooking } from './entries.ts';
-import { holds, spanOf } from './spans.ts';
-import { lockCalendar, settleCalendar } from './taking-time.ts';
+import { contains, spanOf } from './spans.ts';
 
 export async function readWeek(db: Database, personId: string): Promise<WorkingHoursRule[]> {
   const { weekday, startMin, endMin, work, label } = workingHours;
@@ -65,9 +65,9 @@ export function changedWeek<Rule extends HoursRule>(
   stored: readonly Rule[],
   { rules, from }: { readonly rules: readonly Rule[]; readonly from?: readonly Rule[] },
 ): readonly Rule[] {
-  if (isOddWeek(rules)) throw new Refusal('INVALID');
-  const week = from ? withWeekChanges(stored, from, rules) : rules;
-  if (isOddWeek(week)) throw new Refusal('STATE_CHANGED');
+  if (isOddWeek(rules)) throw new HttpError('INVALID');
+  const week = from ? mergeWeekChanges(stored, from, rules) : rules;
+  if (isOddWeek(week)) throw new HttpError('STATE_CHANGED');
   return week;
 }
 
@@ -96,7 +96,7 @@ export async function checkWeek(
     .orderBy(startsAt);
   const outside = coming.filter((entry) => {
     const span = spanOf(entry);
-    return !holds(openHours(timezone, daysOf(timezone, span), rules), span);
+    return !contains(openHours(timezone, daysOf(timezone, span), rules), span);
   });
   return {
     outside: outside.map(({ id, startsAt, endsAt, zoneSlugs, ...entry }) => ({
@@ -127,7 +127,7 @@ export async function addDaysOff(
   personId: string,
   { startsOn, endsOn, note }: UnavailableBody,
 ): Promise<UnavailablePeriod> {
-  if (!isPeriod(startsOn, endsOn)) throw new Refusal('INVALID');
+  if (!isPeriod(startsOn, endsOn)) throw new HttpError('INVALID');
   return db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
     const days = { startsOn, endsOn, note: note || null };
@@ -154,9 +154,9 @@ export async function changeDaysOff(
   return db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
     const [stored] = await tx.select().from(unavailablePeriods).where(period);
-    if (!stored) throw new Refusal('NOT_FOUND');
+    if (!stored) throw new HttpError('NOT_FOUND');
     const { startsOn, endsOn, note } = { ...stored, ...patch };
-    if (!isPeriod(startsOn, endsOn)) throw new Refusal('STATE_CHANGED');
+    if (!isPeriod(startsOn, endsOn)) throw new HttpError('STATE_CHANGED');
     const days = { startsOn, endsOn, note: note || null };
     await tx.update(unavailablePeriods).set(days).where(period);
     await settleCalendar(tx, personId);

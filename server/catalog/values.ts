@@ -4,7 +4,7 @@ import { zoneBySlug } from '../../src/app/domain/catalog/body-map.ts';
 import { LEGACY_STYLE_MAP } from '../../src/app/domain/catalog/legacy-styles.ts';
 import { moodBySlug } from '../../src/app/domain/catalog/moods.ts';
 import { currentStyleSlug, styleBySlug } from '../../src/app/domain/catalog/styles.ts';
-import { Refusal } from '../base/errors.ts';
+import { HttpError } from '../base/errors.ts';
 
 export const zonesOf = (slugs: readonly string[]): ZoneRef[] =>
   slugs.flatMap((slug) => {
@@ -32,7 +32,7 @@ export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; 
   const found = slugs.map((slug) => {
     const legacy = LEGACY_STYLE_MAP.get(slug);
     const style = styleBySlug(slug) ? slug : legacy?.project;
-    if (!style && !legacy) throw new Refusal('INVALID');
+    if (!style && !legacy) throw new HttpError('INVALID');
     return { style, mood: legacy?.mood };
   });
   return {
@@ -46,12 +46,12 @@ export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; 
  */
 export function knownStyle(slug: string): string {
   const current = currentStyleSlug(slug);
-  if (!current) throw new Refusal('INVALID');
+  if (!current) throw new HttpError('INVALID');
   return current;
 }
 
 function accept(slugs: readonly string[], isKnown: (slug: string) => boolean): string[] {
-  if (!slugs.every(isKnown)) throw new Refusal('INVALID');
+  if (!slugs.every(isKnown)) throw new HttpError('INVALID');
   return distinct(slugs);
 }
 

@@ -8,10 +8,10 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { count, desc, eq, inArray, sql } from 'drizzle-orm';
 import { afterAll, describe, expect, it, vi } from 'vitest';
-import { brokenConstraint } from '../base/errors.ts';
+import { violatedConstraint } from '../base/errors.ts';
 import { openTestDatabase } from '../testing.ts';
-import { connect, connectToServer, reuseRoom } from './connect.ts';
-import { answers, users } from './schema/accounts.ts';
+import { connect, connectToServer, vacuum } from './connect.ts';
+import { idempotencyKeys, users } from './schema/accounts.ts';
 import { pageSlugs } from './schema/artists.ts';
 import { calendarEntries, unavailablePeriods } from './schema/calendar.ts';
 import { projects, projectReferences } from './schema/projects.ts';
@@ -52,9 +52,9 @@ describe('stored data', () => {
 it('reuses the space of deleted rows', async () => {
   const sizeAfterUse = async () => {
     const rows = Array.from({ length: 300 }, () => ({ key: randomUUID(), body: 'x'.repeat(1000) }));
-    await db.insert(answers).values(rows);
-    await db.delete(answers);
-    await reuseRoom(db);
+    await db.insert(idempotencyKeys).values(rows);
+    await db.delete(idempotencyKeys);
+    await vacuum(db);
     return (await db.execute(sql`SELECT pg_relation_size('answers')`)).rows;
   };
   const size = await sizeAfterUse();
@@ -77,7 +77,7 @@ describe('a calendar', () => {
     await enter('09:00', '12:00', { status: 'CANCELLED' });
     await enter('09:00', '12:00', { forced: true });
     await enter('08:00', '10:00', { personId: await person('other@example.org') });
-    const clash = await enter('09:59', '10:30').then(() => null, brokenConstraint);
+    const clash = await enter('09:59', '10:30').then(() => null, violatedConstraint);
     expect(clash).toBe('person_free');
   });
 });
@@ -95,7 +95,7 @@ describe('a transaction', () => {
     const lost = db.transaction((tx) =>
       tx.insert(unavailablePeriods).values({ personId: randomUUID(), ...days }),
     );
-    expect(await lost.then(() => null, brokenConstraint)).toBe('unavailable_periods_person_id_fkey');
+    expect(await lost.then(() => null, violatedConstraint)).toBe('unavailable_periods_person_id_fkey');
   });
 
   it('succeeds after a deadlock', async () => {

@@ -7,9 +7,9 @@ import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core';
 import { drizzle as drizzleEmbedded } from 'drizzle-orm/pglite';
 import pg from 'pg';
 import { SECOND } from '../base/clock.ts';
-import { databaseCode } from '../base/errors.ts';
+import { sqlState } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
-import { EmbeddedDatabase, lockFolder, shortageIn } from './embedded.ts';
+import { EmbeddedDatabase, diskShortage, lockFolder } from './embedded.ts';
 import { buildIndexes, migrate, UnfitDatabase } from './migrate.ts';
 
 interface Result<Row> {
@@ -40,17 +40,17 @@ export interface Connection {
  * Lets the event loop run between the batches of long work. The embedded database responds so directly that
  * the server would otherwise handle no request until all batches were done.
  */
-export const othersTurn = (): Promise<void> => new Promise(setImmediate);
+export const yieldToEventLoop = (): Promise<void> => new Promise(setImmediate);
 
 /**
  * Frees the space of changed and deleted rows for new ones. A database server does that automatically; the
  * embedded database would grow with every write.
  */
-export async function reuseRoom(db: Database): Promise<void> {
+export async function vacuum(db: Database): Promise<void> {
   const { rows } = await db.execute<{ name: string }>(sql`SELECT relname AS name FROM pg_stat_user_tables`);
   for (const { name } of rows) {
     await db.execute(sql`VACUUM ${sql.identifier(name)}`);
-    await othersTurn();
+    await yieldToEventLoop();
   }
 }
 
@@ -58,27 +58,27 @@ export async function reuseRoom(db: Database): Promise<void> {
  * PostgreSQL error codes that are worth a retry: a deadlock, a referenced row that was deleted, a time that
  * was just taken.
  */
-const OVERTAKEN = ['40P01', '23503', '23P01'];
-const MOST_RUNS = 4;
+const RETRYABLE_CODES = ['40P01', '23503', '23P01'];
+const MAX_ATTEMPTS = 4;
 
 /**
  * Retries work that lost a race against another transaction. The next run reads what that one has stored, and
  * returns the right result or error.
  */
-async function patiently<T>(work: () => Promise<T>): Promise<T> {
+async function retryConflicts<T>(work: () => Promise<T>): Promise<T> {
   for (let run = 1; ; run++) {
     try {
       return await work();
     } catch (error) {
-      if (run === MOST_RUNS || !OVERTAKEN.includes(databaseCode(error) ?? '')) throw error;
+      if (run === MAX_ATTEMPTS || !RETRYABLE_CODES.includes(sqlState(error) ?? '')) throw error;
     }
   }
 }
 
 /** A transaction may run more than once, so it must have no side effects outside the database. */
-function patient(db: Database): Database {
+function withRetries(db: Database): Database {
   const runOnce = db.transaction.bind(db);
-  db.transaction = (work, config) => patiently(() => runOnce(work, config));
+  db.transaction = (work, config) => retryConflicts(() => runOnce(work, config));
   return db;
 }
 
@@ -109,7 +109,7 @@ export function connect(settings: Pick<Settings, 'databaseUrl' | 'dataDir'>): Pr
 async function openFolder(dataDir: string): Promise<Connection> {
   const lock = lockFolder(dataDir);
   try {
-    const shortage = shortageIn(dataDir);
+    const shortage = diskShortage(dataDir);
     if (shortage) throw new Error(shortage);
     const connection = embeddedConnection(await EmbeddedDatabase.open({ dataDir: join(dataDir, 'db') }));
     return { ...connection, close: () => connection.close().finally(lock.release) };
@@ -121,7 +121,7 @@ async function openFolder(dataDir: string): Promise<Connection> {
 
 export function embeddedConnection(database: EmbeddedDatabase): Connection {
   return {
-    db: patient(drizzleEmbedded(database, CASING)),
+    db: withRetries(drizzleEmbedded(database, CASING)),
     embedded: true,
     alone: (work) => work(),
     // `EmbeddedDatabase.open` has built them already.
@@ -139,8 +139,8 @@ export async function connectToServer(connectionString: string): Promise<Connect
     max: 20,
     // The database must time out before we do. A statement that nobody waits for any more would keep its
     // connection, or be stored after we have reported a failure.
-    statement_timeout: LONGEST_SILENCE - SECOND,
-    connectionTimeoutMillis: LONGEST_SILENCE,
+    statement_timeout: SOCKET_TIMEOUT - SECOND,
+    connectionTimeoutMillis: SOCKET_TIMEOUT,
     stream: socketThatGivesUp,
     onConnect: prepare,
   });
@@ -148,7 +148,7 @@ export async function connectToServer(connectionString: string): Promise<Connect
   pool.on('error', ignore).on('connect', (client) => client.on('error', ignore));
   // Retry single statements too: each is a transaction. The ORM always uses promises here, never callbacks.
   const query: (...statement: unknown[]) => Promise<unknown> = pool.query.bind(pool);
-  pool.query = ((...statement: unknown[]) => patiently(() => query(...statement))) as typeof pool.query;
+  pool.query = ((...statement: unknown[]) => retryConflicts(() => query(...statement))) as typeof pool.query;
 
   const db: Database = drizzleServer(pool, CASING);
   // Release the connection here. If it breaks just as a transaction begins, the ORM would never return it to
@@ -159,10 +159,10 @@ export async function connectToServer(connectionString: string): Promise<Connect
     return own.transaction(work, config).finally(() => client.release());
   };
   return {
-    db: patient(db),
+    db: withRetries(db),
     embedded: false,
     alone: (work, kind = 'jobs') =>
-      onOwnConnection({ connectionString, query_timeout: LONGEST_SILENCE }, (client) =>
+      onOwnConnection({ connectionString, query_timeout: SOCKET_TIMEOUT }, (client) =>
         workAlone(client, work, WORK_LOCKS[kind]),
       ),
     buildIndexes: (end) =>
@@ -186,11 +186,11 @@ function inTurn(client: pg.PoolClient): pg.PoolClient {
 /**
  * Timeout for responses of the database. None of our queries takes that long, so the connection must be dead.
  */
-const LONGEST_SILENCE = 10 * SECOND;
+const SOCKET_TIMEOUT = 10 * SECOND;
 
 function socketThatGivesUp(): Socket {
   const socket = new Socket();
-  return socket.setTimeout(LONGEST_SILENCE, () => {
+  return socket.setTimeout(SOCKET_TIMEOUT, () => {
     socket.destroy(new Error('The database has stopped answering.'));
   });
 }
@@ -211,7 +211,7 @@ const ignore = () => undefined;
  */
 async function prepare(client: pg.ClientBase): Promise<void> {
   await client.query(`SET jit = off; SET parallel_setup_cost = 5000;
-    SET idle_in_transaction_session_timeout = ${LONGEST_SILENCE};
+    SET idle_in_transaction_session_timeout = ${SOCKET_TIMEOUT};
     SET tcp_keepalives_idle = 10; SET tcp_keepalives_interval = 5; SET tcp_keepalives_count = 3`);
 }
 
@@ -219,7 +219,7 @@ async function onOwnConnection(
   config: pg.ClientConfig,
   work: (client: pg.Client) => Promise<void>,
 ): Promise<void> {
-  const client = new pg.Client({ ...config, connectionTimeoutMillis: LONGEST_SILENCE });
+  const client = new pg.Client({ ...config, connectionTimeoutMillis: SOCKET_TIMEOUT });
   client.on('error', ignore);
   await client.connect();
   try {
@@ -246,7 +246,7 @@ async function whenReady(place: string, work: () => Promise<void>): Promise<void
         error.message = `DATABASE_URL isn't usable: ${error.message}. It must name a user with their password, and a database that belongs to them: CREATE DATABASE … OWNER …, or ALTER DATABASE … OWNER TO …`;
       }
       if (isRefusal || error instanceof UnfitDatabase) throw error;
-      const reason = databaseCode(error) ?? String(error);
+      const reason = sqlState(error) ?? String(error);
       const advice = reason === '40P01' ? ': other servers hold up its update, stop them' : '';
       if (reason !== told) console.log(`Waiting for ${place} (${reason})${advice}`);
       told = reason;

@@ -67,14 +67,14 @@ const LEAST_ROOM_MB = 8 * 16;
  * Returns a message if the disk is nearly full. When the next log file no longer fits, the embedded database
  * kills the whole process without an error, so it must not be used any more.
  */
-export function shortageIn(folder: string): string | null {
-  const roomMb = roomIn(folder);
+export function diskShortage(folder: string): string | null {
+  const roomMb = freeDiskSpace(folder);
   if (roomMb >= LEAST_ROOM_MB) return null;
   return `The disk with ${folder} is nearly full: the embedded database needs ${LEAST_ROOM_MB} MB, and ${roomMb} are left. Make room, then start again.`;
 }
 
 /** Free disk space in megabytes. Infinite for network folders that don't report their size. */
-export function roomIn(folder: string): number {
+export function freeDiskSpace(folder: string): number {
   const { blocks, bavail, bsize } = statfsSync(folder);
   return blocks ? Math.floor((bavail * bsize) / 2 ** 20) : Infinity;
 }

@@ -3,7 +3,7 @@ import type { PgTable } from 'drizzle-orm/pg-core';
 
 /**
  * Matches rows that have exactly these values. Code that adds a row looks for an identical one first, because
- * old apps retry after a lost response without an idempotency key (`answers.ts`). Can be deleted once no such
+ * old apps retry after a lost response without an idempotency key (`idempotency.ts`). Can be deleted once no such
  * app is in use.
  */
 export function isExactly<T extends PgTable>(

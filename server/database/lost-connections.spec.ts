@@ -4,8 +4,8 @@ import { connect as dial, createServer, type AddressInfo, type Socket } from 'no
 import { setTimeout as wait } from 'node:timers/promises';
 import { eq, sql } from 'drizzle-orm';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { fromNow } from '../base/clock.ts';
-import { onServer } from '../testing.ts';
+import { isoNow } from '../base/clock.ts';
+import { withPgClient } from '../testing.ts';
 import { type Connection, connectToServer } from './connect.ts';
 import { rateCounters } from './schema/accounts.ts';
 
@@ -118,7 +118,7 @@ describe.skipIf(!server)('an unresponsive database', { timeout: 60_000 }, () => 
   it('stores nothing from statements that have timed out, and doesn’t keep their connections', async () => {
     const { db } = connection;
     const key = randomUUID();
-    await db.insert(rateCounters).values({ key, windowStart: fromNow() });
+    await db.insert(rateCounters).values({ key, windowStart: isoNow() });
     const raise = () =>
       db
         .update(rateCounters)
@@ -128,7 +128,7 @@ describe.skipIf(!server)('an unresponsive database', { timeout: 60_000 }, () => 
           () => 'stored',
           () => 'failed',
         );
-    const kept = await onServer(String(server), async (client) => {
+    const kept = await withPgClient(String(server), async (client) => {
       await client.query('BEGIN; LOCK TABLE rate_counters');
       const answers = await Promise.all(Array.from({ length: 20 }, raise));
       expect(new Set(answers)).toEqual(new Set(['failed']));

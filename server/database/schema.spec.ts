@@ -1,7 +1,7 @@
 import { getTableColumns, getTableName, sql, type Column } from 'drizzle-orm';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { expect, it } from 'vitest';
-import { PICTURE_COLUMNS } from '../media/unused-pictures.ts';
+import { IMAGE_COLUMNS } from '../media/unused-images.ts';
 import { openTestDatabase } from '../testing.ts';
 import { schemaDifferences, STORED_COLUMNS, TABLES } from './declared.ts';
 
@@ -38,7 +38,7 @@ it('the job that deletes unused images knows every column that refers to images'
     .map(nameOf);
   // URL of the web page from which the data was taken, not an image.
   const others = ['unclaimed_profiles.sourceUrl'];
-  expect([...PICTURE_COLUMNS.map(nameOf), ...others].sort()).toEqual(named.sort());
+  expect([...IMAGE_COLUMNS.map(nameOf), ...others].sort()).toEqual(named.sort());
 });
 
 it('every foreign key has an index, which deleting a row needs', async () => {

@@ -1,7 +1,7 @@
 import AjvCompiler from '@fastify/ajv-compiler';
 import type { FastifySchemaCompiler } from 'fastify';
 import type { TSchema } from 'typebox';
-import { Refusal } from '../base/errors.ts';
+import { HttpError } from '../base/errors.ts';
 
 const build = AjvCompiler();
 /** JSON has types, so a string is never converted to a number. */
@@ -16,7 +16,7 @@ export const validatorCompiler: FastifySchemaCompiler<TSchema> = ({ schema, http
     const value = cleanTexts(data ?? {});
     if (validate(value) && !Object.values(value as object).some(isEndless)) return { value };
     // An invalid id belongs to no record.
-    if (httpPart === 'params') return { error: new Refusal('NOT_FOUND') };
+    if (httpPart === 'params') return { error: new HttpError('NOT_FOUND') };
     const [fault] = validate.errors ?? [];
     return { error: new Error(`${httpPart}${fault?.instancePath} ${fault?.message}`) };
   };

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
-import { DAY, fromNow, HOUR } from '../base/clock.ts';
+import { DAY, HOUR, isoNow } from '../base/clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
@@ -18,8 +18,8 @@ import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/c
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { openTestDatabase, testSettings } from '../testing.ts';
-import { newArtist, newProject, newRequest } from '../testing/exchange.ts';
 import { newStudio } from '../testing/studios.ts';
+import { newArtist, newProject, newRequest } from '../testing/submissions.ts';
 import { jobRunner, JOBS, THOROUGH_JOBS, type Job } from './jobs.ts';
 
 const connection = await openTestDatabase();
@@ -106,45 +106,45 @@ describe('the jobs', () => {
     const upload = async (name: string, createdAt: string) => {
       const path = `/media/${name}.webp`;
       writeFileSync(join(settings.dataDir, path), '');
-      const picture = {
+      const image = {
         kind: 'portfolio',
         contentType: 'image/webp',
         bytes: 0,
         width: 1,
         height: 1,
       } as const;
-      await db.insert(mediaFiles).values({ ...picture, path, createdAt, checkedAt: createdAt });
+      await db.insert(mediaFiles).values({ ...image, path, createdAt, checkedAt: createdAt });
     };
-    for (const name of ['answered', 'shown', 'unused']) await upload(name, fromNow(-2 * DAY));
-    await upload('new', fromNow());
+    for (const name of ['answered', 'shown', 'unused']) await upload(name, isoNow(-2 * DAY));
+    await upload('new', isoNow());
     await db.insert(rateCounters).values([
-      { key: 'old', windowStart: fromNow(-2 * DAY) },
-      { key: 'new', windowStart: fromNow() },
+      { key: 'old', windowStart: isoNow(-2 * DAY) },
+      { key: 'new', windowStart: isoNow() },
     ]);
     const news = { userId: user.id, kind: 'NEW_FLASH' } as const;
     await db.insert(alertEvents).values([
-      { ...news, cause: 'old', occurredAt: fromNow(-366 * DAY) },
-      { ...news, cause: 'new', occurredAt: fromNow(-364 * DAY) },
+      { ...news, cause: 'old', occurredAt: isoNow(-366 * DAY) },
+      { ...news, cause: 'new', occurredAt: isoNow(-364 * DAY) },
     ]);
     const mail = { channel: 'MAIL', template: 'reset', toEmail: 'ada@example.org' } as const;
-    const longAgo = fromNow(-100 * DAY);
+    const longAgo = isoNow(-100 * DAY);
     await db.insert(outbox).values([
       { ...mail, dedupeKey: 'old', createdAt: longAgo, sentAt: longAgo },
       { ...mail, dedupeKey: 'stuck', createdAt: longAgo },
       { ...mail, dedupeKey: 'waiting' },
-      { ...mail, dedupeKey: 'new', sentAt: fromNow() },
-      { ...mail, dedupeKey: 'refused', data: { token: 'a' }, droppedAt: fromNow(-29 * DAY) },
-      { ...mail, dedupeKey: 'refused long ago', data: { token: 'b' }, droppedAt: fromNow(-31 * DAY) },
+      { ...mail, dedupeKey: 'new', sentAt: isoNow() },
+      { ...mail, dedupeKey: 'refused', data: { token: 'a' }, droppedAt: isoNow(-29 * DAY) },
+      { ...mail, dedupeKey: 'refused long ago', data: { token: 'b' }, droppedAt: isoNow(-31 * DAY) },
     ]);
 
     for (const jobs of [JOBS, THOROUGH_JOBS]) await jobRunner(connection, settings, log, jobs)();
-    const pictures = await db.select({ path: mediaFiles.path }).from(mediaFiles).orderBy(mediaFiles.path);
-    expect(pictures.map(({ path }) => path)).toEqual([
+    const images = await db.select({ path: mediaFiles.path }).from(mediaFiles).orderBy(mediaFiles.path);
+    expect(images.map(({ path }) => path)).toEqual([
       '/media/answered.webp',
       '/media/new.webp',
       '/media/shown.webp',
     ]);
-    const left = pictures.map(({ path }) => existsSync(join(settings.dataDir, path)));
+    const left = images.map(({ path }) => existsSync(join(settings.dataDir, path)));
     expect(left).toEqual([true, true, true]);
     expect(existsSync(join(settings.dataDir, 'media/unused.webp'))).toBe(false);
     expect(await db.select({ key: rateCounters.key }).from(rateCounters)).toEqual([{ key: 'new' }]);
@@ -162,10 +162,10 @@ describe('the jobs', () => {
   });
 
   it('write only rows that have changed', async () => {
-    const picture = { path: '/media/logo.webp', kind: 'logo', contentType: 'image/webp' } as const;
-    await db.insert(mediaFiles).values({ ...picture, bytes: 0, width: 1, height: 1, shownAs: picture.path });
+    const image = { path: '/media/logo.webp', kind: 'logo', contentType: 'image/webp' } as const;
+    await db.insert(mediaFiles).values({ ...image, bytes: 0, width: 1, height: 1, shownAs: image.path });
     const { id } = await newArtist(db);
-    await db.update(artists).set({ logoUrl: picture.path }).where(eq(artists.id, id));
+    await db.update(artists).set({ logoUrl: image.path }).where(eq(artists.id, id));
     const rowsAt = async (time: string) => {
       vi.setSystemTime(time);
       for (const jobs of [JOBS, THOROUGH_JOBS]) await jobRunner(connection, settings, log, jobs)();
@@ -180,7 +180,7 @@ describe('the jobs', () => {
   it('delete data abandoned by people without an account', async () => {
     const artist = await newArtist(db);
     const ofArtist = { artistId: artist.id };
-    const days = (count: number) => fromNow(count * DAY);
+    const days = (count: number) => isoNow(count * DAY);
     const { id: ownerId } = (
       await db
         .insert(users)

@@ -5,23 +5,23 @@ import { fireAlerts } from '../areas/alerts/firing.ts';
 import { LinkedCalendars } from '../areas/artist-calendar/linked-calendar.ts';
 import { refreshNextDates } from '../areas/directory/next-dates.ts';
 import { remindOfGuests, remindOfUnassigned } from '../areas/studios/reminders.ts';
-import { giveOutAgain } from '../areas/studios/requests/desk.ts';
-import { DAY, fromNow, HOUR, isPast, MINUTE } from '../base/clock.ts';
+import { giveOutAgain } from '../areas/studios/requests/request-assignment.ts';
+import { DAY, HOUR, isoNow, isPast, MINUTE } from '../base/clock.ts';
 import { describeError } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
 import { closeAllFullBooks } from '../calendar/closing-books.ts';
 import type { Connection, Database, Work } from '../database/connect.ts';
-import { deleteOldAnswers } from '../http/answers.ts';
-import { groundStoredDrawings } from '../media/grounds.ts';
-import { deleteUnusedPictures } from '../media/unused-pictures.ts';
-import { takeStrandedAlong } from '../submissions/appointments/changed-places.ts';
+import { deleteExpiredIdempotencyKeys } from '../http/idempotency.ts';
+import { addMissingBackgrounds } from '../media/backgrounds.ts';
+import { deleteUnusedImages } from '../media/unused-images.ts';
 import {
   extendMissedDeadlines,
   releaseUnpaidDates,
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
+import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import { remindOfAppointments, remindOfProposals } from '../submissions/appointments/reminders.ts';
-import { ABANDONED, EXPIRED } from './forgetting.ts';
+import { ABANDONED, EXPIRED } from './retention.ts';
 
 interface JobContext {
   readonly db: Database;
@@ -43,7 +43,11 @@ export interface Job {
 
 export const JOBS: readonly Job[] = [
   ...EXPIRED,
-  { name: 'answers that nobody asks for again', every: 5 * MINUTE, run: ({ db }) => deleteOldAnswers(db) },
+  {
+    name: 'answers that nobody asks for again',
+    every: 5 * MINUTE,
+    run: ({ db }) => deleteExpiredIdempotencyKeys(db),
+  },
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
   { name: 'alerts', run: ({ db }) => fireAlerts(db) },
   { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },
@@ -80,18 +84,18 @@ export const JOBS: readonly Job[] = [
  * Jobs that repair data stored by versions older than the migration in `olderThan`. Delete a job once every
  * database in use has been opened by a newer version.
  */
-const MENDS: readonly (Job & { readonly olderThan: string })[] = [
+const BACKFILLS: readonly (Job & { readonly olderThan: string })[] = [
   {
     name: 'appointments in studios that their artists have left',
     olderThan: '0095_places_of_appointments.sql',
     every: HOUR,
     byDay: true,
-    run: ({ db }) => takeStrandedAlong(db),
+    run: ({ db }) => relocateStranded(db),
   },
   {
     name: 'drawings without a ground',
     olderThan: '0099_pictures_with_a_ground.sql',
-    run: ({ db, settings }) => groundStoredDrawings(db, settings.dataDir),
+    run: ({ db, settings }) => addMissingBackgrounds(db, settings.dataDir),
   },
   {
     name: 'requests of studios that nobody has',
@@ -108,10 +112,10 @@ export const THOROUGH_JOBS: readonly Job[] = [
   {
     name: 'unused pictures',
     every: DAY,
-    run: ({ db, settings }) => deleteUnusedPictures(db, settings.dataDir),
+    run: ({ db, settings }) => deleteUnusedImages(db, settings.dataDir),
   },
   { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
-  ...MENDS,
+  ...BACKFILLS,
 ];
 
 /** Jobs that wait for external servers. They run separately, so that they don't delay reminders. */
@@ -166,7 +170,7 @@ export function jobRunner(
    * succeeds.
    */
   function tell(job: Job, thrown: unknown): void {
-    const failures = failing.get(job) ?? { since: fromNow(), times: 0, toldAt: -Infinity };
+    const failures = failing.get(job) ?? { since: isoNow(), times: 0, toldAt: -Infinity };
     failing.set(job, failures);
     failures.times++;
     const error = describeError(thrown);

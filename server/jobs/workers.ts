@@ -3,8 +3,8 @@ import type { FastifyBaseLogger } from 'fastify';
 import { HOUR, MINUTE, SECOND } from '../base/clock.ts';
 import { describeError } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
-import { reuseRoom, type Connection } from '../database/connect.ts';
-import { roomIn } from '../database/embedded.ts';
+import { vacuum, type Connection } from '../database/connect.ts';
+import { freeDiskSpace } from '../database/embedded.ts';
 import { applePush } from '../outbox/apple.ts';
 import { firebasePush } from '../outbox/firebase.ts';
 import { sendDue } from '../outbox/send-due.ts';
@@ -42,13 +42,13 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
     every: 5 * MINUTE,
     run: () => connection.buildIndexes(end.signal),
   };
-  const room: Job = { name: 'room of deleted rows', every: HOUR, run: () => reuseRoom(db) };
+  const room: Job = { name: 'room of deleted rows', every: HOUR, run: () => vacuum(db) };
   const upkeep = connection.embedded ? room : indexes;
   const disk: Job = {
     name: 'room on the disk',
     every: 5 * MINUTE,
     run: async () => {
-      const roomMb = roomIn(settings.dataDir);
+      const roomMb = freeDiskSpace(settings.dataDir);
       if (roomMb < ENOUGH_ROOM_MB) throw new Error(`${roomMb} MB are left for ${settings.dataDir}`);
     },
   };

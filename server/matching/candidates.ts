@@ -3,7 +3,7 @@ import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief/brief-o
 import { CITIES } from '../../src/app/domain/catalog/cities.ts';
 import { areBooksOpen } from '../artists/books.ts';
 import { ALL_STYLES } from '../artists/cards.ts';
-import { DAY, fromNow } from '../base/clock.ts';
+import { DAY, isoNow } from '../base/clock.ts';
 import { distinct } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
@@ -143,7 +143,7 @@ async function guestsIn(
   places: readonly Place[],
   condition: SQL,
 ): Promise<Row[]> {
-  const until = fromNow(TIMING_DETAILS[project.timeWindow ?? 'FLEXIBLE'].days * DAY);
+  const until = isoNow(TIMING_DETAILS[project.timeWindow ?? 'FLEXIBLE'].days * DAY);
   const { startsAt, endsAt } = workWindows;
   const { rows } = await db.execute<Row>(sql`
     SELECT ${ROW}, min(place.km) AS km

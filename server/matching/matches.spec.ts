@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Match, Project, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
-import { fromNow } from '../base/clock.ts';
+import { isoNow } from '../base/clock.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import {
@@ -16,8 +16,8 @@ import {
 import { calendarEntries, workingHours, workWindows } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { inDays, newArtist } from '../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -107,7 +107,7 @@ it('returns the distance, next opening, designs and alert of each artist', async
   // Today and tomorrow are taken, so the first free time is the morning after.
   await db
     .insert(calendarEntries)
-    .values({ personId: milan.userId, kind: 'BLOCK', startsAt: fromNow(), endsAt: inDays(2, 0) });
+    .values({ personId: milan.userId, kind: 'BLOCK', startsAt: isoNow(), endsAt: inDays(2, 0) });
 
   const found = await matches(await project({ radiusKm: 50 }, 'Milano', browser), browser);
   const of = (name: string) => found.find(({ artist }) => artist.displayName === name);

@@ -2,8 +2,8 @@ import { and, eq, inArray, sql } from 'drizzle-orm';
 import type { Match, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { artistCard, CARD, pageAt } from '../artists/cards.ts';
 import { isDesignFree } from '../artists/designs.ts';
-import { fromNow, NEVER } from '../base/clock.ts';
-import { Refusal } from '../base/errors.ts';
+import { isoNow, NEVER } from '../base/clock.ts';
+import { HttpError } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { alertRules } from '../database/schema/alerts.ts';
@@ -11,7 +11,7 @@ import { artists, artistSettings, flashDesigns } from '../database/schema/artist
 import type { ProjectRow } from '../submissions/project-access.ts';
 import { readArtistWork } from './artist-work.ts';
 import { findCandidates } from './candidates.ts';
-import { readMeetings } from './meetings.ts';
+import { readPossibleAppointments } from './possible-appointments.ts';
 import { readWish } from './score.ts';
 
 const MAX_MATCHES = 50;
@@ -32,7 +32,7 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
     db,
     candidates.map(({ id }) => id),
   );
-  const now = { from: fromNow(), isFree: true };
+  const now = { from: isoNow(), isFree: true };
   const finalists = candidates
     .flatMap(({ id: artistId, distanceKm }) => {
       const theirs = work.get(artistId);
@@ -43,7 +43,7 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
     .sort((one, other) => other.atBest - one.atBest)
     .slice(0, FINALISTS);
 
-  const meetingOf = await readMeetings(db, finalists);
+  const meetingOf = await readPossibleAppointments(db, finalists);
   return finalists
     .flatMap((finalist) => {
       const meeting = meetingOf(finalist);
@@ -124,13 +124,13 @@ export async function fitOf(db: Database, project: ProjectRow, slug: string): Pr
     .select({ artistId: artists.id, lookingForText: artists.lookingForText })
     .from(artists)
     .where(pageAt(slug));
-  if (!artist) throw new Refusal('NOT_FOUND');
+  if (!artist) throw new HttpError('NOT_FOUND');
   const { artistId, lookingForText } = artist;
   const work = (await readArtistWork(db, [artistId])).get(artistId);
   const wish = readWish(project);
   const pair = { project, artistId };
-  const meeting = (await readMeetings(db, [pair]))(pair);
-  if (!work || !meeting) throw new Refusal('NOT_FOUND');
+  const meeting = (await readPossibleAppointments(db, [pair]))(pair);
+  if (!work || !meeting) throw new HttpError('NOT_FOUND');
   // Don't list points in favour of an artist who refuses the work.
   if (wish.isRefused(work)) return { rows: [], seekMatch: false };
   const { checks, isWished } = wish.matchOf(work, meeting);

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { DAY, fromNow } from '../base/clock.ts';
+import { DAY, isoNow } from '../base/clock.ts';
 import { readWish, type ArtistWork, type Wish } from './score.ts';
 
 const WISH: Wish = {
@@ -50,7 +50,7 @@ const ARTIST: ArtistWork = {
 
 /** An opening in `days` days: a free date or, if `isFree` is false, one that still has to be arranged. */
 const day = (days: number | null, isFree = true) => ({
-  from: days === null ? null : fromNow(days * DAY),
+  from: days === null ? null : isoNow(days * DAY),
   isFree,
 });
 
@@ -65,7 +65,7 @@ function match({ wish, artist, distanceKm = 0, time = day(3) }: Changes) {
   return readWish({ ...WISH, ...wish }).matchOf({ ...ARTIST, ...artist }, { distanceKm, ...time });
 }
 
-const pictures = (wished: number, others: number) => [
+const images = (wished: number, others: number) => [
   ...Array<string>(wished).fill('giapponese'),
   ...Array<string>(others).fill('lettering'),
 ];
@@ -119,9 +119,9 @@ describe('the match shown to the client', () => {
   });
 
   it.each<[string, string[], boolean]>([
-    ['one picture', pictures(1, 2), false],
-    ['two of eight', pictures(2, 6), true],
-    ['two of nine', pictures(2, 7), false],
+    ['one picture', images(1, 2), false],
+    ['two of eight', images(2, 6), true],
+    ['two of nine', images(2, 7), false],
   ])('counts a style as shown only if enough photos have it: %s', (_case, shownStyles, isShown) => {
     const { checks } = match({ wish: { styleSlugs: ['giapponese'] }, artist: { shownStyles } });
     expect(checks[0]).toEqual({ code: 'STYLE', ok: isShown });
@@ -259,8 +259,8 @@ describe('the match shown to the artist', () => {
     const timing = (...given: Parameters<typeof fit>) =>
       fit(...given).checks.find(({ code }) => code === 'TIMING')?.ok;
     expect(timing({})).toBeUndefined();
-    expect(timing({ sentAt: fromNow(-20 * DAY) }, {}, day(20))).toBe(false);
-    expect(timing({ sentAt: fromNow(-40 * DAY) }, {}, day(0))).toBeUndefined();
-    expect(timing({ sentAt: fromNow(-40 * DAY) }, {}, day(null))).toBe(false);
+    expect(timing({ sentAt: isoNow(-20 * DAY) }, {}, day(20))).toBe(false);
+    expect(timing({ sentAt: isoNow(-40 * DAY) }, {}, day(0))).toBeUndefined();
+    expect(timing({ sentAt: isoNow(-40 * DAY) }, {}, day(null))).toBe(false);
   });
 });

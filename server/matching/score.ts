@@ -59,7 +59,7 @@ export interface ArtistWork {
 export type Time = Pick<Occasion, 'from' | 'isFree'>;
 
 /** Adds the client's distance: null if unknown, undefined if the client won't travel that far. */
-export interface Meeting extends Time {
+export interface PossibleAppointment extends Time {
   readonly distanceKm: number | null | undefined;
 }
 
@@ -182,7 +182,7 @@ export function readWish(wish: Wish) {
     /** The match as shown to the client. */
     matchOf(
       work: ArtistWork,
-      meeting: Meeting,
+      meeting: PossibleAppointment,
     ): Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons'> & { isWished: boolean } {
       const { wished, bonus, findings } = compare(work);
       const { score, checks } = weigh(
@@ -224,13 +224,13 @@ export function readWish(wish: Wish) {
 
 export type ReadWish = ReturnType<typeof readWish>;
 
-const meetingFindings = (wish: Wish, meeting: Meeting) => ({
+const meetingFindings = (wish: Wish, meeting: PossibleAppointment) => ({
   DISTANCE: distanceFinding(wish.radiusKm, meeting.distanceKm),
   AVAILABILITY: timeFinding(wish, meeting),
 });
 
 /** Points for a place and time, to compare the artist's openings. -1 if the client won't travel that far. */
-export function meetingPoints(wish: Wish, meeting: Meeting): number {
+export function appointmentPoints(wish: Wish, meeting: PossibleAppointment): number {
   if (meeting.distanceKm === undefined) return -1;
   const { DISTANCE, AVAILABILITY } = meetingFindings(wish, meeting);
   return CLIENT_POINTS.DISTANCE * DISTANCE.share + CLIENT_POINTS.AVAILABILITY * AVAILABILITY.share;
@@ -268,8 +268,8 @@ function styleNearness(slug: string, work: ArtistWork): number {
 
 /** Whether the portfolio shows this style regularly: in at least two photos, and in a quarter of all. */
 function isShown(slug: string, shown: readonly string[]): boolean {
-  const pictures = shown.filter((other) => other === slug).length;
-  return pictures >= 2 && pictures >= shown.length / 4;
+  const images = shown.filter((other) => other === slug).length;
+  return images >= 2 && images >= shown.length / 4;
 }
 
 /** Two photos of a zone are enough to pass. A single photo, or photos of nearby zones, neither pass nor fail. */
@@ -277,8 +277,8 @@ function zoneFinding(wished: readonly string[], shown: readonly string[]): Findi
   if (!wished.length) return NOT_ASKED;
   if (!shown.length) return UNKNOWN;
   const shares = wished.map((slug) => {
-    const pictures = shown.filter((other) => isSameZone(slug, other)).length;
-    if (pictures) return pictures > 1 ? 1 : 0.8;
+    const images = shown.filter((other) => isSameZone(slug, other)).length;
+    if (images) return images > 1 ? 1 : 0.8;
     return shown.some((other) => isNearby(slug, other)) ? 0.6 : 0;
   });
   const isRegular = shares.every((share) => share === 1);
@@ -328,7 +328,7 @@ const FAR_KM = 400;
  * The nearer, the higher the score. The last fifth of the client's radius fails the check, unless the client would
  * travel anywhere.
  */
-function distanceFinding(radiusKm: number | null, distanceKm: Meeting['distanceKm']): Finding {
+function distanceFinding(radiusKm: number | null, distanceKm: PossibleAppointment['distanceKm']): Finding {
   if (radiusKm === null) return NOT_ASKED;
   if (distanceKm === undefined) return tested(0);
   if (distanceKm === null) return UNKNOWN;

@@ -5,8 +5,8 @@
 import { BODY_ZONES, regionById } from '../../src/app/domain/catalog/body-map.ts';
 import { MOODS } from '../../src/app/domain/catalog/moods.ts';
 import { STYLE_FAMILIES, STYLES } from '../../src/app/domain/catalog/styles.ts';
+import { lazy } from '../../src/app/domain/lazy.ts';
 import { LOCALES } from '../../src/app/domain/locales.ts';
-import { once } from '../../src/app/domain/once.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { catalogueOf } from '../base/translations.ts';
 
@@ -41,7 +41,7 @@ const FILLERS = stems(
 const LISTED = /[,;/+&]|\s(?:e|ed|o|and|or|y|et|ou|und|oder)\s/i;
 
 /** The words for each zone, style and mood of the catalogue, in all languages. */
-const vocabulary = once(() => {
+const vocabulary = lazy(() => {
   const words = new Map<string, Set<string>>();
   const learn = (key: string, ...names: string[]) => words.set(key, stems(names.join(' ')));
   const everywhere = (name: string) =>
@@ -84,7 +84,7 @@ export function readBrief(work: DescribedWork) {
   /** One matcher per chosen style, since the client accepts any of them. */
   const ways = (styles.length ? styles : ['']).map((style) => namedBy([...fixed, style]));
   const text = foldAccents(work.texts.filter(Boolean).join('\n'));
-  const written = once(() => stems(text));
+  const written = lazy(() => stems(text));
   /** Whether the client's text contains the whole phrase. "A mano libera" (freehand) means nothing word by word. */
   const isQuoted = (phrase: string) => /\s/.test(phrase) && text.includes(foldAccents(phrase));
 

@@ -3,9 +3,9 @@ import { existsSync } from 'node:fs';
 import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
-import { LONGEST_SIDE, pictureSizes } from '../../src/app/domain/pictures/picture-sizes.ts';
-import { Refusal } from '../base/errors.ts';
-import { turnsOf } from '../base/turns.ts';
+import { LONGEST_SIDE, imageSizes } from '../../src/app/domain/pictures/image-sizes.ts';
+import { HttpError } from '../base/errors.ts';
+import { fairQueue } from '../base/fair-queue.ts';
 
 /** Photos of a "50 megapixel" camera have up to 50.4 million pixels. */
 const MAX_PIXELS = 51_000_000;
@@ -27,12 +27,12 @@ const HEAVY = 4_000_000;
  * Images are spread over many folders, because a single one is full after a few million files. Installed apps
  * find the sizes of an image by the last `media` in its path.
  */
-export const PICTURE_FOLDERS = Array.from({ length: 256 }, (_, index) => `/media/${index}/media`);
+export const IMAGE_FOLDERS = Array.from({ length: 256 }, (_, index) => `/media/${index}/media`);
 
 /** Picks a random folder among those that exist. If none could be created, returns the old one. */
 function pickFolder(dataDir: string): string {
-  const start = randomInt(PICTURE_FOLDERS.length);
-  const inTurn = [...PICTURE_FOLDERS.slice(start), ...PICTURE_FOLDERS.slice(0, start)];
+  const start = randomInt(IMAGE_FOLDERS.length);
+  const inTurn = [...IMAGE_FOLDERS.slice(start), ...IMAGE_FOLDERS.slice(0, start)];
   return inTurn.find((folder) => existsSync(join(dataDir, folder))) ?? '/media';
 }
 
@@ -50,7 +50,7 @@ sharp.unblock({
  * Decoding uses much memory, and the threads that hashing passwords needs too. So other images wait for their
  * turn.
  */
-const inTurn = turnsOf(2);
+const inTurn = fairQueue(2);
 
 interface ConvertedPicture {
   readonly path: string;
@@ -63,18 +63,18 @@ interface ConvertedPicture {
  * Converts an image to WebP, in every size that pages use: upright, no larger than a screen can show, and
  * without camera metadata such as the location.
  */
-export const convertPicture = (file: string, dataDir: string): Promise<ConvertedPicture> =>
+export const convertImage = (file: string, dataDir: string): Promise<ConvertedPicture> =>
   inTurn(() => convert(file, dataDir));
 
 async function convert(file: string, dataDir: string): Promise<ConvertedPicture> {
-  if (await isHeic(file)) throw new Refusal('IMAGE_HEIC');
-  const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
-  const { format, width: wide, height: high } = await picture.metadata().catch(refuseType);
+  if (await isHeic(file)) throw new HttpError('IMAGE_HEIC');
+  const image = sharp(file, { limitInputPixels: false, failOn: 'error' });
+  const { format, width: wide, height: high } = await image.metadata().catch(refuseType);
   const isTooLarge =
     wide * high > (format === 'heif' ? MAX_AVIF_PIXELS : MAX_PIXELS) ||
     (format === 'jpeg' && countScans(await readFile(file)) > MAX_SCANS);
-  if (isTooLarge) throw new Refusal('IMAGE_TOO_LARGE');
-  const { data, info } = await picture
+  if (isTooLarge) throw new HttpError('IMAGE_TOO_LARGE');
+  const { data, info } = await image
     .autoOrient()
     .resize({ width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside', withoutEnlargement: true })
     .raw()
@@ -86,7 +86,7 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
   const path = `${pickFolder(dataDir)}/${randomBytes(16).toString('hex')}-${width}.webp`;
   // Separate from decoding, so that a full disk isn't reported as an invalid image.
   const writeSizes = async (quality: number) => {
-    const writing = pictureSizes(path).map((size) =>
+    const writing = imageSizes(path).map((size) =>
       sharp(data, { raw: { width, height, channels } })
         .flatten(ground)
         .resize({ width: size.width })
@@ -98,7 +98,7 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
       // Delete the files that were written: they have no record, so every retry would use up more of a full
       // disk for good.
       await Promise.allSettled(writing);
-      await removePicture(path, dataDir);
+      await removeImage(path, dataDir);
       throw error;
     });
     return sizes.reduce((sum, { size }) => sum + size, 0);
@@ -109,17 +109,17 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
 }
 
 /** Deletes the files of all sizes of an image. */
-export async function removePicture(path: string, dataDir: string): Promise<void> {
+export async function removeImage(path: string, dataDir: string): Promise<void> {
   // Images from before there were sizes have one file.
-  const files = new Set([path, ...pictureSizes(path).map(({ url }) => url)]);
+  const files = new Set([path, ...imageSizes(path).map(({ url }) => url)]);
   await Promise.all([...files].map((file) => rm(join(dataDir, file), { force: true })));
 }
 
 /** Whether a stored image would get a background if it were uploaded today. */
-export async function lacksGround(file: string): Promise<boolean> {
-  const picture = sharp(file);
-  if (!(await picture.metadata()).hasAlpha) return false;
-  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
+export async function lacksBackground(file: string): Promise<boolean> {
+  const image = sharp(file);
+  if (!(await image.metadata()).hasAlpha) return false;
+  const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
   return (await groundFor(data, info)) !== false;
 }
 
@@ -168,5 +168,5 @@ function countScans(jpeg: Buffer): number {
 }
 
 function refuseType(): never {
-  throw new Refusal('IMAGE_TYPE');
+  throw new HttpError('IMAGE_TYPE');
 }

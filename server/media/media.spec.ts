@@ -4,20 +4,20 @@ import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
-import { pictureSizes } from '../../src/app/domain/pictures/picture-sizes.ts';
+import { imageSizes } from '../../src/app/domain/pictures/image-sizes.ts';
 import { buildApp } from '../app.ts';
-import { DAY, fromNow } from '../base/clock.ts';
-import { Refusal } from '../base/errors.ts';
+import { DAY, isoNow } from '../base/clock.ts';
+import { HttpError } from '../base/errors.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
-import { newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
-import { convertPicture } from './convert.ts';
-import { groundStoredDrawings } from './grounds.ts';
-import { acceptPicture, hasPictures, storePicture } from './pictures.ts';
-import { deleteUnusedPictures, namedAmong } from './unused-pictures.ts';
+import { newArtist, newRequest } from '../testing/submissions.ts';
+import { addMissingBackgrounds } from './backgrounds.ts';
+import { convertImage } from './convert.ts';
+import { acceptImage, hasImages, storeImage } from './images.ts';
+import { deleteUnusedImages, namedAmong } from './unused-images.ts';
 
 const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
 const guest = new Browser(app);
@@ -28,12 +28,12 @@ async function upload(browser: Browser, file: Buffer | string, kind = 'reference
   return browser.call('POST', `/media/upload?kind=${kind}`, form);
 }
 
-const picture = (width: number, height: number) =>
+const image = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: { r: 200, g: 20, b: 20 } } });
 
 /** A file of a few bytes that claims to have 5000 × 4001 pixels. */
 async function hugeAvif(): Promise<Buffer> {
-  const avif = await picture(40, 30).avif().toBuffer();
+  const avif = await image(40, 30).avif().toBuffer();
   const size = avif.indexOf('ispe') + 8;
   avif.writeUInt32BE(5000, size);
   avif.writeUInt32BE(4001, size + 4);
@@ -42,7 +42,7 @@ async function hugeAvif(): Promise<Buffer> {
 
 /** A JPEG whose last scan is repeated a hundred times. */
 async function manyScans(): Promise<Buffer> {
-  const jpeg = await picture(900, 900).jpeg({ progressive: true }).toBuffer();
+  const jpeg = await image(900, 900).jpeg({ progressive: true }).toBuffer();
   const scan = jpeg.subarray(jpeg.lastIndexOf(Buffer.of(0xff, 0xda)), -2);
   return Buffer.concat([jpeg.subarray(0, -2), ...Array<Buffer>(100).fill(scan), jpeg.subarray(-2)]);
 }
@@ -64,7 +64,7 @@ async function groundOf(path: string): Promise<string | null> {
 
 describe('an uploaded image', () => {
   it('is returned upright, no larger than needed, and without the location where it was taken', async () => {
-    const photo = await picture(3000, 1000)
+    const photo = await image(3000, 1000)
       .jpeg()
       .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '45/1 27/1 0/1' } })
       .withMetadata({ orientation: 6 })
@@ -82,12 +82,12 @@ describe('an uploaded image', () => {
     expect(served.rawPayload.includes('EXIF')).toBe(false);
     const [stored] = await db.select().from(mediaFiles);
     expect(stored).toMatchObject({ width: 853, height: 2560, userId: null });
-    expect(await acceptPicture(db, url)).toBe(stored.path);
+    expect(await acceptImage(db, url)).toBe(stored.path);
   });
 
   it('is available in every size that its URL promises', async () => {
-    const { url } = (await upload(guest, await picture(1000, 500).png().toBuffer())).json();
-    const sizes = pictureSizes(new URL(url).pathname);
+    const { url } = (await upload(guest, await image(1000, 500).png().toBuffer())).json();
+    const sizes = imageSizes(new URL(url).pathname);
     expect(sizes.map(({ width }) => width)).toEqual([160, 320, 640, 1000]);
     for (const { url: path, width } of sizes) {
       expect((await app.inject(path)).statusCode).toBe(200);
@@ -102,12 +102,12 @@ describe('an uploaded image', () => {
     const { size } = await sharp(randomBytes(2560 * 1920 * 3), { raw })
       .jpeg({ quality: 90 })
       .toFile(file);
-    expect((await convertPicture(file, settings.dataDir)).bytes).toBeLessThan(size);
+    expect((await convertImage(file, settings.dataDir)).bytes).toBeLessThan(size);
   });
 
   it('can be a PNG, a WebP or an AVIF', async () => {
     for (const format of ['png', 'webp', 'avif'] as const) {
-      const file = await picture(40, 30).toFormat(format).toBuffer();
+      const file = await image(40, 30).toFormat(format).toBuffer();
       expect((await upload(guest, file)).statusCode).toBe(200);
     }
   });
@@ -125,13 +125,13 @@ describe('an uploaded image', () => {
   });
 
   it.each([
-    ['a GIF', () => picture(10, 10).gif().toBuffer(), 'IMAGE_TYPE'],
+    ['a GIF', () => image(10, 10).gif().toBuffer(), 'IMAGE_TYPE'],
     ['an SVG', () => '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>', 'IMAGE_TYPE'],
     ['a renamed text', () => 'not a picture at all', 'IMAGE_TYPE'],
     ['a HEIC from a phone', () => '\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'IMAGE_HEIC'],
-    ['half a picture', async () => (await picture(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
+    ['half a picture', async () => (await image(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
     ['a file too heavy', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
-    ['too many pixels', () => picture(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],
+    ['too many pixels', () => image(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],
     ['an AVIF that unfolds for seconds', hugeAvif, 'IMAGE_TOO_LARGE'],
     ['a JPEG that goes over itself for minutes', manyScans, 'IMAGE_TOO_LARGE'],
   ])('can’t be %s', async (_case, make, code) => {
@@ -139,16 +139,16 @@ describe('an uploaded image', () => {
   });
 
   it('isn’t reported as invalid when it can’t be stored', async () => {
-    const stored = storePicture(db, '/no/such/folder', 'public/img/corpse-bride.webp', { kind: 'logo' });
+    const stored = storeImage(db, '/no/such/folder', 'public/img/corpse-bride.webp', { kind: 'logo' });
     // Don't check the message: it may still be about an image that was refused earlier.
-    await expect(stored).rejects.not.toBeInstanceOf(Refusal);
+    await expect(stored).rejects.not.toBeInstanceOf(HttpError);
   });
 
   it('leaves no files behind when the disk is full', async () => {
     const files = () => readdirSync(join(settings.dataDir, 'media'), { recursive: true });
     const before = files();
     vi.spyOn(sharp.prototype, 'toFile').mockRejectedValueOnce(new Error('No space left on device'));
-    const file = await picture(1000, 500).png().toBuffer();
+    const file = await image(1000, 500).png().toBuffer();
     expect((await upload(guest, file)).statusCode).toBe(500);
     expect(files()).toEqual(before);
     expect((await upload(guest, file)).statusCode).toBe(200);
@@ -161,7 +161,7 @@ describe('an uploaded image', () => {
     // Files with their names prevent all folders but the last one.
     for (let folder = 0; folder < 255; folder++) writeFileSync(join(dataDir, `media/${folder}`), '');
     const full = await buildApp({ settings: { ...settings, dataDir }, db });
-    const store = () => storePicture(db, dataDir, 'public/img/corpse-bride.webp', { kind: 'logo' });
+    const store = () => storeImage(db, dataDir, 'public/img/corpse-bride.webp', { kind: 'logo' });
     expect(await store()).toMatch('/media/255/media/');
     rmSync(join(dataDir, 'media/255'), { recursive: true });
     expect((await full.inject(`/api${await store()}`)).statusCode).toBe(200);
@@ -169,8 +169,8 @@ describe('an uploaded image', () => {
   });
 
   it('shows whether the data folder belongs to the database', async () => {
-    expect(await hasPictures(db, settings.dataDir)).toBe(true);
-    expect(await hasPictures(db, '/no/such/folder')).toBe(false);
+    expect(await hasImages(db, settings.dataDir)).toBe(true);
+    expect(await hasImages(db, '/no/such/folder')).toBe(false);
   });
 
   it('is refused if the upload is cut off', async () => {
@@ -182,7 +182,7 @@ describe('an uploaded image', () => {
 
   it('can be uploaded without an account only for a project', async () => {
     const { browser, user } = await signUp(app);
-    const file = await picture(10, 10).png().toBuffer();
+    const file = await image(10, 10).png().toBuffer();
     expect((await upload(guest, file, 'logo')).statusCode).toBe(401);
     expect((await upload(browser, file, 'logo')).statusCode).toBe(200);
     expect((await db.select().from(mediaFiles)).at(-1)?.userId).toBe(user.id);
@@ -190,11 +190,11 @@ describe('an uploaded image', () => {
 });
 
 it('accepts only our own images in a record', async () => {
-  expect(await acceptPicture(db, '/img/rose.webp')).toBe('/img/rose.webp');
-  expect(await acceptPicture(db, null)).toBeNull();
+  expect(await acceptImage(db, '/img/rose.webp')).toBe('/img/rose.webp');
+  expect(await acceptImage(db, null)).toBeNull();
   const unknown = `${settings.apiOrigin}/api/media/${'0'.repeat(32)}.webp`;
   for (const url of [unknown, 'https://example.org/a.webp', '/img/../secret', 'javascript:alert(1)']) {
-    await expect(acceptPicture(db, url)).rejects.toThrow('IMAGE_UNKNOWN');
+    await expect(acceptImage(db, url)).rejects.toThrow('IMAGE_UNKNOWN');
   }
 });
 
@@ -213,34 +213,34 @@ it('looks for uses of an image without scanning the tables that grow with every 
 it('gives an old image its background once, and replaces it wherever it is shown', async () => {
   const artist = await newArtist(db);
   const stored = async (file: Promise<Buffer>) => {
-    const { url } = (await upload(guest, await picture(100, 100).png().toBuffer())).json();
-    const path = await acceptPicture(db, url);
+    const { url } = (await upload(guest, await image(100, 100).png().toBuffer())).json();
+    const path = await acceptImage(db, url);
     writeFileSync(join(settings.dataDir, path), await file);
     await db.update(mediaFiles).set({ shownAs: null }).where(eq(mediaFiles.path, path));
     return { url, path };
   };
   const [black, white] = [await stored(drawing('#000')), await stored(drawing('#fff'))];
   const answerAttachments = [white.path, black.path];
-  const { which } = await newRequest(db, artist);
-  await db.update(submissions).set({ answerAttachments }).where(which);
+  const { where } = await newRequest(db, artist);
+  await db.update(submissions).set({ answerAttachments }).where(where);
   await db.update(artists).set({ logoUrl: black.path }).where(eq(artists.id, artist.id));
 
-  await groundStoredDrawings(db, settings.dataDir);
+  await addMissingBackgrounds(db, settings.dataDir);
   const [{ logoUrl }] = await db.select().from(artists).where(eq(artists.id, artist.id));
   expect(logoUrl).not.toBe(black.path);
   expect(await groundOf(logoUrl ?? '')).toBe('#ffffff');
-  const [answer] = await db.select().from(submissions).where(which);
+  const [answer] = await db.select().from(submissions).where(where);
   expect(answer.answerAttachments).toEqual([white.path, logoUrl]);
 
   // A page that was already open still has the old URL.
-  expect(await acceptPicture(db, black.url)).toBe(logoUrl);
+  expect(await acceptImage(db, black.url)).toBe(logoUrl);
   const files = await db.$count(mediaFiles);
-  await groundStoredDrawings(db, settings.dataDir);
+  await addMissingBackgrounds(db, settings.dataDir);
   expect(await db.$count(mediaFiles)).toBe(files);
 
   await db.update(artists).set({ coverUrl: black.path }).where(eq(artists.id, artist.id));
-  await db.update(mediaFiles).set({ checkedAt: fromNow(-2 * DAY) });
-  await deleteUnusedPictures(db, settings.dataDir);
+  await db.update(mediaFiles).set({ checkedAt: isoNow(-2 * DAY) });
+  await deleteUnusedImages(db, settings.dataDir);
   const [{ coverUrl }] = await db.select().from(artists).where(eq(artists.id, artist.id));
   expect(coverUrl).toBe(logoUrl);
   expect(existsSync(join(settings.dataDir, black.path))).toBe(false);

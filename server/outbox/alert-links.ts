@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { isSameSecret } from '../auth/tokens.ts';
+import { timingSafeEquals } from '../auth/tokens.ts';
 
 /**
  * Key that opens the alerts of one email address without an account, and nothing else. Every alert email
@@ -10,7 +10,7 @@ export function alertKey(secret: string, email: string): string {
 }
 
 export function isAlertKey(secret: string, email: string, key: string): boolean {
-  return isSameSecret(Buffer.from(key), Buffer.from(alertKey(secret, email)));
+  return timingSafeEquals(Buffer.from(key), Buffer.from(alertKey(secret, email)));
 }
 
 /**

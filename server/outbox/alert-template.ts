@@ -7,7 +7,7 @@ import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { joinParts, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
-import { openPlace } from './exchange-templates.ts';
+import { openPlace } from './request-templates.ts';
 import { template, type MailContent } from './template.ts';
 
 /**

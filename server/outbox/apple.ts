@@ -9,7 +9,7 @@ import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
 
 /** Bundle id of the iOS app, as in the Xcode project. */
 const TOPIC = 'app.vellora';
-const PATIENCE = 10 * SECOND;
+const REQUEST_TIMEOUT = 10 * SECOND;
 
 /** A signature is valid for an hour, and Apple doesn't accept a new one within 20 minutes. */
 const SIGNATURE_LIFE = 40 * MINUTE;
@@ -52,7 +52,7 @@ export function applePush({ privateKey, keyId, teamId, origin }: AppleSettings):
       'apns-expiration': Math.floor((Date.now() + DAY) / SECOND),
       'apns-collapse-id': id,
     });
-    const signal = AbortSignal.timeout(PATIENCE);
+    const signal = AbortSignal.timeout(REQUEST_TIMEOUT);
     addAbortSignal(signal, stream);
     stream.end(JSON.stringify({ aps: { alert: { title, body: text }, sound: 'default' }, ...data }));
     const [headers] = await once(stream, 'response', { signal }).catch((error) => {

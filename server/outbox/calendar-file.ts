@@ -8,7 +8,7 @@ import {
   toDateKey,
   zoneOffsetMinutes,
 } from '../../src/app/domain/dates/day-keys.ts';
-import { fromNow, instantOf, SECOND } from '../base/clock.ts';
+import { instantOf, isoNow, SECOND } from '../base/clock.ts';
 
 /** An appointment to export to other calendars. */
 export interface CalendarEvent {
@@ -65,7 +65,7 @@ interface FileOptions {
 /** Creates an iCalendar file. Its times are in UTC: every calendar shows them in its own time zone. */
 export function calendarFile(
   events: readonly CalendarEvent[],
-  { name, now = fromNow() }: FileOptions = {},
+  { name, now = isoNow() }: FileOptions = {},
 ): string {
   const calendar = new ICalCalendar({
     name,

@@ -1,14 +1,14 @@
 import { and, count, eq, gt, gte, inArray, isNull, ne, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { isOpenAccount } from '../auth/person.ts';
-import { DAY, fromNow } from '../base/clock.ts';
-import { piecesOf } from '../base/pieces.ts';
+import { chunk } from '../base/chunk.ts';
+import { DAY, isoNow } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
-import { senderTo } from './pace.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
+import { senderTo } from './throttle.ts';
 
 /**
  * Who gets a message:
@@ -26,7 +26,7 @@ export interface Mail<Name extends TemplateName> {
   readonly to: Recipient;
   readonly data: TemplateData<Name>;
   readonly replyTo?: string;
-  /** What causes the email, so that `dropWaiting` can cancel it. */
+  /** What causes the email, so that `cancelQueued` can cancel it. */
   readonly cause?: string;
   /** Of two emails with the same key, only the first is sent. */
   readonly dedupeKey?: string;
@@ -61,7 +61,7 @@ export async function enqueueMails<Name extends TemplateName>(
   tx: Database,
   mails: readonly Mail<Name>[],
 ): Promise<void> {
-  for (const some of piecesOf(mails)) {
+  for (const some of chunk(mails)) {
     const accounts = await readAccounts(
       tx,
       some.flatMap(({ to }) => ('userId' in to ? to.userId : [])),
@@ -73,8 +73,8 @@ export async function enqueueMails<Name extends TemplateName>(
 }
 
 /** Allows messages with these deduplication keys to be sent once more. */
-export async function forgetTold(tx: Database, keys: readonly string[]): Promise<void> {
-  for (const some of piecesOf(keys.flatMap((key) => [key, pushKeyOf(key)]))) {
+export async function forgetNotified(tx: Database, keys: readonly string[]): Promise<void> {
+  for (const some of chunk(keys.flatMap((key) => [key, pushKeyOf(key)]))) {
     await tx.update(outbox).set({ dedupeKey: null }).where(inArray(outbox.dedupeKey, some));
   }
 }
@@ -84,7 +84,7 @@ export async function forgetTold(tx: Database, keys: readonly string[]): Promise
  * every time, because they get no message. So don't limit the query: these users would use up the limit
  * forever.
  */
-export const isUntold = (db: Database, key: SQL) =>
+export const isNotNotified = (db: Database, key: SQL) =>
   notExists(
     db
       .select({ id: outbox.id })
@@ -142,7 +142,7 @@ async function withoutExcess(tx: Database, rows: readonly NewRow[], accounts: Ac
   const today = await tx
     .select({ userId, toEmail, mails: count() })
     .from(outbox)
-    .where(and(inArray(userId, unproven), gt(createdAt, fromNow(-DAY))))
+    .where(and(inArray(userId, unproven), gt(createdAt, isoNow(-DAY))))
     .groupBy(userId, toEmail);
   const mailsTo = new Map(today.map((counted) => [keyOf(counted), counted.mails]));
   return rows.filter((row) => {
@@ -168,7 +168,7 @@ const isWaiting = and(isNull(outbox.sentAt), isNull(outbox.droppedAt));
  * Drops unsent messages with these causes, and returns the emails among them. Their deduplication keys are
  * free again, so that a later event can send the current state.
  */
-export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Untold[]> {
+export async function cancelQueued(tx: Database, ...causes: string[]): Promise<Untold[]> {
   const waiting = tx
     .select()
     .from(outbox)
@@ -179,7 +179,7 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
     'template', ${waiting.template}, 'data', ${waiting.data}, 'cause', ${waiting.cause})`;
   const dropped = await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), ...EMPTIED, dedupeKey: null })
+    .set({ droppedAt: isoNow(), ...EMPTIED, dedupeKey: null })
     .from(waiting)
     .where(eq(outbox.id, waiting.id))
     .returning({ channel: outbox.channel, mail });
@@ -187,9 +187,9 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
 }
 
 /** Drops unsent messages that link to these projects, because the links no longer work. */
-export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise<void> {
+export async function cancelLinksTo(tx: Database, where: SQL | undefined): Promise<void> {
   const { ownerId, contactEmail, publicToken } = projects;
-  const named = await tx.select({ ownerId, contactEmail, publicToken }).from(projects).where(which);
+  const named = await tx.select({ ownerId, contactEmail, publicToken }).from(projects).where(where);
   if (!named.length) return;
   // Only the clients of the projects get such links, and searching by recipient is fast.
   const accounts = named.flatMap((project) => project.ownerId ?? []);
@@ -198,23 +198,23 @@ export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise
   const leadsThere = named.map((project) => sql`strpos(${outbox.data}::text, ${project.publicToken}) > 0`);
   await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), ...EMPTIED })
+    .set({ droppedAt: isoNow(), ...EMPTIED })
     .where(and(isWaiting, isClients, or(...leadsThere)));
 }
 
 /**
- * Holds back unsent messages with these causes while an undo can still make them true again. `takeUp`
+ * Holds back unsent messages with these causes while an undo can still make them true again. `releaseQueued`
  * releases them.
  */
-export async function setAside(tx: Database, ...causes: string[]): Promise<void> {
+export async function holdQueued(tx: Database, ...causes: string[]): Promise<void> {
   await tx
     .update(outbox)
-    .set({ droppedAt: fromNow() })
+    .set({ droppedAt: isoNow() })
     .where(and(inArray(outbox.cause, causes), isWaiting));
 }
 
 /** Releases messages that have been held back since the given time. */
-export async function takeUp(tx: Database, since: string, ...causes: string[]): Promise<void> {
+export async function releaseQueued(tx: Database, since: string, ...causes: string[]): Promise<void> {
   const isAside = and(isNull(outbox.sentAt), gte(outbox.droppedAt, since), ne(outbox.data, {}));
   await tx
     .update(outbox)
@@ -223,15 +223,15 @@ export async function takeUp(tx: Database, since: string, ...causes: string[]): 
 }
 
 /** Sends messages at once that were only delayed for an undo, which is no longer possible. */
-export async function sendAtOnce(tx: Database, ...causes: string[]): Promise<void> {
+export async function skipUndoDelay(tx: Database, ...causes: string[]): Promise<void> {
   await tx
     .update(outbox)
-    .set({ sendAfter: fromNow() })
+    .set({ sendAfter: isoNow() })
     .where(and(inArray(outbox.cause, causes), isWaiting, eq(outbox.attempts, 0)));
 }
 
 /** Drops unsent messages to a user that no longer concern them. */
-export async function dropWaitingFor(
+export async function cancelQueuedFor(
   tx: Database,
   userId: string,
   isOver: (data: Record<string, unknown>) => boolean,
@@ -244,7 +244,7 @@ export async function dropWaitingFor(
   if (!over.length) return;
   await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), ...EMPTIED, dedupeKey: null })
+    .set({ droppedAt: isoNow(), ...EMPTIED, dedupeKey: null })
     .where(and(inArray(outbox.id, over), isWaiting));
 }
 

@@ -3,7 +3,7 @@ import { DAY, MINUTE, SECOND } from '../base/clock.ts';
 import type { FirebaseAccount } from '../base/settings.ts';
 import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
 
-const PATIENCE = 10 * SECOND;
+const REQUEST_TIMEOUT = 10 * SECOND;
 
 /** Sends push notifications to Android phones through Firebase's HTTP v1 API. */
 export function firebasePush(account: FirebaseAccount, origin = 'https://fcm.googleapis.com'): SendToPhone {
@@ -20,7 +20,7 @@ export function firebasePush(account: FirebaseAccount, origin = 'https://fcm.goo
       method: 'POST',
       headers: { authorization: `Bearer ${await access()}`, 'content-type': 'application/json' },
       body: JSON.stringify({ message }),
-      signal: AbortSignal.timeout(PATIENCE),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT),
     });
     if (answer.ok) return void (await answer.body?.cancel());
     const reason = `Firebase answers ${answer.status}: ${await answer.text()}`;
@@ -45,7 +45,7 @@ function accessOf({ clientEmail, privateKey, tokenUri }: FirebaseAccount): () =>
     const answer = await fetch(tokenUri, {
       method: 'POST',
       body: new URLSearchParams({ grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer', assertion }),
-      signal: AbortSignal.timeout(PATIENCE),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT),
     });
     if (!answer.ok) throw new Error(`Google gives no token, ${answer.status}: ${await answer.text()}`);
     const { access_token, expires_in } = (await answer.json()) as {
@@ -59,7 +59,7 @@ function accessOf({ clientEmail, privateKey, tokenUri }: FirebaseAccount): () =>
   return () => {
     if (current && Date.now() < endsAt) return current;
     // Concurrent callers wait for the same response.
-    endsAt = Date.now() + PATIENCE;
+    endsAt = Date.now() + REQUEST_TIMEOUT;
     current = fetchToken();
     current.catch(() => (endsAt = 0));
     return current;

@@ -10,7 +10,7 @@ const PREVIEW_LENGTH = 140;
  * Renders an email as plain text and as HTML that email clients support: tables and inline styles only.
  * Outlook's old engine ignores `max-width` and the padding of links, so it gets its own markup (`mso`).
  */
-export function layOut(
+export function renderMail(
   { subject, lines, action }: MailContent,
   { webOrigin, locale, end }: { webOrigin: string; locale: LocaleCode; end?: MailContent['action'] },
 ): { text: string; html: string } {

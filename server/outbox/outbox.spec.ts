@@ -6,12 +6,12 @@ import { createInterface } from 'node:readline';
 import { eq, isNull, ne, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { DAY, fromNow, HOUR, MINUTE } from '../base/clock.ts';
+import { DAY, HOUR, isoNow, MINUTE } from '../base/clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { openTestDatabase, testSettings } from '../testing.ts';
-import { dropWaiting, enqueueMail, enqueueMails } from './enqueue.ts';
+import { cancelQueued, enqueueMail, enqueueMails } from './enqueue.ts';
 import { sendDue, type Outgoing } from './send-due.ts';
-import { mailTransport, ServerAway, type Letter } from './transport.ts';
+import { MailServerDown, mailTransport, type Letter } from './transport.ts';
 
 const { db } = await openTestDatabase();
 const settings = testSettings();
@@ -118,7 +118,7 @@ describe('an email', () => {
     await sendDue(outgoing);
     expect(sent).toEqual([]);
 
-    await dropWaiting(db, 'decline:1');
+    await cancelQueued(db, 'decline:1');
     await db.update(outbox).set({ sendAfter: sql`now()` });
     await sendDue(outgoing);
     expect(sent).toHaveLength(1);
@@ -227,7 +227,7 @@ describe('a mail server', () => {
   it('that was down is contacted again soon, even if the clock is set back', async () => {
     const sendLetter = vi
       .fn()
-      .mockRejectedValueOnce(new ServerAway('421 later'))
+      .mockRejectedValueOnce(new MailServerDown('421 later'))
       .mockResolvedValue(undefined);
     const waiting = { ...outgoing, sendLetter };
     await write('ada@example.org');
@@ -373,13 +373,13 @@ describe('a mail server', () => {
   });
 
   it('gets no email that has become outdated while it waited', async () => {
-    const startsAt = fromNow(DAY);
+    const startsAt = isoNow(DAY);
     const names = { id: 'a', artist: 'Nina', place: null, path: '/' };
     const appointment = { ...names, startsAt, endsAt: startsAt, confirmed: true };
     await enqueueMail(db, { template: 'appointment-reminder', to: guest, data: appointment });
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
     await enqueueMail(db, { template: 'question', to: guest, data: question });
-    const past = { ...appointment, startsAt: fromNow(-HOUR) };
+    const past = { ...appointment, startsAt: isoNow(-HOUR) };
     await enqueueMail(db, { template: 'booked', to: guest, data: past });
     later(2 * DAY);
     await sendDue(outgoing);

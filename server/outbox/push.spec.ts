@@ -4,7 +4,7 @@ import { sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { jwtVerify } from 'jose';
 import { afterAll, beforeEach, expect, it } from 'vitest';
-import { fromNow, HOUR } from '../base/clock.ts';
+import { HOUR, isoNow } from '../base/clock.ts';
 import { outbox, pushDevices, users } from '../database/schema/accounts.ts';
 import { openTestDatabase } from '../testing.ts';
 import { applePush } from './apple.ts';
@@ -127,13 +127,13 @@ it('puts no text that users wrote into push notifications', async () => {
     declined: { token: 'abc', artist: 'Nina', reason: null, note: text },
     'client-message': { id: 'a', client, text },
     'client-reply': { id: 'a', client, what: 'ANSWER', text },
-    'move-asked': { client, what: 'MOVE', startsAt: fromNow(), text },
+    'move-asked': { client, what: 'MOVE', startsAt: isoNow(), text },
     'new-request': { id: 'a', client, ...work },
     'studio-request': { ...studio, ...work },
     'studio-unassigned': { ...studio, ...work },
     'artist-assigned': { ...studio, ...work, requestId: null },
     'request-moved': { ...studio, ...work, requestId: null, colleague: 'Ada' },
-    'walk-in-claim': { name: 'Leo', email: 'leo@example.org', startsAt: fromNow(), note: text },
+    'walk-in-claim': { name: 'Leo', email: 'leo@example.org', startsAt: isoNow(), note: text },
   };
   for (const [template, data] of Object.entries(mails)) {
     await enqueueMail(db, { template: template as TemplateName, to: { userId }, data: data as never });
@@ -173,7 +173,7 @@ it('retries for an hour, and only phones that haven’t received the notificatio
   await makeDue();
   await send();
   answers.clear();
-  await makeDue({ createdAt: fromNow(-HOUR + 10_000) });
+  await makeDue({ createdAt: isoNow(-HOUR + 10_000) });
   await send();
   expect(reached()).toEqual(['android', 'iphone']);
 
@@ -181,7 +181,7 @@ it('retries for an hour, and only phones that haven’t received the notificatio
   await ask();
   await send();
   answers.clear();
-  await makeDue({ createdAt: fromNow(-HOUR) });
+  await makeDue({ createdAt: isoNow(-HOUR) });
   await send();
   expect(reached()).toEqual(['android', 'android', 'iphone']);
   expect(await db.$count(outbox, sql`${outbox.channel} = 'PUSH' AND ${outbox.droppedAt} IS NOT NULL`)).toBe(

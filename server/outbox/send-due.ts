@@ -4,23 +4,23 @@ import type { FastifyBaseLogger } from 'fastify';
 import type { Instant } from '../../contract/shared.ts';
 import { truncate } from '../../src/app/domain/short-texts.ts';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
-import { fromNow, HOUR, isPast, MINUTE, SECOND } from '../base/clock.ts';
+import { HOUR, isoNow, isPast, MINUTE, SECOND } from '../base/clock.ts';
 import { catalogueOf } from '../base/translations.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox } from '../database/schema/accounts.ts';
 import { alertsPath } from './alert-links.ts';
 import { attachedFile } from './calendar-file.ts';
-import { layOut } from './layout.ts';
+import { renderMail } from './layout.ts';
 import { isOutdated } from './outdated.ts';
-import { giveTurns } from './pace.ts';
 import { sendPush, type Providers, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
 import { TEMPLATES, withoutLinks, type TemplateName } from './templates.ts';
+import { releaseThrottled } from './throttle.ts';
 import {
   AddressRefused,
   LetterRefused,
-  LONGEST_ANSWER,
-  ServerAway,
+  MailServerDown,
+  SMTP_TIMEOUT,
   type Letter,
   type SendLetter,
 } from './transport.ts';
@@ -50,18 +50,18 @@ export interface Outgoing {
  * so that emails refused together aren't retried together: a server may accept only a certain number a
  * minute.
  */
-const PAUSES = { MAIL: [1, 4, 10, 15, 30], PUSH: [1, 5, 10] };
+const RETRY_MINUTES = { MAIL: [1, 4, 10, 15, 30], PUSH: [1, 5, 10] };
 /**
  * Minutes between attempts while the mail server is down. They don't get any longer, because new emails wait
  * too.
  */
-const PAUSES_AWAY = [1, 5, 15, 30];
+const BACKOFF_MINUTES = [1, 5, 15, 30];
 /**
  * Number of consecutive failures that count as an incident, as for jobs. Fewer may be a restart of the mail
  * server.
  */
 const INCIDENT = 3;
-const AT_ONCE = 10;
+const MAX_PARALLEL = 10;
 /**
  * Number of failed attempts during which later messages to the same recipient wait. Many servers accept an
  * unknown sender only at the second or third attempt.
@@ -73,7 +73,7 @@ const HOLDS_UP = { MAIL: 2, PUSH: 0 };
  */
 const LAST_TRY_OF_REFUSED = 40;
 /** How long a message is reserved for the server that is sending it. Sending never takes longer. */
-const CLAIM = LONGEST_ANSWER + 5 * MINUTE;
+const CLAIM = SMTP_TIMEOUT + 5 * MINUTE;
 
 /** Maximum length of a notification's title and text. Phones show a few lines, and providers accept 4 KB. */
 const PUSH_LENGTH = 200;
@@ -87,11 +87,11 @@ export async function sendDue(outgoing: Outgoing, ...channels: Row['channel'][])
   await Promise.all(all.map((channel) => sendAll(outgoing, channel)));
 }
 
-/** Sends up to `AT_ONCE` messages at a time. Slow ones don't hold up those to other recipients. */
+/** Sends up to `MAX_PARALLEL` messages at a time. Slow ones don't hold up those to other recipients. */
 async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
   const underWay = new Set<Promise<void>>();
   for (;;) {
-    if (outgoing.rateLimits) await giveTurns(outgoing.db, channel);
+    if (outgoing.rateLimits) await releaseThrottled(outgoing.db, channel);
     const rows = await claimDue(outgoing, channel, underWay.size);
     const byReader = Map.groupBy(rows, ({ toEmail, userId }) => toEmail ?? userId);
     for (const theirs of byReader.values()) {
@@ -109,11 +109,11 @@ async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<voi
  */
 async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<void> {
   const inOrder = rows.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
-  const claimedAt = fromNow();
+  const claimedAt = isoNow();
   let isHeldUp = false;
   for (const row of inOrder) {
     if (!isHeldUp) await sendRefusedBefore(outgoing, row);
-    if (isHeldUp || isPast(claimedAt, CLAIM - LONGEST_ANSWER)) await putBack(outgoing.db, row);
+    if (isHeldUp || isPast(claimedAt, CLAIM - SMTP_TIMEOUT)) await putBack(outgoing.db, row);
     else isHeldUp = (await send(outgoing, row)) && row.attempts <= HOLDS_UP[row.channel];
   }
 }
@@ -149,7 +149,7 @@ const isWaiting = (channel: Row['channel']) =>
   and(eq(outbox.channel, channel), isNull(outbox.sentAt), isNull(outbox.droppedAt));
 
 /** Reserves a row for this server. An error is stored only while a row waits for a retry. */
-const claimed = () => ({ sendAfter: fromNow(CLAIM), lastError: null });
+const claimed = () => ({ sendAfter: isoNow(CLAIM), lastError: null });
 
 /**
  * Releases a row without counting the attempt, so that all messages are sent in order as soon as possible.
@@ -169,7 +169,7 @@ async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: n
   const { db, away, rateLimits } = outgoing;
   if (channel === 'MAIL' && isLeftAlone(outgoing)) return [];
   // One email is enough to see whether the server is back.
-  const free = (channel === 'MAIL' && away ? 1 : AT_ONCE) - underWay;
+  const free = (channel === 'MAIL' && away ? 1 : MAX_PARALLEL) - underWay;
   if (free <= 0) return [];
   const mayLeave = and(isWaiting(channel), rateLimits ? isNull(outbox.sender) : undefined);
   const heldUp = db
@@ -198,7 +198,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
 
   if (isOutdated(row)) {
     log.warn(`${template} ${id} dropped: it is no longer true`);
-    await note({ droppedAt: fromNow(), ...EMPTIED });
+    await note({ droppedAt: isoNow(), ...EMPTIED });
     return false;
   }
   try {
@@ -213,7 +213,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       outgoing.away = undefined;
       outgoing.refused?.readers.clear();
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
-    const sentAt = fromNow();
+    const sentAt = isoNow();
     // Repeat the update until it succeeds. If a restarting database made it fail, the message would be sent
     // twice.
     const noteSent = (): Promise<unknown> =>
@@ -221,7 +221,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
     await noteSent();
   } catch (error) {
     const lastError = error instanceof Error ? error.message : String(error);
-    if (error instanceof ServerAway) {
+    if (error instanceof MailServerDown) {
       leaveAlone(outgoing, lastError);
       await putBack(db, row);
     } else if (
@@ -229,7 +229,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       (error instanceof LetterRefused && attempts >= LAST_TRY_OF_REFUSED && (await takesOthers(db, row)))
     ) {
       log.error(`${template} ${id} given up: ${withoutAddresses(lastError)}`);
-      await note({ lastError, droppedAt: fromNow() });
+      await note({ lastError, droppedAt: isoNow() });
     } else {
       log.warn(`${template} ${id} not sent, try ${attempts}: ${withoutAddresses(lastError)}`);
       if (toEmail && !(await takesOthers(db, row)))
@@ -253,9 +253,9 @@ async function takesOthers(db: Database, { createdAt }: Row): Promise<boolean> {
 const withoutAddresses = (text: string) => text.replace(/[^\s<]+@[^\s>]+/g, '…');
 
 function nextTry({ channel, attempts }: Row): Instant {
-  const pauses = PAUSES[channel];
+  const pauses = RETRY_MINUTES[channel];
   const pause = pauses[Math.min(attempts, pauses.length) - 1];
-  return fromNow(pause * MINUTE * (1 + Math.random()));
+  return isoNow(pause * MINUTE * (1 + Math.random()));
 }
 
 /**
@@ -264,14 +264,14 @@ function nextTry({ channel, attempts }: Row): Instant {
  */
 function isLeftAlone({ away }: Outgoing): boolean {
   const rest = (away?.until ?? 0) - Date.now();
-  return rest > 0 && rest <= Math.max(...PAUSES_AWAY) * MINUTE;
+  return rest > 0 && rest <= Math.max(...BACKOFF_MINUTES) * MINUTE;
 }
 
 function leaveAlone(outgoing: Outgoing, reason: string): void {
   // Several emails may find the server down at the same time.
   if (isLeftAlone(outgoing)) return;
   const times = outgoing.away?.times ?? 0;
-  const minutes = PAUSES_AWAY[times] ?? Math.max(...PAUSES_AWAY);
+  const minutes = BACKOFF_MINUTES[times] ?? Math.max(...BACKOFF_MINUTES);
   outgoing.away = { times: times + 1, until: Date.now() + minutes * MINUTE };
   const text = `The mail server takes nothing (${reason}). All mails wait; next try in ${minutes} min`;
   if (times + 1 < INCIDENT) outgoing.log.error(text);
@@ -338,7 +338,7 @@ function letterOf(
       }),
     },
     subject: content.subject,
-    ...layOut(content, { webOrigin, locale, end }),
+    ...renderMail(content, { webOrigin, locale, end }),
     attachments: content.event && [attachedFile(content.event, createdAt)],
   };
 }

@@ -2,7 +2,7 @@ import type { ClientNotificationKind } from '../../contract/account.ts';
 import type { ArtistNotificationKey } from '../../contract/settings.ts';
 import type { CalendarEvent } from './calendar-file.ts';
 
-/** Content of an email, as plain text. `layOut` escapes it. */
+/** Content of an email, as plain text. `renderMail` escapes it. */
 export interface MailContent {
   readonly subject: string;
   /** One paragraph each. */

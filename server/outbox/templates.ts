@@ -6,7 +6,7 @@ import { formatPrepositionDate } from '../../src/app/domain/dates/dates.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
-import { dontForward, EXCHANGE_TEMPLATES } from './exchange-templates.ts';
+import { dontForward, REQUEST_TEMPLATES } from './request-templates.ts';
 import { template } from './template.ts';
 
 /** An alias, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data. */
@@ -297,7 +297,7 @@ export const TEMPLATES = {
   })),
 
   alert: ALERT_TEMPLATE,
-  ...EXCHANGE_TEMPLATES,
+  ...REQUEST_TEMPLATES,
   ...AGENDA_TEMPLATES,
 };
 

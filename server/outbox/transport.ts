@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyBaseLogger } from 'fastify';
 import { createTransport, type SendMailOptions } from 'nodemailer';
-import { fromNow, MINUTE, SECOND } from '../base/clock.ts';
+import { isoNow, MINUTE, SECOND } from '../base/clock.ts';
 import type { Settings } from '../base/settings.ts';
 
 export interface Letter extends SendMailOptions {
@@ -12,7 +12,7 @@ export interface Letter extends SendMailOptions {
 }
 
 /** The mail server can't be reached, or refuses our login. The email isn't the cause. */
-export class ServerAway extends Error {}
+export class MailServerDown extends Error {}
 
 /** The email address doesn't exist. */
 export class AddressRefused extends Error {}
@@ -24,7 +24,7 @@ export class LetterRefused extends Error {}
  * Timeout for a response. Some servers scan a whole email before they accept it, and giving up earlier would
  * send it twice.
  */
-export const LONGEST_ANSWER = 10 * MINUTE;
+export const SMTP_TIMEOUT = 10 * MINUTE;
 
 /**
  * Hosts whose certificate isn't checked. Nobody can intercept the connection, and a mail server that comes
@@ -41,7 +41,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
     const timeouts = {
       connectionTimeout: 10 * SECOND,
       greetingTimeout: 10 * SECOND,
-      socketTimeout: LONGEST_ANSWER,
+      socketTimeout: SMTP_TIMEOUT,
     };
     const tls = THIS_MACHINE.includes(new URL(smtpUrl).hostname) ? { rejectUnauthorized: false } : {};
     const server = createTransport({ url: smtpUrl, ...timeouts, tls });
@@ -55,7 +55,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
         }
         // The email is the cause only if the server would accept another one.
         await server.verify().catch(({ message }) => {
-          throw new ServerAway(message);
+          throw new MailServerDown(message);
         });
         throw error;
       }
@@ -66,7 +66,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   const folder = join(dataDir, 'mail');
   return async (letter) => {
     const { message } = await writer.sendMail({ from, ...letter });
-    const time = fromNow().replace(/[:.]/g, '-');
+    const time = isoNow().replace(/[:.]/g, '-');
     const file = `${time}-${letter.messageId.slice(1, 9)}.eml`;
     await mkdir(folder, { recursive: true });
     await writeFile(join(folder, file), message, { mode: 0o600 });

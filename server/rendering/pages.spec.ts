@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import fastify from 'fastify';
 import { afterAll, expect, it } from 'vitest';
-import { answerError } from '../base/errors.ts';
+import { errorHandler } from '../base/errors.ts';
 import { readableUrl, servePages } from './pages.ts';
 
 const FRAME = 'the frame';
@@ -36,7 +36,7 @@ mkdirSync(join(buildFolder, 'browser', '.well-known'));
 writeFileSync(join(buildFolder, 'browser', '.well-known', 'apple-app-site-association'), '{"applinks":{}}');
 
 const app = fastify({ rewriteUrl: readableUrl });
-app.setErrorHandler(answerError);
+app.setErrorHandler(errorHandler);
 const operator = { name: 'Vellora </script>', address: '', email: '' };
 const site = {
   webOrigin: 'https://vellora.example',

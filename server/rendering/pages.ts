@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { DAY, SECOND } from '../base/clock.ts';
-import { Refusal } from '../base/errors.ts';
-import { takesPacked } from '../http/packing.ts';
-import { startDrawing } from './drawings.ts';
+import { HttpError } from '../base/errors.ts';
+import { acceptsBrotli } from '../http/compression.ts';
 import type { PageSource } from './page.ts';
+import { startRenderer } from './ssr.ts';
 
 /** Files with a content hash in their name. */
 const HASHED = /-[\w-]{8}\.(js|css)$/;
@@ -67,9 +67,9 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
   });
 
   const { hostname, host } = new URL(source.site.webOrigin);
-  const draw = startDrawing(app, source);
+  const draw = startRenderer(app, source);
   app.get('/*', async (request, reply) => {
-    if (request.url.startsWith('/api/')) throw new Refusal('NOT_FOUND');
+    if (request.url.startsWith('/api/')) throw new HttpError('NOT_FOUND');
     // Redirect 127.0.0.1 to localhost: it is another origin, and the API refuses to write for other origins.
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
@@ -86,7 +86,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
       .header('x-content-type-options', 'nosniff')
       .header('referrer-policy', KEYED.test(request.url) ? 'no-referrer' : 'strict-origin-when-cross-origin');
     if (status === 200 && request.headers['if-none-match'] === tag) return reply.code(304).send();
-    return takesPacked(request) ? reply.header('content-encoding', 'br').send(packed) : reply.send(html);
+    return acceptsBrotli(request) ? reply.header('content-encoding', 'br').send(packed) : reply.send(html);
   });
 }
 

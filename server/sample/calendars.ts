@@ -4,13 +4,13 @@ import { eq } from 'drizzle-orm';
 import { DEFAULT_TIME_ZONE, weekdayOf } from '../../src/app/domain/dates/day-keys.ts';
 import { blockTime } from '../areas/artist-calendar/blocked-time.ts';
 import { publishSlot } from '../areas/artist-calendar/publishing.ts';
-import { DAY, endOf, instantOf } from '../base/clock.ts';
+import { DAY, addMinutes, instantOf } from '../base/clock.ts';
 import { freeTime } from '../calendar/availability.ts';
 import type { NewEntry } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents, openSlotClaims, workingHours } from '../database/schema/calendar.ts';
 import { enterAppointment, setAppointmentStatus } from '../submissions/appointments/appointments.ts';
-import type { Owner } from '../submissions/exchange.ts';
+import type { Owner } from '../submissions/locked-submission.ts';
 import { onDay } from './days.ts';
 import type { Person, SeatOf } from './marketplace.ts';
 
@@ -118,7 +118,7 @@ function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (
   const { from, to } = weekOf(index);
   const entry = (hour: number, hours: number) => {
     const startsAt = onDay(day, hour);
-    return { id: randomUUID(), personId: person.userId, startsAt, endsAt: endOf(startsAt, hours * 60) };
+    return { id: randomUUID(), personId: person.userId, startsAt, endsAt: addMinutes(startsAt, hours * 60) };
   };
   const isFull = day >= 0 && day < timeAgain(index);
   const plan = isFull ? Infinity : RHYTHM[(count + index) % RHYTHM.length];

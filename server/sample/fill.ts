@@ -7,7 +7,7 @@ import type { Connection, Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../database/schema/alerts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { storePicture } from '../media/pictures.ts';
+import { storeImage } from '../media/images.ts';
 import { STUDIO_NAME } from './artists.ts';
 import { fillCalendars, keepCalendar } from './calendars.ts';
 import { onDay } from './days.ts';
@@ -149,7 +149,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
 /** Stores the photos like any upload, so that they exist in every size. */
 async function storePhotos(tx: Database, dataDir: string): Promise<Map<SamplePhoto, string>> {
   const stored = PHOTOS.map(async (photo) => {
-    const path = await storePicture(tx, dataDir, photoFile(photo), { kind: 'portfolio' });
+    const path = await storeImage(tx, dataDir, photoFile(photo), { kind: 'portfolio' });
     return [photo, path] as const;
   });
   return new Map(await Promise.all(stored));

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { foldAccents, slugify } from '../../src/app/domain/slug.ts';
 import { cityColumns, searchText } from '../artists/derived-columns.ts';
-import { endOf } from '../base/clock.ts';
+import { addMinutes } from '../base/clock.ts';
 import { firstFree } from '../calendar/availability.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -27,7 +27,7 @@ import {
   studioPhotos,
   studios,
 } from '../database/schema/studios.ts';
-import type { Owner } from '../submissions/exchange.ts';
+import type { Owner } from '../submissions/locked-submission.ts';
 import { ARTISTS, STUDIO_NAME, type SampleArtist } from './artists.ts';
 import { onDay } from './days.ts';
 import { PHOTOS, type SamplePhoto } from './photos.ts';
@@ -99,9 +99,8 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
 /** The drawings in the artist's styles, those in the main style first. */
 function portfolioOf({ styles, also }: SampleArtist) {
   const own = [...styles, ...also];
-  const rank = (picture: (typeof PORTFOLIO)[number]) =>
-    own.findIndex((style) => picture.styles.includes(style));
-  return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
+  const rank = (image: (typeof PORTFOLIO)[number]) => own.findIndex((style) => image.styles.includes(style));
+  return PORTFOLIO.filter((image) => rank(image) >= 0).sort((one, other) => rank(one) - rank(other));
 }
 
 /** Picks a different image for each artist, in one of their styles if any is left. */
@@ -437,7 +436,7 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
     const { artistId, minutes } = session;
     const startsAt = free.get(session);
     return startsAt
-      ? [{ artistId, startsAt, endsAt: endOf(startsAt, minutes), note: 'Si è liberato un posto.' }]
+      ? [{ artistId, startsAt, endsAt: addMinutes(startsAt, minutes), note: 'Si è liberato un posto.' }]
       : [];
   });
   await tx.insert(openSlots).values(openDays);

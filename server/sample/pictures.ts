@@ -13,7 +13,7 @@ interface SamplePicture {
   readonly hours: number;
 }
 
-const picture = (
+const image = (
   key: string,
   alt: string,
   styles: SamplePicture['styles'],
@@ -23,7 +23,7 @@ const picture = (
 ): SamplePicture => ({ key, alt, styles, zone, sizeCm, hours });
 
 export const PORTFOLIO: readonly SamplePicture[] = [
-  picture(
+  image(
     'corpse-bride',
     'Sposa scheletro con rose',
     ['illustrativo', 'black-and-grey', 'gotico', 'ritratto'],
@@ -31,7 +31,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     28,
     9,
   ),
-  picture(
+  image(
     'eye-rose-bw',
     'Rosa con un occhio al centro',
     ['blackwork', 'micro-realismo', 'realismo', 'sketch'],
@@ -39,7 +39,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     16,
     4,
   ),
-  picture(
+  image(
     'hannya-bw',
     'Maschera hannya in bianco e nero',
     ['giapponese', 'blackwork', 'blackout'],
@@ -47,7 +47,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     22,
     6,
   ),
-  picture(
+  image(
     'hannya-red',
     'Maschera hannya rossa fra le onde',
     ['giapponese', 'realismo-a-colori', 'trash-polka'],
@@ -55,7 +55,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     40,
     18,
   ),
-  picture(
+  image(
     'kitsune',
     'Volpe con corda e fuochi fatui',
     ['giapponese', 'neo-traditional', 'realismo-a-colori', 'new-school'],
@@ -63,7 +63,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     20,
     6,
   ),
-  picture(
+  image(
     'lettering-chest',
     'Scritta “Sempre” con rose',
     ['lettering', 'calligrafia', 'gotico', 'chicano'],
@@ -71,7 +71,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     30,
     8,
   ),
-  picture(
+  image(
     'mermaid-rose',
     'Sirena di profilo con una rosa',
     ['neo-traditional', 'illustrativo', 'acquerello', 'pastello'],
@@ -79,7 +79,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     26,
     7,
   ),
-  picture(
+  image(
     'panther-arm',
     'Pantera che sale lungo il braccio',
     ['traditional', 'chicano', 'new-school'],
@@ -87,7 +87,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     18,
     4,
   ),
-  picture(
+  image(
     'panther-roses',
     'Pantera con rose',
     ['traditional', 'neo-traditional', 'chicano'],
@@ -95,7 +95,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     24,
     5,
   ),
-  picture(
+  image(
     'shark-anchor',
     'Squalo attorno a un’ancora',
     ['traditional', 'new-school', 'trash-polka'],
@@ -103,7 +103,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     20,
     5,
   ),
-  picture(
+  image(
     'sleeve-japanese-bw',
     'Manica con carpa e onde',
     ['giapponese', 'polinesiano', 'tribale', 'maori', 'biomeccanico'],
@@ -111,7 +111,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     55,
     30,
   ),
-  picture(
+  image(
     'sleeve-red-black',
     'Manica nera e rossa con serpente',
     ['trash-polka', 'blackout', 'tribale', 'biomeccanico'],
@@ -119,7 +119,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     55,
     28,
   ),
-  picture(
+  image(
     'tiger-hourglass',
     'Tigre sopra una clessidra',
     ['realismo', 'neo-traditional', 'black-and-grey', 'biomeccanico'],
@@ -127,7 +127,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     30,
     10,
   ),
-  picture(
+  image(
     'flash-candle-fineline',
     'Candela accesa',
     ['fineline', 'minimal', 'single-line', 'handpoke'],
@@ -135,7 +135,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     9,
     2,
   ),
-  picture(
+  image(
     'flash-compass-ornamental',
     'Rosa dei venti',
     ['geometrico', 'ornamentale', 'mandala', 'glitch'],
@@ -143,7 +143,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     14,
     4,
   ),
-  picture(
+  image(
     'flash-crescent-moon-face-ornamental',
     'Luna con il volto',
     ['ornamentale', 'dotwork', 'astratto', 'mandala'],
@@ -151,7 +151,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     14,
     3,
   ),
-  picture(
+  image(
     'flash-hand-with-eye-ornamental',
     'Mano con occhio',
     ['ornamentale', 'blackwork', 'handpoke', 'gotico'],
@@ -159,7 +159,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     11,
     3,
   ),
-  picture(
+  image(
     'flash-koi-dotwork',
     'Carpa a puntini',
     ['dotwork', 'giapponese', 'whipshading'],
@@ -167,7 +167,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     20,
     6,
   ),
-  picture(
+  image(
     'flash-lighthouse-fineline',
     'Faro sugli scogli',
     ['fineline', 'micro-realismo', 'sketch', 'acquerello'],
@@ -175,7 +175,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     10,
     3,
   ),
-  picture(
+  image(
     'flash-moth-dotwork',
     'Falena e fasi lunari',
     ['dotwork', 'blackwork', 'illustrativo', 'geometrico'],
@@ -183,7 +183,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     16,
     4,
   ),
-  picture(
+  image(
     'flash-mushroom-fineline',
     'Funghi nel prato',
     ['fineline', 'pastello', 'acquerello', 'handpoke'],
@@ -191,7 +191,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     9,
     2,
   ),
-  picture(
+  image(
     'flash-olive-branch-fineline',
     'Ramo d’ulivo',
     ['fineline', 'minimal', 'single-line', 'acquerello'],
@@ -199,7 +199,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     11,
     2,
   ),
-  picture(
+  image(
     'flash-raven-blackwork',
     'Corvo sul ramo',
     ['blackwork', 'illustrativo', 'gotico', 'sketch'],
@@ -207,7 +207,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     17,
     4,
   ),
-  picture(
+  image(
     'flash-skull-side-dotwork',
     'Teschio di profilo',
     ['dotwork', 'black-and-grey', 'realismo', 'whipshading'],
@@ -215,7 +215,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     15,
     4,
   ),
-  picture(
+  image(
     'flash-sun-face-ornamental',
     'Sole con il volto',
     ['ornamentale', 'mandala', 'geometrico', 'astratto'],
@@ -223,7 +223,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     16,
     4,
   ),
-  picture(
+  image(
     'flash-swallow-traditional',
     'Rondine in volo',
     ['traditional', 'numeri-e-date', 'calligrafia', 'lettering'],
@@ -231,7 +231,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     8,
     1,
   ),
-  picture(
+  image(
     'flash-thistle-fineline',
     'Cardo in fiore',
     ['fineline', 'micro-realismo', 'single-line', 'pastello'],
@@ -239,7 +239,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
     8,
     2,
   ),
-  picture(
+  image(
     'flash-wolf-head-blackwork',
     'Testa di lupo',
     ['blackwork', 'whipshading', 'black-and-grey', 'ritratto'],

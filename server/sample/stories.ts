@@ -1,14 +1,14 @@
 import type { DraftPatch } from '../../contract/projects.ts';
-import type { Owner } from '../submissions/exchange.ts';
+import type { Owner } from '../submissions/locked-submission.ts';
 import {
   answers,
   asks,
   chooses,
   completes,
   confirms,
+  daysPass,
   declines,
   givesUp,
-  later,
   passesTo,
   proposes,
   wantsAnotherDate,
@@ -53,12 +53,12 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       artists: [
         [
           artistOf('Chiara Dondoglio'),
-          later(3),
+          daysPass(3),
           asks('Hai una foto del ramo vero? Vorrei partire da quello.', 'MORE_REFERENCES'),
         ],
         [
           artistOf('Greta Vismarini'),
-          later(1),
+          daysPass(1),
           proposes(420, 3, { note: 'Lo farei un po’ più grande, così le foglie respirano.' }),
         ],
         [irene],
@@ -79,11 +79,11 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       artists: [
         [
           nadia,
-          later(4),
+          daysPass(4),
           asks('Hai cicatrici o altri tatuaggi lì vicino? Mandami una foto.', 'ZONE_PHOTO'),
-          later(1),
+          daysPass(1),
           answers('Nessuna cicatrice, ecco la foto.', '/img/flash-moth-dotwork.webp'),
-          later(1),
+          daysPass(1),
           proposes(580, 4, {
             inDays: 8,
             note: 'La tengo larga quindici centimetri, appena sotto le clavicole.',
@@ -96,7 +96,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       ...marta,
       entry: { entryMode: 'FLASH', sourceFlashId: designOf('Rondine che torna') },
       brief: { title: 'Rondine', zoneSlugs: ['polso-dx'], timeWindow: 'ASAP' },
-      artists: [[artistOf('Elio Maccagni'), later(2), proposes(120, 1, { dates: 3, inDays: 4 }), chooses]],
+      artists: [[artistOf('Elio Maccagni'), daysPass(2), proposes(120, 1, { dates: 3, inDays: 4 }), chooses]],
     },
     {
       ...marta,
@@ -111,15 +111,15 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       artists: [
         [
           irene,
-          later(2),
+          daysPass(2),
           proposes(380, 3, { inDays: 6 }),
           chooses,
           confirms,
           writes('CLIENT', 'Ci vediamo presto, porto anche il disegno stampato.'),
-          later(45, { appointmentToo: true }),
+          daysPass(45, { appointmentToo: true }),
           completes,
           writes('ARTIST', 'È venuta benissimo. Crema due volte al giorno e niente sole.'),
-          later(1),
+          daysPass(1),
         ],
       ],
     },
@@ -135,11 +135,11 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         notes: 'Meglio se senza colore.',
       },
       artists: [
-        [artistOf('Samuele Ortensi'), later(6), declines('STYLE')],
-        [artistOf('Ruben Casalotti'), later(1), givesUp],
+        [artistOf('Samuele Ortensi'), daysPass(6), declines('STYLE')],
+        [artistOf('Ruben Casalotti'), daysPass(1), givesUp],
         [
           tommaso,
-          later(1),
+          daysPass(1),
           passesTo(nadia, 'Io ho l’agenda piena per mesi, e l’acqua lei la fa meglio di me.'),
         ],
       ],
@@ -160,7 +160,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         budgetBand: 'B600_1200',
         conceptText: 'Un glicine che scende lungo il costato.',
       },
-      artists: [[irene, later(4)]],
+      artists: [[irene, daysPass(4)]],
     },
     {
       ...guest('Sara Vennari'),
@@ -186,8 +186,8 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         conceptText: 'Il mio gatto seduto, visto di lato, con la coda che gira attorno.',
       },
       artists: [
-        [irene, later(2), proposes(350, 3, { dates: 3 }), later(1), wantsAnotherDate],
-        [nadia, later(1), asks('Lo vuoi tutto nero o solo il contorno?', 'CLARIFY')],
+        [irene, daysPass(2), proposes(350, 3, { dates: 3 }), daysPass(1), wantsAnotherDate],
+        [nadia, daysPass(1), asks('Lo vuoi tutto nero o solo il contorno?', 'CLARIFY')],
       ],
     },
     {
@@ -199,7 +199,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         styleSlugs: ['fineline'],
         title: 'Faro di Capo Testa',
       },
-      artists: [[irene, later(5), proposes(400, 4, { inDays: 12 }), chooses, later(1), confirms]],
+      artists: [[irene, daysPass(5), proposes(400, 4, { inDays: 12 }), chooses, daysPass(1), confirms]],
     },
     {
       ...guest('Bruna Sicuranza'),
@@ -211,7 +211,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         styleSlugs: ['lettering', 'minimal'],
         budgetBand: 'UPTO_300',
       },
-      artists: [[irene, later(8), declines('OTHER', 'Sul collo non lavoro, ma trovi chi lo fa bene.')]],
+      artists: [[irene, daysPass(8), declines('OTHER', 'Sul collo non lavoro, ma trovi chi lo fa bene.')]],
     },
   ];
 }

@@ -4,14 +4,14 @@ import type { DraftCreateBody, DraftPatch } from '../../contract/projects.ts';
 import type { DeclineReason } from '../../contract/shared.ts';
 import { createDraft, updateDraft } from '../areas/projects/drafts.ts';
 import { sendProject } from '../areas/projects/sending.ts';
-import { DAY, fromNow, isPast, minutesBetween } from '../base/clock.ts';
+import { DAY, isPast, isoNow, minutesBetween } from '../base/clock.ts';
 import { freeTime } from '../calendar/availability.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, projects, submissions, threadItems } from '../database/schema/projects.ts';
 import { setAppointmentStatus } from '../submissions/appointments/appointments.ts';
-import type { Owner } from '../submissions/exchange.ts';
-import { declineRequests, passToColleague } from '../submissions/lifecycle/closing.ts';
+import { declineRequests, passToColleague } from '../submissions/lifecycle/declining.ts';
+import type { Owner } from '../submissions/locked-submission.ts';
 import { chooseDate, requestChange, withdraw } from '../submissions/proposals/choices.ts';
 import { propose } from '../submissions/proposals/proposals.ts';
 import { answerQuestion, ask } from '../submissions/proposals/questions.ts';
@@ -105,7 +105,7 @@ export const completes: Step = (scene) => setStatus(scene, 'COMPLETED');
  * Lets days go by: moves everything that has been said and done about the project into the past. Appointments
  * move only with `appointmentToo`, as if they had taken place meanwhile.
  */
-export const later =
+export const daysPass =
   (days: number, { appointmentToo = false } = {}): Step =>
   async ({ tx, id }) => {
     const past = pastOf(tx, id);
@@ -117,7 +117,7 @@ export const later =
 /** Moves the history of the project so that it ends the last time that clocks in Italy showed `hour`. */
 async function settleAt(tx: Database, id: string, hour: number): Promise<void> {
   const today = onDay(0, hour);
-  const minutes = minutesBetween(isPast(today) ? today : onDay(-1, hour), fromNow());
+  const minutes = minutesBetween(isPast(today) ? today : onDay(-1, hour), isoNow());
   await pastOf(tx, id).moveTalk(`${minutes} minutes`);
 }
 

@@ -3,8 +3,8 @@ import { and, eq } from 'drizzle-orm';
 import type { DraftPatch } from '../../contract/projects.ts';
 import { addReference, createDraft, updateDraft } from '../areas/projects/drafts.ts';
 import { sendToStudio } from '../areas/projects/studio-intake.ts';
-import { archiveRequest, assignRequest } from '../areas/studios/requests/desk.ts';
-import { HOUR, fromNow } from '../base/clock.ts';
+import { archiveRequest, assignRequest } from '../areas/studios/requests/request-assignment.ts';
+import { HOUR, isoNow } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
@@ -110,7 +110,7 @@ async function write(tx: Database, studioSlug: string, story: DeskStory): Promis
   const request = { ...contact, projectToken: publicToken, memberId: null };
   await sendToStudio(tx, studioSlug, request, { caller: null, locale: 'it' });
 
-  const receivedAt = fromNow(-hoursAgo * HOUR);
+  const receivedAt = isoNow(-hoursAgo * HOUR);
   const [{ id, studioId }] = await tx
     .update(studioRequests)
     .set({ receivedAt, unassignedSince: receivedAt })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { DAY, fromNow, HOUR } from '../base/clock.ts';
+import { DAY, HOUR, isoNow } from '../base/clock.ts';
 import { depositOf, depositsByDate, type RequestDeposit } from './deposits.ts';
 
 type Entry = Parameters<typeof depositOf>[0][number];
@@ -12,8 +12,8 @@ const entry = (
   status,
   depositState,
   depositCents: depositState === 'NONE' ? 0 : cents,
-  startsAt: fromNow(days * DAY),
-  endsAt: fromNow(days * DAY + HOUR),
+  startsAt: isoNow(days * DAY),
+  endsAt: isoNow(days * DAY + HOUR),
   cancelReason: status === 'CANCELLED' ? reason : null,
 });
 

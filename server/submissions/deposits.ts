@@ -12,7 +12,7 @@ import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
-import type { Exchange } from './exchange.ts';
+import type { LockedSubmission } from './locked-submission.ts';
 
 export interface RequestDeposit {
   /** Confirmed by the artist. Counts for every date. */
@@ -148,18 +148,18 @@ export function heldDeposit({
 }
 
 /** Like `heldDeposit`, with the artist's name. For mails to a client whose request with this artist has ended. */
-export async function moneyWith(tx: Database, { submission, artist }: Exchange) {
+export async function moneyWith(tx: Database, { submission, artist }: LockedSubmission) {
   const held = heldDeposit(await readDeposit(tx, submission.id));
   return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};
 }
 
 /** Returns the deposits that are still with artists who have passed these requests on. */
-export async function leftDeposits(db: Database, which: SQL | undefined): Promise<LeftDeposit[]> {
+export async function leftDeposits(db: Database, where: SQL | undefined): Promise<LeftDeposit[]> {
   const passed = await db
     .select({ id: submissions.id, artist: { slug: artists.slug, displayName: artists.displayName } })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(and(eq(submissions.state, 'PASSED'), which))
+    .where(and(eq(submissions.state, 'PASSED'), where))
     .orderBy(submissions.receivedAt);
   const depositOf = await readDeposits(
     db,

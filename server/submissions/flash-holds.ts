@@ -1,14 +1,14 @@
 import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { isDesignFree, isOnOffer } from '../artists/designs.ts';
-import { DAY, fromNow } from '../base/clock.ts';
-import { addHits, countersOf, readTurn } from '../base/counters.ts';
-import { Refusal } from '../base/errors.ts';
-import { callerOf, currentCall } from '../base/limits.ts';
+import { DAY, isoNow } from '../base/clock.ts';
+import { HttpError } from '../base/errors.ts';
+import { addHits, countersOf, readTurn } from '../base/rate-counters.ts';
+import { callerOf, currentRequest } from '../base/rate-limits.ts';
 import type { Database } from '../database/connect.ts';
+import { beforeCommit, isInRequestTransaction } from '../database/request-transaction.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { doLast, isOneTransaction } from '../database/whole-calls.ts';
-import type { Exchange } from './exchange.ts';
+import type { LockedSubmission } from './locked-submission.ts';
 import type { ProjectRow } from './project-access.ts';
 
 /** The flash design that the project asks this artist for. Null for colleagues, as a design belongs to its artist. */
@@ -33,16 +33,16 @@ export async function holdDesign(
   const designId = designAt(project, request.artistId);
   if (!designId) return true;
   const isFree = and(eq(flashDesigns.id, designId), isDesignFree);
-  const call = currentCall();
+  const call = currentRequest();
   const counters = call ? countersOf('hold', HOLDS, callerOf(call)) : [];
   if (await readTurn(tx, counters)) return (await tx.$count(flashDesigns, isFree)) > 0;
   const count = () => addHits(tx, counters, 1);
   // Counted last, so that others at the convention don't have to wait for the lock.
-  if (isOneTransaction()) doLast(count);
+  if (isInRequestTransaction()) beforeCommit(count);
   else await count();
   const held = await tx
     .update(flashDesigns)
-    .set({ status: 'RESERVED', reservedUntil: fromNow(DAY), heldBy: request.id })
+    .set({ status: 'RESERVED', reservedUntil: isoNow(DAY), heldBy: request.id })
     .where(isFree)
     .returning({ id: flashDesigns.id });
   return held.length > 0;
@@ -52,7 +52,7 @@ export async function holdDesign(
  * The design that the request asks for, if this request has it or nobody does. After a cancelled appointment, the
  * client can still take another date, even past the design's last day on sale.
  */
-function designWithinReach({ submission, project, artist }: Exchange): SQL | undefined {
+function designWithinReach({ submission, project, artist }: LockedSubmission): SQL | undefined {
   const { id, heldBy, status } = flashDesigns;
   const isHeld = and(eq(heldBy, submission.id), eq(status, 'RESERVED'));
   const designId = designAt(project, artist.id);
@@ -98,30 +98,26 @@ export async function isDesignTaken(db: Database, project: ProjectRow, artistId:
 /** Reserves or sells the request's design, if it has one. Throws if another client has it. */
 async function takeDesign(
   tx: Database,
-  exchange: Exchange,
+  locked: LockedSubmission,
   state: { status: 'RESERVED' | 'SOLD'; reservedUntil: SQL | null },
 ): Promise<void> {
-  const { submission, project, artist } = exchange;
+  const { submission, project, artist } = locked;
   const taken = await tx
     .update(flashDesigns)
     .set({ ...state, heldBy: submission.id })
-    .where(designWithinReach(exchange))
+    .where(designWithinReach(locked))
     .returning({ id: flashDesigns.id });
-  if (!taken.length && (await isDesignTaken(tx, project, artist.id))) throw new Refusal('FLASH_TAKEN');
+  if (!taken.length && (await isDesignTaken(tx, project, artist.id))) throw new HttpError('FLASH_TAKEN');
 }
 
 /** Reserves the request's design at least until `until`. */
-export async function keepDesign(tx: Database, exchange: Exchange, until: string): Promise<void> {
+export async function keepDesign(tx: Database, locked: LockedSubmission, until: string): Promise<void> {
   const reservedUntil = sql`greatest(${flashDesigns.reservedUntil}, ${until}::timestamptz)`;
-  await takeDesign(tx, exchange, { status: 'RESERVED', reservedUntil });
+  await takeDesign(tx, locked, { status: 'RESERVED', reservedUntil });
 }
 
 /** After a date is withdrawn, the reservation ends with the last date still on offer, or in a day. */
-export async function shortenHold(
-  tx: Database,
-  submissionId: string,
-  lastDate = fromNow(DAY),
-): Promise<void> {
+export async function shortenHold(tx: Database, submissionId: string, lastDate = isoNow(DAY)): Promise<void> {
   const { heldBy, status } = flashDesigns;
   await tx
     .update(flashDesigns)
@@ -129,8 +125,8 @@ export async function shortenHold(
     .where(and(eq(heldBy, submissionId), eq(status, 'RESERVED')));
 }
 
-export async function sellDesign(tx: Database, exchange: Exchange): Promise<void> {
-  await takeDesign(tx, exchange, { status: 'SOLD', reservedUntil: null });
+export async function sellDesign(tx: Database, locked: LockedSubmission): Promise<void> {
+  await takeDesign(tx, locked, { status: 'SOLD', reservedUntil: null });
 }
 
 /** Makes the request's design available again, whether it was reserved or sold. */

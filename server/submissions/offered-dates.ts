@@ -11,7 +11,7 @@ import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
-import { dropWaiting, forgetTold, setAside, takeUp } from '../outbox/enqueue.ts';
+import { cancelQueued, forgetNotified, holdQueued, releaseQueued } from '../outbox/enqueue.ts';
 import { offerCause } from './undo.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
@@ -45,13 +45,13 @@ export async function choosableDates(
   return [...(await stillFree(db, await storedDates(db, isOpen)))];
 }
 
-function storedDates(db: Database, which: SQL | undefined) {
+function storedDates(db: Database, where: SQL | undefined) {
   return db
     .select({ ...getTableColumns(offeredDates), personId: artists.userId })
     .from(offeredDates)
     .innerJoin(submissions, eq(submissions.id, offeredDates.submissionId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(which)
+    .where(where)
     .orderBy(offeredDates.startsAt);
 }
 
@@ -109,7 +109,7 @@ export async function remindAnew(tx: Database, projectId: string): Promise<void>
     .from(proposals)
     .innerJoin(submissions, eq(submissions.id, proposals.submissionId))
     .where(eq(submissions.projectId, projectId));
-  await forgetTold(
+  await forgetNotified(
     tx,
     open.map(({ id }) => reminderKey(id)),
   );
@@ -130,7 +130,7 @@ export async function withdrawDates(
     .where(and(inArray(offeredDates.submissionId, [...submissionIds]), eq(offeredDates.status, 'OFFERED')))
     .returning({ id: offeredDates.id });
   const causes = [...submissionIds.map(askingCause), ...withdrawn.map(({ id }) => offerCause(id))];
-  await (undoable ? setAside(tx, ...causes) : dropWaiting(tx, ...causes));
+  await (undoable ? holdQueued(tx, ...causes) : cancelQueued(tx, ...causes));
 }
 
 /** Returns the start of the latest date on offer. */
@@ -184,5 +184,5 @@ export async function offerAgain(tx: Database, submissionId: string, withdrawnAt
     )
     .returning({ id: offeredDates.id });
   if (!withdrawnAt) return;
-  await takeUp(tx, withdrawnAt, ...offered.map(({ id }) => offerCause(id)));
+  await releaseQueued(tx, withdrawnAt, ...offered.map(({ id }) => offerCause(id)));
 }

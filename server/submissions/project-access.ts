@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm';
 import type { Person } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
-import { Refusal } from '../base/errors.ts';
+import { HttpError } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { projects } from '../database/schema/projects.ts';
@@ -44,9 +44,9 @@ export async function lockProject(
 }
 
 function allowed(project: ProjectRow | undefined, caller: Pick<Caller, 'id'> | null): ProjectRow {
-  if (!project) throw new Refusal('NOT_FOUND');
+  if (!project) throw new HttpError('NOT_FOUND');
   const isForeign = caller && project.ownerId && project.ownerId !== caller.id;
-  if (isForeign && project.status === 'DRAFT') throw new Refusal('FORBIDDEN');
+  if (isForeign && project.status === 'DRAFT') throw new HttpError('FORBIDDEN');
   return project;
 }
 

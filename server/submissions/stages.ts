@@ -12,13 +12,13 @@ import type {
   SubmissionState,
 } from '../../contract/requests.ts';
 import type { BookingStatus } from '../../contract/shared.ts';
-import { Refusal } from '../base/errors.ts';
+import { HttpError } from '../base/errors.ts';
 import { submissions } from '../database/schema/projects.ts';
 
 export type Stage =
   'new' | 'asked' | 'quoted' | 'date-chosen' | 'booked' | 'done' | 'declined' | 'withdrawn' | 'passed';
 
-interface Reading {
+interface StageView {
   /** The state that the client sees. Null if the request was passed on, since the colleague's is shown instead. */
   readonly reply: ReplyState | null;
   readonly request: ArtistRequestState;
@@ -28,23 +28,23 @@ interface Reading {
   readonly closed: boolean;
 }
 
-const reading = (
-  reply: Reading['reply'],
-  request: Reading['request'],
-  tab: Reading['tab'],
-  { micro = null, closed = false }: Partial<Reading> = {},
-): Reading => ({ reply, request, tab, micro, closed });
+const stageView = (
+  reply: StageView['reply'],
+  request: StageView['request'],
+  tab: StageView['tab'],
+  { micro = null, closed = false }: Partial<StageView> = {},
+): StageView => ({ reply, request, tab, micro, closed });
 
-export const READINGS: Readonly<Record<Stage, Reading>> = {
-  new: reading('WAITING', 'NEW', 'nuove'),
-  asked: reading('INFO_REQUESTED', 'INFO_REQUESTED', 'in-corso', { micro: 'INFO_REQUESTED' }),
-  quoted: reading('PROPOSAL', 'QUOTED', 'in-corso', { micro: 'PROPOSAL_SENT' }),
-  'date-chosen': reading('DATE_CHOSEN', 'ACCEPTED', 'in-corso', { micro: 'DATE_CHOSEN' }),
-  booked: reading('BOOKED', 'ACCEPTED', 'prenotate'),
-  done: reading('DONE', 'ACCEPTED', 'prenotate'),
-  declined: reading('DECLINED', 'DECLINED', 'declinate', { closed: true }),
-  withdrawn: reading('WITHDRAWN', 'DECLINED', 'declinate', { closed: true }),
-  passed: reading(null, 'PASSED', 'declinate', { closed: true }),
+export const STAGE_VIEWS: Readonly<Record<Stage, StageView>> = {
+  new: stageView('WAITING', 'NEW', 'nuove'),
+  asked: stageView('INFO_REQUESTED', 'INFO_REQUESTED', 'in-corso', { micro: 'INFO_REQUESTED' }),
+  quoted: stageView('PROPOSAL', 'QUOTED', 'in-corso', { micro: 'PROPOSAL_SENT' }),
+  'date-chosen': stageView('DATE_CHOSEN', 'ACCEPTED', 'in-corso', { micro: 'DATE_CHOSEN' }),
+  booked: stageView('BOOKED', 'ACCEPTED', 'prenotate'),
+  done: stageView('DONE', 'ACCEPTED', 'prenotate'),
+  declined: stageView('DECLINED', 'DECLINED', 'declinate', { closed: true }),
+  withdrawn: stageView('WITHDRAWN', 'DECLINED', 'declinate', { closed: true }),
+  passed: stageView(null, 'PASSED', 'declinate', { closed: true }),
 };
 
 const STAGES: Readonly<Record<Exclude<SubmissionState, 'ACCEPTED'>, Stage>> = {
@@ -70,14 +70,14 @@ const OPEN: readonly Stage[] = ['new', 'asked', 'quoted'];
 export const isOpenStage = (stage: Stage): boolean => OPEN.includes(stage);
 
 /** Whether a date has been chosen. From then on, the appointments determine the stage. */
-export const hasDate = (stage: Stage): boolean => READINGS[stage].request === 'ACCEPTED';
+export const hasDate = (stage: Stage): boolean => STAGE_VIEWS[stage].request === 'ACCEPTED';
 
 /** Returns the stored states whose stages meet the condition. */
 const statesAt = (holds: (stage: Stage) => boolean) =>
   (Object.keys(STAGES) as (keyof typeof STAGES)[]).filter((state) => holds(STAGES[state]));
 
 export const OPEN_STATES: SubmissionState[] = statesAt(isOpenStage);
-export const CLOSED_STATES: SubmissionState[] = statesAt((stage) => READINGS[stage].closed);
+export const CLOSED_STATES: SubmissionState[] = statesAt((stage) => STAGE_VIEWS[stage].closed);
 
 /** The states in which the artist has declined the request or passed it on. */
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
@@ -116,5 +116,5 @@ export function canMove(move: Move, stage: Stage): boolean {
 
 export function checkMove(move: Move, stage: Stage): void {
   if (canMove(move, stage)) return;
-  throw new Refusal(hasDate(stage) && ENDING.includes(move) ? 'DATE_CHOSEN' : 'STATE_CHANGED');
+  throw new HttpError(hasDate(stage) && ENDING.includes(move) ? 'DATE_CHOSEN' : 'STATE_CHANGED');
 }

@@ -1,5 +1,5 @@
 import type { ThreadItemData, ThreadItemKind } from '../../contract/threads.ts';
-import { fromNow } from '../base/clock.ts';
+import { isoNow } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { threadItems } from '../database/schema/projects.ts';
 
@@ -20,6 +20,6 @@ export async function addToThread(
   submissionId: string,
   ...items: readonly NewThreadItem[]
 ): Promise<void> {
-  const createdAt = fromNow();
+  const createdAt = isoNow();
   await tx.insert(threadItems).values(items.map((item) => ({ ...item, submissionId, createdAt })));
 }

@@ -1,5 +1,5 @@
 import { UNDO_TIME } from '../../contract/limits.ts';
-import { fromNow } from '../base/clock.ts';
+import { isoNow } from '../base/clock.ts';
 
 /** Mail fields that delay sending, so that an undo can still drop the mail. */
 export interface Undoable {
@@ -10,6 +10,6 @@ export interface Undoable {
 export const closingCause = (submissionId: string) => `close:${submissionId}`;
 export const offerCause = (dateId: string) => `offer:${dateId}`;
 
-const waiting = (cause: string): Undoable => ({ cause, sendAfter: fromNow(UNDO_TIME) });
+const waiting = (cause: string): Undoable => ({ cause, sendAfter: isoNow(UNDO_TIME) });
 export const undoable = (submissionId: string) => waiting(closingCause(submissionId));
 export const undoableOffer = (dateId: string) => waiting(offerCause(dateId));

@@ -2,7 +2,7 @@ import { and, eq, gt, sql, type SQLWrapper } from 'drizzle-orm';
 import type { StudioInvitation, StudioMembership } from '../../contract/studios.ts';
 import type { Database } from '../database/connect.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { pictureUrl } from '../media/pictures.ts';
+import { publicImageUrl } from '../media/images.ts';
 import { belongsTo, isOpenStudio } from './members.ts';
 import { PERMISSIONS } from './permissions.ts';
 
@@ -36,8 +36,8 @@ const nextStay = sql`(
 export function studioMembership(row: MembershipRow): StudioMembership {
   return {
     ...row,
-    logoUrl: pictureUrl(row.logoUrl),
-    coverUrl: pictureUrl(row.coverUrl),
+    logoUrl: publicImageUrl(row.logoUrl),
+    coverUrl: publicImageUrl(row.coverUrl),
     permissions: PERMISSIONS[row.role],
   };
 }

@@ -3,20 +3,20 @@ import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
 import { changeProfile } from '../areas/artist-work/own-profile.ts';
-import { fromNow } from '../base/clock.ts';
+import { isoNow } from '../base/clock.ts';
+import { addAppointment } from '../calendar/calendar-writes.ts';
 import type { NewEntry } from '../calendar/entries.ts';
-import { addAppointment } from '../calendar/taking-time.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { takeStrandedAlong } from '../submissions/appointments/changed-places.ts';
+import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { inDays, newRequest, workEveryDay } from '../testing/submissions.ts';
 import { agreeOnPlaces, placeLine, workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
@@ -292,9 +292,9 @@ describe('a booked appointment', () => {
     expect(await stored()).toMatchObject({ studioId: other.id, stationId: next.id });
 
     // The job also moves appointments out of a studio that was closed directly in the database.
-    await db.update(studios).set({ closedAt: fromNow() }).where(eq(studios.id, other.id));
+    await db.update(studios).set({ closedAt: isoNow() }).where(eq(studios.id, other.id));
     for (const mails of [[['Po, Torino', 'Milano']], []]) {
-      await takeStrandedAlong(db);
+      await relocateStranded(db);
       expect(await read()).toEqual(['Milano', ...mails]);
     }
     await changeProfile(db, artist.id, { city: 'Monza', studioName: 'Bottega' });

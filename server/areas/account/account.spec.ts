@@ -3,8 +3,8 @@ import { describe, expect, it, vi } from 'vitest';
 import type { AppointmentList, ProjectDetail, Reply } from '../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import type { Thread } from '../../../contract/threads.ts';
-import { fromNow, HOUR } from '../../base/clock.ts';
-import { addressKeys, outbox, sessions, users } from '../../database/schema/accounts.ts';
+import { HOUR, isoNow } from '../../base/clock.ts';
+import { outbox, sessions, urlKeys, users } from '../../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../../database/schema/alerts.ts';
 import {
   artists,
@@ -27,16 +27,16 @@ import { stations, studioGuests, studioMembers, studios } from '../../database/s
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { appointmentMail } from '../../submissions/appointments/appointment-mails.ts';
 import { setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
-import { takeStrandedAlong } from '../../submissions/appointments/changed-places.ts';
+import { relocateStranded } from '../../submissions/appointments/relocations.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
-import { passToColleague } from '../../submissions/lifecycle/closing.ts';
-import { declinedByStudios } from '../../submissions/lifecycle/desk-requests.ts';
+import { passToColleague } from '../../submissions/lifecycle/declining.ts';
+import { declinedByStudios } from '../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../submissions/proposals/choices.ts';
 import { offerDate } from '../../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../../testing.ts';
-import { newProject, newRequest, stageOfRequest } from '../../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
 import { joinStudio, newStudio } from '../../testing/studios.ts';
+import { newProject, newRequest, stageOfRequest } from '../../testing/submissions.ts';
 import { endClosedAccounts, forgetClients } from './deletion.ts';
 
 const { app, db } = await openTestApp();
@@ -95,7 +95,7 @@ describe('an account', () => {
   it('without a password needs a recent sign-in for sensitive changes', async () => {
     const { browser, user } = await signUp(app);
     await db.update(users).set({ passwordHash: null }).where(eq(users.id, user.id));
-    const signedIn = { createdAt: fromNow(-2 * HOUR) };
+    const signedIn = { createdAt: isoNow(-2 * HOUR) };
     await db.update(sessions).set(signedIn).where(eq(sessions.userId, user.id));
     const answers = [
       await browser.post('/me/email', { newEmail: 'ladro@example.org' }),
@@ -255,7 +255,7 @@ describe('the export link for a phone’s browser', () => {
     ]);
 
     const late = await askFor(browser);
-    await db.update(addressKeys).set({ expiresAt: fromNow() });
+    await db.update(urlKeys).set({ expiresAt: isoNow() });
     expect((await openElsewhere(late)).statusCode).toBe(302);
 
     const left = await askFor(browser);
@@ -626,7 +626,7 @@ describe('deleting an account', () => {
       and(eq(submissions.projectId, passed.project.id), eq(submissions.artistId, colleague.id)),
     );
     const leaving = async (toEmail: string) => {
-      const isDue = and(isNull(outbox.droppedAt), lte(outbox.sendAfter, fromNow()));
+      const isDue = and(isNull(outbox.droppedAt), lte(outbox.sendAfter, isoNow()));
       const mails = await db
         .select({ template: outbox.template })
         .from(outbox)
@@ -710,7 +710,7 @@ describe('deleting an account', () => {
     ];
     expect(meanwhile.map(({ statusCode }) => statusCode)).toEqual([401, 401, 404, 200, 404]);
     await expect(newRequest(db, artist)).rejects.toMatchObject({ code: 'TARGET_CLOSED' });
-    await takeStrandedAlong(db);
+    await relocateStranded(db);
     await remindOfAppointments(db);
     expect(await db.select().from(outbox).where(eq(outbox.userId, paying.id))).toEqual([]);
     const anew = await signUp(app, { email: user.email });

@@ -2,14 +2,21 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
-import { ARTIST, isOpenAccount, ownAddress, PERSON, type Person } from '../../auth/person.ts';
-import { fromNow, SECOND } from '../../base/clock.ts';
-import { describeError, Refusal } from '../../base/errors.ts';
-import { isKept } from '../../calendar/entries.ts';
+import { ARTIST, isOpenAccount, matchesOwnEmail, PERSON, type Person } from '../../auth/person.ts';
+import { isoNow, SECOND } from '../../base/clock.ts';
+import { describeError, HttpError } from '../../base/errors.ts';
+import { isNotCancelled } from '../../calendar/entries.ts';
 import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
-import { answers, mailLinks, outbox, pushDevices, sessions, users } from '../../database/schema/accounts.ts';
+import {
+  idempotencyKeys,
+  mailLinks,
+  outbox,
+  pushDevices,
+  sessions,
+  users,
+} from '../../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../../database/schema/alerts.ts';
 import {
   artists,
@@ -22,18 +29,23 @@ import { calendarEntries, calendarLinks, openSlotClaims, openSlots } from '../..
 import { keptReplies, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
-import { forArtist, lockExchanges, tellArtist, type Exchange } from '../../submissions/exchange.ts';
-import { endSearches } from '../../submissions/lifecycle/desk-requests.ts';
 import { clientGoneKey, giveUp } from '../../submissions/lifecycle/giving-up.ts';
-import { isOpenStage, READINGS } from '../../submissions/stages.ts';
+import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
+import {
+  forArtist,
+  lockSubmissions,
+  tellArtist,
+  type LockedSubmission,
+} from '../../submissions/locked-submission.ts';
+import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
-import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/requests/desk.ts';
+import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/requests/request-assignment.ts';
 import { partFromClients } from './parting.ts';
 
 /** How long the response waits for the deletion. After that, the work continues in the background. */
-const PATIENCE = 3 * SECOND;
+const MAX_WAIT = 3 * SECOND;
 
 /**
  * Deletes an account with all data that belongs to this person alone. Data that others still work with is kept without
@@ -48,7 +60,7 @@ export async function deleteAccount(db: Database, person: Person, log: FastifyBa
   const takenApart = takeApart(db, person.id).catch((error: unknown) => {
     log.error({ error: describeError(error) }, 'A closed account is left to the job');
   });
-  await Promise.race([takenApart, wait(PATIENCE, undefined, { ref: false })]);
+  await Promise.race([takenApart, wait(MAX_WAIT, undefined, { ref: false })]);
 }
 
 export async function endClosedAccounts(db: Database): Promise<void> {
@@ -64,15 +76,15 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     const ofPerson = eq(sessions.userId, person.id);
     await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
     if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return;
-    const marks = await marksOf(tx, person);
+    const identifiers = await identifiersOf(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
     // Must follow the locks above: an artist's call that finished meanwhile may have stored a response with the
     // person's details.
-    await forgetAnswersWith(tx, marks);
+    await deleteResponsesContaining(tx, identifiers);
     if (person.artist) await closePage(tx, person.artist.id);
     for (const table of [openSlotClaims, profileClaims]) {
-      await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
+      await tx.delete(table).where(or(eq(table.userId, person.id), matchesOwnEmail(person, table.email)));
     }
     await forgetAddress(tx, person);
     // Frees the email address: nobody can sign in to the closed account, and the person can sign up again.
@@ -135,14 +147,14 @@ async function takeApart(db: Database, id: string): Promise<void> {
 /** Deletes records that hold the person's email address without an account, whoever entered it. */
 async function forgetAddress(tx: Database, person: Person): Promise<void> {
   for (const table of [alertRules, waitlistEntries]) {
-    await tx.delete(table).where(ownAddress(person, table.email));
+    await tx.delete(table).where(matchesOwnEmail(person, table.email));
   }
-  await tx.delete(outbox).where(ownAddress(person, outbox.toEmail));
-  await tx.delete(preregistrations).where(ownAddress(person, sql`lower(${preregistrations.email})`));
+  await tx.delete(outbox).where(matchesOwnEmail(person, outbox.toEmail));
+  await tx.delete(preregistrations).where(matchesOwnEmail(person, sql`lower(${preregistrations.email})`));
   // The studio keeps its guest's name for planning.
-  await tx.update(studioGuests).set({ email: null }).where(ownAddress(person, studioGuests.email));
+  await tx.update(studioGuests).set({ email: null }).where(matchesOwnEmail(person, studioGuests.email));
   const isInvited = eq(studioMembers.status, 'INVITED');
-  await tx.delete(studioMembers).where(and(isInvited, ownAddress(person, studioMembers.email)));
+  await tx.delete(studioMembers).where(and(isInvited, matchesOwnEmail(person, studioMembers.email)));
 }
 
 /** A studio needs an owner as long as others work in it. One that is left empty closes. */
@@ -168,7 +180,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
       .from(studioMembers)
       .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.userId, userId)));
     if (others.some((other) => other.role === 'OWNER')) continue;
-    if (others.length) throw new Refusal('LAST_OWNER');
+    if (others.length) throw new HttpError('LAST_OWNER');
     await closeStudio(tx, { id: studioId, name });
   }
   // Returns the person's open requests to the studio's desk, so that somebody else can take them.
@@ -202,12 +214,12 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   const tattooed = tx
     .select({ submissionId: calendarEntries.submissionId })
     .from(calendarEntries)
-    .where(and(eq(calendarEntries.personId, userId), isKept))
+    .where(and(eq(calendarEntries.personId, userId), isNotCancelled))
     .groupBy(calendarEntries.submissionId)
     .having(sql`max(${calendarEntries.endsAt}) <= now()`);
   await tx
     .update(studioRequests)
-    .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: ARCHIVE_REASONS.tattooed })
+    .set({ state: 'ARCHIVED', archivedAt: isoNow(), archiveReason: ARCHIVE_REASONS.tattooed })
     .where(and(theirs, inArray(studioRequests.submissionId, tattooed)));
   await tx.update(studioRequests).set(WITH_NOBODY).where(theirs);
 }
@@ -221,9 +233,9 @@ async function leaveProjects(
   const ownIds = await forgetSenders(tx, projectsOf(person));
   const mine = inArray(projects.id, ownIds);
   // Withdraws open requests, so that no artist works on a reply that nobody will read.
-  for (const exchange of await lockExchanges(tx, mine)) {
-    if (isOpenStage(exchange.stage)) await giveUp(tx, exchange, person.email);
-    else if (READINGS[exchange.stage].closed) await leaveMoney(tx, exchange, person.email);
+  for (const locked of await lockSubmissions(tx, mine)) {
+    if (isOpenStage(locked.stage)) await giveUp(tx, locked, person.email);
+    else if (STAGE_VIEWS[locked.stage].closed) await leaveMoney(tx, locked, person.email);
   }
   await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
   await endSearches(tx, ownIds);
@@ -239,7 +251,7 @@ async function leaveProjects(
     .where(
       or(
         and(eq(calendarEntries.clientUserId, person.id), isNull(calendarEntries.submissionId)),
-        ownAddress(person, calendarEntries.clientEmail),
+        matchesOwnEmail(person, calendarEntries.clientEmail),
         isAnyOf(calendarEntries.submissionId, replies),
       ),
     );
@@ -258,12 +270,12 @@ async function leaveProjects(
 /**
  * Notifies an artist who still holds a deposit. They can reply to the client by email, as the conversation is closed.
  */
-async function leaveMoney(tx: Database, exchange: Exchange, replyTo: string): Promise<void> {
-  const { openCents: amountCents } = await readDeposit(tx, exchange.submission.id);
+async function leaveMoney(tx: Database, locked: LockedSubmission, replyTo: string): Promise<void> {
+  const { openCents: amountCents } = await readDeposit(tx, locked.submission.id);
   if (!amountCents) return;
-  const data = { ...forArtist(exchange), amountCents };
-  const dedupeKey = clientGoneKey(exchange.submission.id);
-  await tellArtist(tx, exchange, { template: 'client-gone', data, replyTo, dedupeKey });
+  const data = { ...forArtist(locked), amountCents };
+  const dedupeKey = clientGoneKey(locked.submission.id);
+  await tellArtist(tx, locked, { template: 'client-gone', data, replyTo, dedupeKey });
 }
 
 /** Erases the contact details of clients who deleted their account, once the appointment is over or cancelled. */
@@ -296,17 +308,19 @@ async function freeSlug(tx: Database, slug: string): Promise<void> {
  * Texts that identify a person in responses stored for other users. Responses to the person are deleted with
  * the account.
  */
-async function marksOf(db: Database, person: Person): Promise<string[]> {
+async function identifiersOf(db: Database, person: Person): Promise<string[]> {
   const requests = await db
     .select({ id: submissions.id, name: projects.contactName })
     .from(projects)
     .leftJoin(submissions, eq(submissions.projectId, projects.id))
     .where(projectsOf(person));
-  const marks = [person.name, person.email, ...requests.flatMap(({ id, name }) => [id, name])];
-  return [...new Set(marks)].filter((mark) => mark !== null);
+  const identifiers = [person.name, person.email, ...requests.flatMap(({ id, name }) => [id, name])];
+  return [...new Set(identifiers)].filter((mark) => mark !== null);
 }
 
-async function forgetAnswersWith(tx: Database, marks: readonly string[]): Promise<void> {
-  const bearOne = marks.map((mark) => sql`strpos(${answers.body}, ${JSON.stringify(mark)}) > 0`);
-  await tx.delete(answers).where(or(sql`false`, ...bearOne));
+async function deleteResponsesContaining(tx: Database, identifiers: readonly string[]): Promise<void> {
+  const bearOne = identifiers.map(
+    (mark) => sql`strpos(${idempotencyKeys.body}, ${JSON.stringify(mark)}) > 0`,
+  );
+  await tx.delete(idempotencyKeys).where(or(sql`false`, ...bearOne));
 }

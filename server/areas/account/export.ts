@@ -1,6 +1,6 @@
 import { and, eq, getTableColumns, inArray, not, or, sql } from 'drizzle-orm';
-import { ownAddress, type Person } from '../../auth/person.ts';
-import { fromNow } from '../../base/clock.ts';
+import { matchesOwnEmail, type Person } from '../../auth/person.ts';
+import { isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { pushDevices, sessions, users } from '../../database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from '../../database/schema/alerts.ts';
@@ -50,7 +50,7 @@ export async function exportAccount(db: Database, person: Person) {
     .from(users)
     .where(eq(users.id, person.id));
   return {
-    exportedAt: fromNow(),
+    exportedAt: isoNow(),
     account,
     projects: await exportProjects(db, person),
     appointments: await exportAppointments(db, person),
@@ -163,7 +163,9 @@ async function exportAppointments(db: Database, person: Person) {
     .leftJoin(consents, isFormThere)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
+    .where(
+      or(eq(calendarEntries.clientUserId, person.id), matchesOwnEmail(person, calendarEntries.clientEmail)),
+    )
     .orderBy(startsAt);
   const deposits = depositsByDate(rows.map(({ money }) => money));
   return rows.map(({ appointment, contacts, consent, sentAsGuest }, index) => ({
@@ -181,7 +183,7 @@ async function exportAlerts(db: Database, person: Person) {
     rules: await db
       .select({ kind, target, styleSlug, radiusKm, city, active, createdAt })
       .from(alertRules)
-      .where(or(eq(alertRules.userId, person.id), ownAddress(person, alertRules.email))),
+      .where(or(eq(alertRules.userId, person.id), matchesOwnEmail(person, alertRules.email))),
     events: await db
       .select({ event, occurredAt, data })
       .from(alertEvents)
@@ -195,7 +197,7 @@ function exportWaitingLists(db: Database, person: Person) {
     .select({ artist: artists.displayName, name, email, phone, note, neededHours, noticeHours, createdAt })
     .from(waitlistEntries)
     .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
-    .where(or(eq(waitlistEntries.userId, person.id), ownAddress(person, waitlistEntries.email)));
+    .where(or(eq(waitlistEntries.userId, person.id), matchesOwnEmail(person, waitlistEntries.email)));
 }
 
 function exportWalkIns(db: Database, person: Person) {
@@ -213,7 +215,7 @@ function exportWalkIns(db: Database, person: Person) {
     .from(openSlotClaims)
     .innerJoin(openSlots, eq(openSlots.id, openSlotClaims.openSlotId))
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
-    .where(or(eq(userId, person.id), ownAddress(person, email)));
+    .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
 }
 
 function exportPageClaims(db: Database, person: Person) {
@@ -221,7 +223,7 @@ function exportPageClaims(db: Database, person: Person) {
   return db
     .select({ page, email, instagram, name, status, createdAt })
     .from(profileClaims)
-    .where(or(eq(userId, person.id), ownAddress(person, email)));
+    .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
 }
 
 function exportPreregistrations(db: Database, person: Person) {
@@ -229,7 +231,7 @@ function exportPreregistrations(db: Database, person: Person) {
   return db
     .select(columns)
     .from(preregistrations)
-    .where(ownAddress(person, sql`lower(${preregistrations.email})`));
+    .where(matchesOwnEmail(person, sql`lower(${preregistrations.email})`));
 }
 
 /** Studio memberships and invitations. */
@@ -239,7 +241,7 @@ function exportStudios(db: Database, person: Person) {
     .select({ studio: studios.name, email, name, role, status, title, invitedAt, joinedAt })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(or(eq(userId, person.id), ownAddress(person, email)));
+    .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
 }
 
 /** Guest stays at studios. */
@@ -250,7 +252,7 @@ function exportStays(db: Database, person: Person) {
     .from(studioGuests)
     .innerJoin(studios, eq(studios.id, studioGuests.studioId))
     .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
-    .where(or(eq(studioMembers.userId, person.id), ownAddress(person, email)));
+    .where(or(eq(studioMembers.userId, person.id), matchesOwnEmail(person, email)));
 }
 
 function exportDevices(db: Database, userId: string) {

@@ -4,24 +4,29 @@
  * nobody is notified twice after an interruption.
  */
 import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
-import { DAY, fromNow, isPast } from '../../base/clock.ts';
-import { piecesOf } from '../../base/pieces.ts';
-import { isToCome } from '../../calendar/entries.ts';
+import { chunk } from '../../base/chunk.ts';
+import { DAY, isPast, isoNow } from '../../base/clock.ts';
+import { isUpcoming } from '../../calendar/entries.ts';
 import { seatWaiting } from '../../calendar/seating.ts';
-import { othersTurn, type Database } from '../../database/connect.ts';
+import { yieldToEventLoop, type Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { studioRequests, submissions, threadItems } from '../../database/schema/projects.ts';
-import { enqueueMails, sendAtOnce } from '../../outbox/enqueue.ts';
+import { enqueueMails, skipUndoDelay } from '../../outbox/enqueue.ts';
 import { announceCancellation } from '../../submissions/appointments/appointment-mails.ts';
 import { readDeposit, readDeposits } from '../../submissions/deposits.ts';
-import { clientOf, forClient, lockExchanges, type Exchange } from '../../submissions/exchange.ts';
+import {
+  clientOf,
+  forClient,
+  lockSubmissions,
+  type LockedSubmission,
+} from '../../submissions/locked-submission.ts';
 import { withdrawDates } from '../../submissions/offered-dates.ts';
 import { isOpenStage, OPEN_STATES } from '../../submissions/stages.ts';
 import { addToThread } from '../../submissions/thread-items.ts';
 import { closingCause } from '../../submissions/undo.ts';
 import { bridgeHandOvers } from '../../submissions/views/hand-overs.ts';
 import { keepReplies } from '../../submissions/views/kept-replies.ts';
-import { WITH_NOBODY } from '../studios/requests/desk.ts';
+import { WITH_NOBODY } from '../studios/requests/request-assignment.ts';
 
 interface Leaver {
   readonly id: string;
@@ -34,7 +39,7 @@ interface Leaver {
 /** Batch size for clients with an upcoming appointment. */
 const TOLD_TOGETHER = 10;
 /** Batch size for requests without an upcoming appointment. */
-const GONE_TOGETHER = 100;
+const DELETE_BATCH_SIZE = 100;
 /** After this long without a message, clients no longer expect a reply and aren't notified. */
 const FORGOTTEN = 365 * DAY;
 
@@ -51,7 +56,7 @@ export async function partFromClients(db: Database, leaver: Leaver): Promise<voi
     .from(calendarEntries)
     .where(and(eq(personId, leaver.id), isNotOver, isNull(submissionId)))
     .orderBy(startsAt);
-  const faults = await inPieces(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
+  const faults = await inBatches(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
     await tellWhoComes(tx, leaver, inArray(id, ids));
     await clearTime(tx, inArray(id, ids));
   });
@@ -63,7 +68,7 @@ async function endAllRequests(db: Database, leaver: Leaver, artistId: string): P
   const coming = db
     .select()
     .from(calendarEntries)
-    .where(and(eq(calendarEntries.submissionId, submissions.id), isToCome));
+    .where(and(eq(calendarEntries.submissionId, submissions.id), isUpcoming));
   const requests = await db
     .select({ id: submissions.id, isAwaited: sql<boolean>`${exists(coming)}` })
     .from(submissions)
@@ -72,61 +77,61 @@ async function endAllRequests(db: Database, leaver: Leaver, artistId: string): P
   const awaited = requests.filter(({ isAwaited }) => isAwaited);
   const others = requests.filter(({ isAwaited }) => !isAwaited);
   const end = (tx: Database, ids: string[]) => endRequests(tx, leaver, ids);
-  const faults = await inPieces(db, awaited, TOLD_TOGETHER, end);
-  return [...faults, ...(await inPieces(db, others, GONE_TOGETHER, end))];
+  const faults = await inBatches(db, awaited, TOLD_TOGETHER, end);
+  return [...faults, ...(await inBatches(db, others, DELETE_BATCH_SIZE, end))];
 }
 
 /**
  * Processes the rows in batches, and retries a failed batch row by row. Rows that fail again are kept, and their errors
  * returned.
  */
-async function inPieces(
+async function inBatches(
   db: Database,
   rows: readonly { readonly id: string }[],
   size: number,
   work: (tx: Database, ids: string[]) => Promise<void>,
 ): Promise<Error[]> {
   const faults: Error[] = [];
-  for (const some of piecesOf(rows, size)) {
+  for (const some of chunk(rows, size)) {
     const ids = some.map(({ id }) => id);
     try {
       await db.transaction((tx) => work(tx, ids));
     } catch (cause) {
       // Throws if the database is unavailable: the other rows would fail too.
       await db.execute(sql`SELECT`);
-      if (size > 1) faults.push(...(await inPieces(db, some, 1, work)));
+      if (size > 1) faults.push(...(await inBatches(db, some, 1, work)));
       else faults.push(new Error(`${ids[0]} can't be taken apart`, { cause }));
     }
-    await othersTurn();
+    await yieldToEventLoop();
   }
   return faults;
 }
 
 async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise<void> {
-  const requests = await lockExchanges(tx, inArray(submissions.id, ids));
+  const requests = await lockSubmissions(tx, inArray(submissions.id, ids));
   const locked = requests.map(({ submission }) => submission.id);
   const appointments = inArray(calendarEntries.submissionId, locked);
   await tellWhoComes(tx, leaver, appointments);
   // Withdraws the offered dates, and sends mails that were still delayed for undo.
   await withdrawDates(tx, locked);
-  await sendAtOnce(tx, ...locked.map(closingCause));
+  await skipUndoDelay(tx, ...locked.map(closingCause));
   await tellWhoWaits(tx, leaver, requests);
-  const which = inArray(submissions.id, locked);
-  await keepReplies(tx, which, { artistGoes: true });
-  await bridgeHandOvers(tx, which);
+  const where = inArray(submissions.id, locked);
+  await keepReplies(tx, where, { artistGoes: true });
+  await bridgeHandOvers(tx, where);
   await clearTime(tx, appointments);
   // The desk of the artist's former studio may have taken up a request again while the account was closing.
   const { submissionId, assigneeId, state } = studioRequests;
   const isTheirs = and(inArray(submissionId, locked), isNull(assigneeId), eq(state, 'ASSIGNED'));
   await tx.update(studioRequests).set(WITH_NOBODY).where(isTheirs);
-  await tx.delete(submissions).where(which);
+  await tx.delete(submissions).where(where);
 }
 
-async function tellWhoComes(tx: Database, leaver: Leaver, which: SQL): Promise<void> {
+async function tellWhoComes(tx: Database, leaver: Leaver, where: SQL): Promise<void> {
   const coming = await tx
     .select()
     .from(calendarEntries)
-    .where(and(which, isToCome))
+    .where(and(where, isUpcoming))
     .orderBy(calendarEntries.id)
     .for('update');
   for (const entry of coming) {
@@ -141,25 +146,29 @@ async function tellWhoComes(tx: Database, leaver: Leaver, which: SQL): Promise<v
   }
 }
 
-async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exchange[]): Promise<void> {
+async function tellWhoWaits(
+  tx: Database,
+  leaver: Leaver,
+  requests: readonly LockedSubmission[],
+): Promise<void> {
   const ids = requests.map(({ submission }) => submission.id);
   const depositOf = await readDeposits(tx, ids);
   const { submissionId, createdAt } = threadItems;
   const lately = await tx
     .selectDistinct({ submissionId })
     .from(threadItems)
-    .where(and(inArray(submissionId, ids), gt(createdAt, fromNow(-FORGOTTEN))));
+    .where(and(inArray(submissionId, ids), gt(createdAt, isoNow(-FORGOTTEN))));
   const remembered = new Set(lately.map((item) => item.submissionId));
-  const mails = requests.flatMap((exchange) => {
-    const { id, state } = exchange.submission;
+  const mails = requests.flatMap((locked) => {
+    const { id, state } = locked.submission;
     const { openCents } = depositOf(id);
-    const to = clientOf(exchange.project);
+    const to = clientOf(locked.project);
     // Clients of a studio aren't notified, because its desk finds them another artist.
     const isWaiting =
-      isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO' && remembered.has(id);
+      isOpenStage(locked.stage) && locked.project.entryMode !== 'STUDIO' && remembered.has(id);
     const isOwed = openCents > 0 && state !== 'ACCEPTED';
     if (!to || (!isWaiting && !isOwed)) return [];
-    const data = { ...forClient(exchange), depositCents: openCents, isPlain: !leaver.emailProven };
+    const data = { ...forClient(locked), depositCents: openCents, isPlain: !leaver.emailProven };
     return { template: 'artist-gone' as const, to, data, replyTo: wayBack(leaver, openCents) };
   });
   await enqueueMails(tx, mails);
@@ -168,9 +177,9 @@ async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exc
 const wayBack = ({ email }: Leaver, depositCents: number) => (depositCents ? email : undefined);
 
 /** Deletes calendar entries, and assigns the freed stations to appointments without one. */
-async function clearTime(tx: Database, which: SQL): Promise<void> {
+async function clearTime(tx: Database, where: SQL): Promise<void> {
   const { studioId, stationId, endsAt } = calendarEntries;
-  const cleared = await tx.delete(calendarEntries).where(which).returning({ studioId, stationId, endsAt });
+  const cleared = await tx.delete(calendarEntries).where(where).returning({ studioId, stationId, endsAt });
   const seated = cleared.filter((entry) => entry.stationId && !isPast(entry.endsAt));
   for (const id of new Set(seated.map((entry) => entry.studioId))) await seatWaiting(tx, id);
 }

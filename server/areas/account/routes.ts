@@ -22,11 +22,11 @@ import { allow } from '../../auth/access.ts';
 import { clearSessionCookies } from '../../auth/cookies.ts';
 import { userRecord } from '../../auth/person.ts';
 import { endSessions, liveSessions } from '../../auth/sessions.ts';
-import { fromNow, HOUR } from '../../base/clock.ts';
+import { HOUR, isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { sessions, users } from '../../database/schema/accounts.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
@@ -38,7 +38,7 @@ import { isPassword } from '../sign-in/passwords.ts';
 import { deleteAccount } from './deletion.ts';
 import { notificationSettings, switchOff } from './notifications.ts';
 
-export const accountRoutes: Family = async (app, { db, countCall }) => {
+export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.addHook('onRequest', allow.user);
 
   /**
@@ -49,10 +49,10 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     const { id, email, hasPassword, sessionId } = request.user;
     // Also limits accounts without a password, as changing the email address sends mail to somebody who may be a
     // stranger.
-    await countCall('signIn', request, email);
+    await rateLimit('signIn', request, email);
     if (!hasPassword) {
-      const isRecent = and(eq(sessions.id, sessionId), gt(sessions.createdAt, fromNow(-HOUR)));
-      if (!(await db.$count(sessions, isRecent))) throw new Refusal('SIGN_IN_AGAIN');
+      const isRecent = and(eq(sessions.id, sessionId), gt(sessions.createdAt, isoNow(-HOUR)));
+      if (!(await db.$count(sessions, isRecent))) throw new HttpError('SIGN_IN_AGAIN');
       return;
     }
     const [account] = await db
@@ -60,8 +60,8 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       .from(users)
       .where(eq(users.id, id));
     // The account was just deleted, on another device or by a double tap.
-    if (!account) throw new Refusal('SIGN_IN_REQUIRED');
-    if (!(await isPassword(typed, account.passwordHash))) throw new Refusal('WRONG_PASSWORD');
+    if (!account) throw new HttpError('SIGN_IN_REQUIRED');
+    if (!(await isPassword(typed, account.passwordHash))) throw new HttpError('WRONG_PASSWORD');
   }
 
   app.get('/me/account', { schema: { response: { 200: Account } } }, async ({ user }) => {
@@ -79,7 +79,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.patch(
     '/me',
-    { config: ONCE, schema: { body: AccountPatch, response: { 200: User } } },
+    { config: IDEMPOTENT, schema: { body: AccountPatch, response: { 200: User } } },
     async ({ user, body }) => {
       const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
       if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
@@ -92,14 +92,14 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/email',
-    { config: EACH_TIME, schema: { body: ChangeEmailBody, response: { 200: PendingEmail } } },
+    { config: NOT_IDEMPOTENT, schema: { body: ChangeEmailBody, response: { 200: PendingEmail } } },
     async (request) => {
       const { user, body } = request;
       const newEmail = emailAddress(body.newEmail);
-      if (newEmail === user.email) throw new Refusal('EMAIL_INVALID');
+      if (newEmail === user.email) throw new HttpError('EMAIL_INVALID');
       await confirmPassword(request, body.password);
-      await countCall('mailToStranger', request, newEmail);
-      if (await db.$count(users, eq(users.email, newEmail))) throw new Refusal('EMAIL_TAKEN');
+      await rateLimit('mailToStranger', request, newEmail);
+      if (await db.$count(users, eq(users.email, newEmail))) throw new HttpError('EMAIL_TAKEN');
       await db.transaction(async (tx) => {
         const token = await issueLink(tx, { kind: 'EMAIL', userId: user.id, newEmail });
         const to = { email: newEmail, locale: user.locale ?? 'it' };
@@ -115,7 +115,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   // Sends a verification mail. Some pages hide what other people stored for an email address until it is verified.
   app.post(
     '/me/email/proof',
-    { config: ONCE, schema: { response: { 200: AddressProof } } },
+    { config: IDEMPOTENT, schema: { response: { 200: AddressProof } } },
     async (request) => {
       const { user } = request;
       const locale = user.locale ?? localeOf(request);
@@ -125,7 +125,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/password',
-    { config: EACH_TIME, schema: { body: ChangePasswordBody, response: { 200: RevokedSessions } } },
+    { config: NOT_IDEMPOTENT, schema: { body: ChangePasswordBody, response: { 200: RevokedSessions } } },
     async (request) => {
       const { user, body } = request;
       await confirmPassword(request, body.currentPassword);
@@ -134,7 +134,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
         await tx.select({ id: users.id }).from(users).where(eq(users.id, user.id)).for('no key update');
         // The account's owner may have ended this session meanwhile.
         if (!(await tx.$count(sessions, eq(sessions.id, user.sessionId)))) {
-          throw new Refusal('SIGN_IN_REQUIRED');
+          throw new HttpError('SIGN_IN_REQUIRED');
         }
         await tx.update(users).set({ passwordHash }).where(eq(users.id, user.id));
         // Includes the link that confirms a new email address: somebody who knew the old password may have requested
@@ -158,7 +158,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.delete(
     '/me/sessions/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ user, params }) => {
       await db.delete(sessions).where(and(eq(sessions.id, params.id), eq(sessions.userId, user.id)));
     },
@@ -166,7 +166,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/sessions/revoke-others',
-    { config: ONCE, schema: { response: NOTHING } },
+    { config: IDEMPOTENT, schema: { response: NO_CONTENT } },
     async ({ user }) => {
       await endSessions(db, user.id, user.sessionId);
     },
@@ -178,15 +178,18 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.put(
     '/me/notifications',
-    { config: ONCE, schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } } },
+    {
+      config: IDEMPOTENT,
+      schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } },
+    },
     async ({ user, body }) => switchOff(db, user.id, body),
   );
 
   app.delete(
     '/me',
-    { config: EACH_TIME, schema: { body: DeleteAccountBody, response: NOTHING } },
+    { config: NOT_IDEMPOTENT, schema: { body: DeleteAccountBody, response: NO_CONTENT } },
     async (request, reply) => {
-      if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');
+      if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new HttpError('CONFIRM_MISSING');
       await confirmPassword(request, request.body.password);
       await deleteAccount(db, request.user, request.log);
       clearSessionCookies(reply);
@@ -195,7 +198,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/artist-profile',
-    { config: ONCE, schema: { body: ArtistProfileBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { body: ArtistProfileBody, response: NO_CONTENT } },
     async ({ user, body }) => {
       const displayName = body.displayName || user.name;
       await db.transaction((tx) => createArtist(tx, user.id, { displayName }));

@@ -3,15 +3,15 @@ import { and, asc, eq, isNotNull, or, sql } from 'drizzle-orm';
 import type { ClaimStatus, ProfileClaim } from '../../../contract/admin.ts';
 import { MAX_PAGE_STYLES } from '../../../contract/limits.ts';
 import { GIVEN_TO_ANOTHER } from '../../../src/app/domain/claim-note.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists, pageSlugs, profileClaims, unclaimedProfiles } from '../../database/schema/artists.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
 import { issueLink } from '../sign-in/links.ts';
-import { shutOutStrangers } from '../sign-in/strangers.ts';
+import { revokeUnverifiedAccess } from '../sign-in/pre-hijacking.ts';
 
 type Page = typeof unclaimedProfiles.$inferSelect;
 
@@ -51,10 +51,10 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
       .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, profileClaims.unclaimedSlug))
       .where(eq(profileClaims.id, id))
       .for('update', { of: unclaimedProfiles });
-    if (!found) throw new Refusal('NOT_FOUND');
+    if (!found) throw new HttpError('NOT_FOUND');
     const { page, email, name, locale } = found;
-    if (page.artistId) throw new Refusal('CLAIM_REVIEWED');
-    if (page.hiddenAt) throw new Refusal('PAGE_REMOVED');
+    if (page.artistId) throw new HttpError('CLAIM_REVIEWED');
+    if (page.hiddenAt) throw new HttpError('PAGE_REMOVED');
     await review(tx, id, { status: 'APPROVED' });
 
     const owner = await accountWith(tx, email, name ?? page.displayName);
@@ -62,7 +62,7 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
     await tx.update(unclaimedProfiles).set({ artistId }).where(eq(unclaimedProfiles.slug, page.slug));
     await tx
       .update(profileClaims)
-      .set({ status: 'REJECTED', reviewedAt: fromNow(), reviewNote: GIVEN_TO_ANOTHER })
+      .set({ status: 'REJECTED', reviewedAt: isoNow(), reviewNote: GIVEN_TO_ANOTHER })
       .where(and(eq(profileClaims.unclaimedSlug, page.slug), eq(profileClaims.status, 'PENDING')));
 
     const token = await issueLink(tx, { kind: 'CLAIM', userId: owner.id });
@@ -94,12 +94,12 @@ async function review(
 ) {
   const [claim] = await tx
     .update(profileClaims)
-    .set({ ...decision, reviewedAt: fromNow() })
+    .set({ ...decision, reviewedAt: isoNow() })
     .where(and(eq(profileClaims.id, id), eq(profileClaims.status, 'PENDING')))
     .returning();
   if (claim) return claim;
   const isThere = await tx.$count(profileClaims, eq(profileClaims.id, id));
-  throw new Refusal(isThere ? 'CLAIM_REVIEWED' : 'NOT_FOUND');
+  throw new HttpError(isThere ? 'CLAIM_REVIEWED' : 'NOT_FOUND');
 }
 
 /**
@@ -114,7 +114,7 @@ async function accountWith(tx: Database, email: string, name: string): Promise<t
     .returning();
   if (created) return created;
   const [owner] = await tx.select().from(users).where(eq(users.email, email)).for('update');
-  await shutOutStrangers(tx, owner.id);
+  await revokeUnverifiedAccess(tx, owner.id);
   return owner;
 }
 
@@ -125,7 +125,7 @@ async function giveAddress(tx: Database, userId: string, page: Page): Promise<st
     .select({ id: artists.id, slug: artists.slug, hasPage: sql<boolean>`${hasPage}` })
     .from(artists)
     .where(eq(artists.userId, userId));
-  if (own?.hasPage) throw new Refusal('ALREADY_ARTIST');
+  if (own?.hasPage) throw new HttpError('ALREADY_ARTIST');
   if (own) {
     await tx.update(artists).set({ slug }).where(eq(artists.id, own.id));
     await tx.delete(pageSlugs).where(eq(pageSlugs.slug, own.slug));

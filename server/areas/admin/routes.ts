@@ -8,12 +8,12 @@ import {
 } from '../../../contract/admin.ts';
 import { IdParams, SlugParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { approveClaim, listClaims, rejectClaim } from './claims.ts';
 import { addUnclaimed, listUnclaimed, takeDown } from './unclaimed.ts';
 
 /** Staff only: reviews claims on artists' pages, and creates or removes unclaimed pages. */
-export const adminRoutes: Family = async (app, { db }) => {
+export const adminRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/admin/claims',
     {
@@ -25,16 +25,16 @@ export const adminRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/admin/claims/:id/approve',
-    { config: ONCE, onRequest: allow.admin, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, onRequest: allow.admin, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ params }) => approveClaim(db, params.id),
   );
 
   app.post(
     '/admin/claims/:id/reject',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.admin,
-      schema: { params: IdParams, body: RejectClaimBody, response: NOTHING },
+      schema: { params: IdParams, body: RejectClaimBody, response: NO_CONTENT },
     },
     async ({ params, body }) => rejectClaim(db, params.id, body.note || null),
   );
@@ -48,7 +48,7 @@ export const adminRoutes: Family = async (app, { db }) => {
   app.post(
     '/admin/unclaimed',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.admin,
       schema: { body: UnclaimedProfileBody, response: { 200: UnclaimedProfile } },
     },
@@ -57,7 +57,7 @@ export const adminRoutes: Family = async (app, { db }) => {
 
   app.delete(
     '/admin/unclaimed/:slug',
-    { config: ONCE, onRequest: allow.admin, schema: { params: SlugParams, response: NOTHING } },
+    { config: IDEMPOTENT, onRequest: allow.admin, schema: { params: SlugParams, response: NO_CONTENT } },
     async ({ params }) => takeDown(db, params.slug),
   );
 };

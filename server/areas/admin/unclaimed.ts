@@ -4,8 +4,8 @@ import type { UnclaimedProfile, UnclaimedProfileBody } from '../../../contract/a
 import { typedWebLink } from '../../../src/app/domain/contacts/web-link.ts';
 import { slugify } from '../../../src/app/domain/slug.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { acceptStyles, stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { profileClaims, unclaimedProfiles } from '../../database/schema/artists.ts';
@@ -36,13 +36,13 @@ const shown = (page: typeof unclaimedProfiles.$inferSelect, pendingClaims: numbe
 export async function addUnclaimed(db: Database, body: UnclaimedProfileBody): Promise<UnclaimedProfile> {
   const { displayName, where, instagram, sourceText } = body;
   const sourceUrl = typedWebLink(body.sourceUrl);
-  if (body.sourceUrl && !sourceUrl) throw new Refusal('INVALID');
+  if (body.sourceUrl && !sourceUrl) throw new HttpError('INVALID');
   const { styleSlugs } = acceptStyles(body.styleSlugs);
   const slug = slugify(displayName);
-  if (!slug) throw new Refusal('INVALID');
+  if (!slug) throw new HttpError('INVALID');
   const place = cityColumns(body.city);
   return db.transaction(async (tx) => {
-    if (!(await reserveSlug(tx, slug))) throw new Refusal('PAGE_EXISTS');
+    if (!(await reserveSlug(tx, slug))) throw new HttpError('PAGE_EXISTS');
     const [page] = await tx
       .insert(unclaimedProfiles)
       .values({
@@ -61,8 +61,8 @@ export async function takeDown(db: Database, slug: string): Promise<void> {
   const { artistId, hiddenAt } = unclaimedProfiles;
   const hidden = await db
     .update(unclaimedProfiles)
-    .set({ hiddenAt: fromNow() })
+    .set({ hiddenAt: isoNow() })
     .where(and(eq(unclaimedProfiles.slug, slug), isNull(artistId), isNull(hiddenAt)))
     .returning({ slug: unclaimedProfiles.slug });
-  if (!hidden.length) throw new Refusal('NOT_FOUND');
+  if (!hidden.length) throw new HttpError('NOT_FOUND');
 }

@@ -1,7 +1,7 @@
 import { and, eq, isNotNull, sql } from 'drizzle-orm';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { AlertEventPage, AlertRule, Flash } from '../../../contract/discovery.ts';
-import { DAY, fromNow, HOUR, MINUTE } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow, MINUTE } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../../database/schema/alerts.ts';
 import {
@@ -18,10 +18,10 @@ import { studioGuests, studioMembers, studios } from '../../database/schema/stud
 import { alertKey } from '../../outbox/alert-links.ts';
 import { sendDue } from '../../outbox/send-due.ts';
 import type { Letter } from '../../outbox/transport.ts';
-import { declineRequests } from '../../submissions/lifecycle/closing.ts';
+import { declineRequests } from '../../submissions/lifecycle/declining.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { offerSlot } from '../artist-calendar/slot-offers.ts';
 import { changeBooks } from '../artist-work/own-books.ts';
 import { fireAlerts } from './firing.ts';
@@ -101,12 +101,12 @@ describe('an alert rule', () => {
     const books = { kind: 'ARTIST_BOOKS', artistId: artist.id };
     await ask(browser, books);
     await ask(guest, { ...books, email: 'marta@example.org' });
-    const createdAt = fromNow(-9 * DAY);
+    const createdAt = isoNow(-9 * DAY);
     await db.update(alertRules).set({ createdAt, activeSince: createdAt, active: false });
     const own = await ask(browser, books);
     expect([own.active, own.createdAt, own.activeSince > createdAt]).toEqual([true, createdAt, true]);
     const foreign = await ask(guest, { ...books, email: 'marta@example.org' });
-    expect(foreign.createdAt > fromNow(-MINUTE)).toBe(true);
+    expect(foreign.createdAt > isoNow(-MINUTE)).toBe(true);
   });
 
   it('can only be paused or deleted by its owner, or with the key for its email address', async () => {
@@ -163,7 +163,7 @@ describe('a radar', () => {
     for (const rule of rules) await ask(browser, rule);
     await db
       .update(alertRules)
-      .set({ activeSince: fromNow(-HOUR) })
+      .set({ activeSince: isoNow(-HOUR) })
       .where(eq(alertRules.userId, user.id));
     const events = async () => (await browser.get('/me/alert-events')).json<AlertEventPage>().items;
     return { browser, user, events };
@@ -179,7 +179,7 @@ describe('a radar', () => {
     const { browser, user, events } = await watcher(RADAR, { ...RADAR, radiusKm: 100 });
     const near = await artistIn('monza');
     await newDesign(near.id, { styleSlug: 'fineline' });
-    await newDesign(near.id, { styleSlug: 'blackwork', createdAt: fromNow(-2 * HOUR) });
+    await newDesign(near.id, { styleSlug: 'blackwork', createdAt: isoNow(-2 * HOUR) });
     await newDesign(near.id, { styleSlug: 'blackwork', status: 'SOLD' });
     await newDesign((await artistIn('roma')).id, { styleSlug: 'blackwork' });
     await fireAlerts(db);
@@ -360,12 +360,12 @@ describe('a radar', () => {
       .insert(openSlots)
       .values([
         slot(6),
-        { ...slot(4), createdAt: fromNow(-5 * MINUTE) },
-        { ...slot(5), createdAt: fromNow(-5 * MINUTE), status: 'CLOSED' },
+        { ...slot(4), createdAt: isoNow(-5 * MINUTE) },
+        { ...slot(5), createdAt: isoNow(-5 * MINUTE), status: 'CLOSED' },
       ]);
     await fireAlerts(db);
     expect(await events()).toEqual([]);
-    await db.update(openSlots).set({ createdAt: fromNow(-3 * MINUTE) });
+    await db.update(openSlots).set({ createdAt: isoNow(-3 * MINUTE) });
     await fireAlerts(db);
     expect(await events()).toMatchObject([{ kind: 'SLOT_OPEN', data: { startsAt: inDays(6, 10) } }]);
   });
@@ -381,7 +381,7 @@ describe('a radar', () => {
     const slot = { artistId: artist.id, startsAt: inDays(6, 10), endsAt: inDays(6, 13) };
     const [{ id }] = await db
       .insert(openSlots)
-      .values({ ...slot, createdAt: fromNow(-3 * MINUTE) })
+      .values({ ...slot, createdAt: isoNow(-3 * MINUTE) })
       .returning();
     await offerSlot(db, artist.id, id, { submissionIds: [], waitlistIds: [entry] });
     await fireAlerts(db);
@@ -391,7 +391,7 @@ describe('a radar', () => {
 
 it('a slot offer says why it was sent, and lets guests leave the waiting list without an account', async () => {
   const artist = await newArtist(db);
-  const [email, yearAgo] = ['marta@example.org', fromNow(-400 * DAY)];
+  const [email, yearAgo] = ['marta@example.org', isoNow(-400 * DAY)];
   const entry = { artistId: artist.id, name: 'Marta', email, createdAt: yearAgo };
   const place = { artistId: artist.id, startsAt: inDays(6, 10), endsAt: inDays(6, 13) };
   const [{ id: slotId }] = await db.insert(openSlots).values(place).returning();
@@ -432,8 +432,8 @@ describe('an alert for a reserved design', () => {
     expect(await written()).toEqual([]);
     await db
       .update(submissions)
-      .set({ closedAt: fromNow(-MINUTE) })
-      .where(request.which);
+      .set({ closedAt: isoNow(-MINUTE) })
+      .where(request.where);
     await Promise.all([fireAlerts(db), fireAlerts(db)]);
     await fireAlerts(db);
     expect(await written()).toEqual([user.email, 'marta@example.org'].sort());
@@ -462,10 +462,10 @@ describe('an alert for a reserved design', () => {
       await newDesign(artist.id),
     ];
     await newRequest(db, artist, { sourceFlashId: held, targetArtistId: artist.id });
-    const over = { status: 'RESERVED', reservedUntil: fromNow(-HOUR) } as const;
+    const over = { status: 'RESERVED', reservedUntil: isoNow(-HOUR) } as const;
     await db.update(flashDesigns).set(over).where(eq(flashDesigns.id, held));
     await db.update(flashDesigns).set(over).where(eq(flashDesigns.id, reserved));
-    const ended = { availableUntil: fromNow(-HOUR) };
+    const ended = { availableUntil: isoNow(-HOUR) };
     await db.update(flashDesigns).set(ended).where(eq(flashDesigns.id, expired));
     for (const flashId of [held, reserved]) {
       await ask(guest, { kind: 'FLASH_AVAILABLE', flashId, email: `${flashId}@example.org` });
@@ -486,7 +486,7 @@ describe('an alert for a reserved design', () => {
 
 describe('an alert for an artist’s books', () => {
   it('is sent to accounts on every opening, but to guests only once', async () => {
-    const artist = await newArtist(db, { booksOpen: false, booksClosedAt: fromNow(-DAY) });
+    const artist = await newArtist(db, { booksOpen: false, booksClosedAt: isoNow(-DAY) });
     const { browser, user } = await signUp(app);
     const quiet = await signUp(app);
     await db
@@ -510,23 +510,23 @@ describe('an alert for an artist’s books', () => {
     // Mails don't link the artist's name until their email address is verified.
     const plain = and(isNotNull(outbox.toEmail), sql`(${outbox.data} ->> 'isPlain')::boolean`);
     expect(await db.$count(outbox, plain)).toBe(2);
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, artist.userId));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, artist.userId));
 
     // The books close on their end date, then reopen.
-    await set({ booksUntil: fromNow(-1), booksOpenedAt: fromNow(-HOUR) });
+    await set({ booksUntil: isoNow(-1), booksOpenedAt: isoNow(-HOUR) });
     await fireAlerts(db);
-    await set({ booksUntil: fromNow(DAY) });
+    await set({ booksUntil: isoNow(DAY) });
     await fireAlerts(db);
     expect(await written()).toEqual([user.email, user.email, 'marta@example.org'].sort());
     expect(await db.$count(outbox, plain)).toBe(2);
 
-    await set({ smartRulesOff: ['BOOKS_OPENING'], booksClosedAt: fromNow() });
+    await set({ smartRulesOff: ['BOOKS_OPENING'], booksClosedAt: isoNow() });
     await fireAlerts(db);
     expect(await written()).toHaveLength(3);
   });
 
   it('isn’t sent when the books were closed by mistake and reopened at once', async () => {
-    const artist = await newArtist(db, { booksClosedAt: fromNow(-DAY) });
+    const artist = await newArtist(db, { booksClosedAt: isoNow(-DAY) });
     const toggle = async () => {
       for (const status of ['CLOSED', 'OPEN'] as const) await changeBooks(db, artist, { status });
       await fireAlerts(db);
@@ -564,7 +564,7 @@ it('an alert for a claimed page is sent once, when the artist publishes it', asy
   expect(await written()).toEqual([]);
   await db
     .update(artists)
-    .set({ published: true, firstPublishedAt: fromNow() })
+    .set({ published: true, firstPublishedAt: isoNow() })
     .where(eq(artists.id, owner.id));
   await fireAlerts(db);
   await fireAlerts(db);

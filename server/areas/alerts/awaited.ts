@@ -3,24 +3,24 @@ import { and, eq, gt, isNotNull, lte, notExists, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../../contract/limits.ts';
 import { areBooksOpen } from '../../artists/books.ts';
 import { canBeAskedFor } from '../../artists/designs.ts';
-import { DAY, fromNow } from '../../base/clock.ts';
+import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns, unclaimedProfiles } from '../../database/schema/artists.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
+import { ARTIST, BATCH_SIZE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 const isWaitingFor = (kind: typeof alertRules.$inferSelect.kind) =>
   and(eq(alertRules.kind, kind), alertRules.active, artists.published);
 
 export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
-  const now = fromNow();
+  const now = isoNow();
   // Skips designs whose request was closed just now: if that is undone, the design is held again.
   const justClosed = db
     .select({ id: submissions.id })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
-    .where(and(eq(projects.sourceFlashId, flashDesigns.id), gt(submissions.closedAt, fromNow(-UNDO_TIME))));
+    .where(and(eq(projects.sourceFlashId, flashDesigns.id), gt(submissions.closedAt, isoNow(-UNDO_TIME))));
   const rows = await db
     .select({ rule: alertRules, design: flashDesigns, artist: ARTIST })
     .from(alertRules)
@@ -28,7 +28,7 @@ export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
     .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(and(isWaitingFor('FLASH_AVAILABLE'), canBeAskedFor, notExists(justClosed)))
-    .limit(AT_ONCE);
+    .limit(BATCH_SIZE);
   return rows.map(({ rule, design, artist }) => ({
     rule,
     cause: `flash:${design.id}:${now}`,
@@ -67,14 +67,14 @@ export async function openedBooks(db: Database): Promise<Fulfilled[]> {
     .where(
       and(
         isWaitingFor('ARTIST_BOOKS'),
-        gt(booksOpenedAt, fromNow(-DAY)),
+        gt(booksOpenedAt, isoNow(-DAY)),
         areBooksOpen,
         lte(alertRules.activeSince, booksOpenedAt),
         sql`'BOOKS_OPENING' <> ALL (${smartRulesOff})`,
         isUnheard(db, cause),
       ),
     )
-    .limit(AT_ONCE);
+    .limit(BATCH_SIZE);
   return rows.map(({ rule, artist, until, cause }) => ({
     rule,
     cause,
@@ -90,7 +90,7 @@ export async function claimedPages(db: Database): Promise<Fulfilled[]> {
     .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, alertRules.unclaimedSlug))
     .innerJoin(artists, eq(artists.id, unclaimedProfiles.artistId))
     .where(isWaitingFor('ARTIST_CLAIMED'))
-    .limit(AT_ONCE);
+    .limit(BATCH_SIZE);
   return rows.map(({ rule, artist }) => ({
     rule,
     cause: `claimed:${artist.id}`,

@@ -4,7 +4,7 @@
  * an expired hold, and none of these needs to know about alerts.
  */
 import { and, eq, gt, inArray, isNotNull, sql } from 'drizzle-orm';
-import { DAY, fromNow } from '../../base/clock.ts';
+import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../../database/schema/alerts.ts';
@@ -63,7 +63,7 @@ const MOST_MAILS_A_DAY = 10;
 /** Whether the account has had the day's maximum of mails of this kind about this artist. */
 async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: Fulfilled['event']) {
   const { userId: reader, kind: ofKind, artistId: by, occurredAt } = alertEvents;
-  const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, fromNow(-DAY)));
+  const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, isoNow(-DAY)));
   return (await tx.$count(alertEvents, and(today, eq(by, artistId)))) > MOST_MAILS_A_DAY;
 }
 

@@ -16,7 +16,7 @@ export interface Fulfilled {
 }
 
 /** Maximum number of alerts per search. The next run finds the rest. */
-export const AT_ONCE = 500;
+export const BATCH_SIZE = 500;
 
 export const ARTIST = { id: artists.id, slug: artists.slug, name: artists.displayName };
 

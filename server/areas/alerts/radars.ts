@@ -2,7 +2,7 @@
 import { and, eq, gt, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
 import { CITIES } from '../../../src/app/domain/catalog/cities.ts';
 import { isDesignFree } from '../../artists/designs.ts';
-import { DAY, fromNow, MINUTE } from '../../base/clock.ts';
+import { DAY, isoNow, MINUTE } from '../../base/clock.ts';
 import { citiesAround } from '../../base/distances.ts';
 import { isOpenSlot } from '../../calendar/open-slots.ts';
 import { stylesOf } from '../../catalog/values.ts';
@@ -13,7 +13,7 @@ import { openSlots } from '../../database/schema/calendar.ts';
 import { awayOn, cityOn } from '../../workplaces/workplace.ts';
 import { isNotOffered } from '../artist-calendar/slot-offers.ts';
 import { announcedStays } from '../boards/stays.ts';
-import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
+import { ARTIST, BATCH_SIZE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 /** Grace period before anybody is notified of a free slot, in case the artist withdraws it. */
 const SLOT_WAIT = 2 * MINUTE;
@@ -43,7 +43,7 @@ const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
  * server was down.
  */
 const isNews = (since: SQLWrapper) =>
-  sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${fromNow(-DAY)})`;
+  sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${isoNow(-DAY)})`;
 
 /** Designs that have reached all matching radars, keyed by id, style and city. */
 let finished = new Set<string>();
@@ -59,17 +59,17 @@ export async function newDesigns(db: Database): Promise<Fulfilled[]> {
     .from(flashDesigns)
     .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(and(gt(createdAt, fromNow(-DAY)), artists.published, artistSettings.acceptsFlash, isDesignFree))
+    .where(and(gt(createdAt, isoNow(-DAY)), artists.published, artistSettings.acceptsFlash, isDesignFree))
     .orderBy(createdAt);
   finished = new Set(designs.map(({ key }) => key).filter((key) => finished.has(key)));
 
   const found: Fulfilled[] = [];
   for (const { id, key } of designs) {
     if (finished.has(key)) continue;
-    const watching = await radarsOnDesign(db, id, AT_ONCE - found.length);
+    const watching = await radarsOnDesign(db, id, BATCH_SIZE - found.length);
     if (!watching.length) finished.add(key);
     found.push(...watching);
-    if (found.length === AT_ONCE) break;
+    if (found.length === BATCH_SIZE) break;
   }
   return found;
 }
@@ -124,7 +124,7 @@ export async function guestSpots(db: Database): Promise<Fulfilled[]> {
         isUnheard(db, cause),
       ),
     )
-    .limit(AT_ONCE);
+    .limit(BATCH_SIZE);
   return rows.map(({ rule, artist, city, venue, startsAt, endsAt, cause }) => {
     const dates = startsAt && endsAt ? { startsAt, endsAt } : null;
     return {
@@ -162,7 +162,7 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
     .where(
       and(
         isNews(openSlots.createdAt),
-        lt(openSlots.createdAt, fromNow(-SLOT_WAIT)),
+        lt(openSlots.createdAt, isoNow(-SLOT_WAIT)),
         eq(openSlots.kind, 'SLOT'),
         isOpenSlot,
         artists.published,
@@ -170,7 +170,7 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
         isNotOffered(db, openSlots.id, sql`coalesce(${alertRules.userId}::text, ${alertRules.email})`),
       ),
     )
-    .limit(AT_ONCE);
+    .limit(BATCH_SIZE);
   return rows.map(({ rule, artist, slotId, startsAt, city, cause }) => ({
     rule,
     cause,

@@ -15,12 +15,12 @@ import {
 } from '../../../contract/discovery.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { ownAddress } from '../../auth/person.ts';
+import { matchesOwnEmail } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
@@ -34,7 +34,7 @@ type Owned = Pick<typeof alertRules | typeof waitlistEntries, 'email' | 'userId'
 
 const ONE = { ...WITH_LINK, params: IdParams };
 
-export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
+export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit }) => {
   /**
    * Returns the email address of a mailed link, or null without one. The link counts for this address only, whoever is
    * signed in.
@@ -42,7 +42,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
   function addressOf({ email, t }: AlertLinkQuery): string | null {
     if (!email || !t) return null;
     const address = email.trim().toLowerCase();
-    if (!isAlertKey(settings.sessionSecret, address, t)) throw new Refusal('LINK_INVALID', { status: 403 });
+    if (!isAlertKey(settings.sessionSecret, address, t)) throw new HttpError('LINK_INVALID', { status: 403 });
     return address;
   }
 
@@ -60,8 +60,8 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
   const mailboxButton: FastifyPluginAsyncTypebox = async (forms) => {
     const types = ['application/x-www-form-urlencoded', 'multipart/form-data'];
     forms.addContentTypeParser(types, { parseAs: 'string' }, async () => undefined);
-    const schema = { querystring: AlertEndQuery, response: NOTHING };
-    forms.post('/alerts/open', { config: EACH_TIME, schema }, async ({ query }) => {
+    const schema = { querystring: AlertEndQuery, response: NO_CONTENT };
+    forms.post('/alerts/open', { config: NOT_IDEMPOTENT, schema }, async ({ query }) => {
       const [targets, address] = [query.targets.split(','), addressOf(query) ?? ''];
       const matched = inArray(alertRules.target, targets);
       const theirs = belongsToAddress(alertRules, address);
@@ -75,7 +75,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     const address = addressOf(query);
     if (address) return belongsToAddress(table, address);
     const { user } = request;
-    return or(eq(table.userId, user.id), ownAddress(user, table.email));
+    return or(eq(table.userId, user.id), matchesOwnEmail(user, table.email));
   }
 
   app.get(
@@ -94,7 +94,11 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
 
   app.post(
     '/alerts',
-    { config: ONCE, onRequest: allow.anyone, schema: { body: AlertRequest, response: { 200: AlertRule } } },
+    {
+      config: IDEMPOTENT,
+      onRequest: allow.anyone,
+      schema: { body: AlertRequest, response: { 200: AlertRule } },
+    },
     async (request) => makeRule(db, await ownerOf(request), request.body),
   );
 
@@ -109,14 +113,14 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     if (caller && !typed) return { userId: caller.id };
     const email = emailAddress(typed ?? '');
     if (email === caller?.email) return { userId: caller.id };
-    await countCall('visitorWrite', request, email);
+    await rateLimit('visitorWrite', request, email);
     return { email, locale: caller?.locale ?? localeOf(request) };
   }
 
   app.patch(
     '/alerts/:id',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       preHandler: allowLinkOrUser,
       schema: { ...ONE, body: AlertPatch, response: { 200: AlertRule } },
     },
@@ -132,7 +136,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
 
   app.delete(
     '/alerts/:id',
-    { config: ONCE, preHandler: allowLinkOrUser, schema: { ...ONE, response: NOTHING } },
+    { config: IDEMPOTENT, preHandler: allowLinkOrUser, schema: { ...ONE, response: NO_CONTENT } },
     async (request) => {
       const { params, query } = request;
       for (const table of [alertRules, waitlistEntries]) {

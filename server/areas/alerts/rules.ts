@@ -4,8 +4,8 @@ import { findCity } from '../../../src/app/domain/catalog/cities.ts';
 import { currentStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
@@ -19,7 +19,7 @@ export type AlertOwner =
 /** What a rule waits for. `target` is unique per owner and kind. */
 type Wish = Pick<typeof alertRules.$inferInsert, 'kind' | 'target'> & Partial<typeof alertRules.$inferInsert>;
 
-export async function readRules(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
+export async function readRules(db: Database, where: SQL | undefined): Promise<AlertRule[]> {
   const { slug, displayName } = artists;
   const rows = await db
     .select({
@@ -32,7 +32,7 @@ export async function readRules(db: Database, which: SQL | undefined): Promise<A
     .leftJoin(flashDesigns, eq(flashDesigns.id, alertRules.flashId))
     .leftJoin(artists, sql`${artists.id} = coalesce(${alertRules.artistId}, ${flashDesigns.artistId})`)
     .leftJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, alertRules.unclaimedSlug))
-    .where(which)
+    .where(where)
     .orderBy(alertRules.createdAt, alertRules.id);
   return rows.map(({ rule, ...names }) => {
     const { id, kind, active, activeSince, createdAt, radiusKm, city, styleSlug } = rule;
@@ -42,13 +42,13 @@ export async function readRules(db: Database, which: SQL | undefined): Promise<A
 }
 
 /** The waiting lists that somebody is on, as alert rules. */
-export async function readWaitingLists(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
+export async function readWaitingLists(db: Database, where: SQL | undefined): Promise<AlertRule[]> {
   const { id, createdAt } = waitlistEntries;
   const rows = await db
     .select({ id, createdAt, artist: { slug: artists.slug, displayName: artists.displayName } })
     .from(waitlistEntries)
     .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
-    .where(which)
+    .where(where)
     .orderBy(createdAt, id);
   const place = { kind: 'WAITLIST', active: true, style: null, radiusKm: null, city: null } as const;
   return rows.map((row) => ({ ...place, ...row, activeSince: row.createdAt, unclaimed: null, flash: null }));
@@ -69,7 +69,7 @@ export async function makeRule(db: Database, owner: AlertOwner, request: AlertRe
     .returning({ id: alertRules.id });
   const [rule] = await readRules(db, eq(alertRules.id, id));
   // Doesn't reveal whether this email address already had the alert.
-  const now = fromNow();
+  const now = isoNow();
   return isAccount ? rule : { ...rule, activeSince: now, createdAt: now };
 }
 
@@ -83,23 +83,23 @@ async function wishOf(db: Database, request: AlertRequest): Promise<Wish> {
   switch (kind) {
     case 'STYLE_RADAR': {
       const styleSlug = currentStyleSlug(request.styleSlug);
-      if (!styleSlug) throw new Refusal('NOT_FOUND');
+      if (!styleSlug) throw new HttpError('NOT_FOUND');
       const city = findCity(request.city);
-      if (!city) throw new Refusal('CITY_UNKNOWN');
+      if (!city) throw new HttpError('CITY_UNKNOWN');
       const { radiusKm } = request;
       const target = `${styleSlug}|${city.slug}|${radiusKm}`;
       return { kind, target, styleSlug, radiusKm, city: city.name, citySlug: city.slug };
     }
     case 'GUEST_SPOT_CITY': {
       const place = cityColumns(request.city);
-      if (!place.citySlug) throw new Refusal('CITY_UNKNOWN');
+      if (!place.citySlug) throw new HttpError('CITY_UNKNOWN');
       return { kind, target: place.citySlug, ...place };
     }
     case 'ARTIST_BOOKS': {
       const { artistId } = request;
       const named = eq(IS_ID.test(artistId) ? artists.id : artists.slug, artistId);
       const [artist] = await db.select({ id: artists.id }).from(artists).where(and(artists.published, named));
-      if (!artist) throw new Refusal('NOT_FOUND');
+      if (!artist) throw new HttpError('NOT_FOUND');
       return { kind, target: artist.id, artistId: artist.id };
     }
     case 'FLASH_AVAILABLE': {
@@ -108,29 +108,29 @@ async function wishOf(db: Database, request: AlertRequest): Promise<Wish> {
         .from(flashDesigns)
         .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
         .where(and(eq(flashDesigns.id, request.flashId), artists.published));
-      if (!design) throw new Refusal('NOT_FOUND');
+      if (!design) throw new HttpError('NOT_FOUND');
       return { kind, target: design.id, flashId: design.id, artistId: design.artistId };
     }
     case 'ARTIST_CLAIMED': {
       const { unclaimedSlug } = request;
       const page = and(eq(unclaimedProfiles.slug, unclaimedSlug), isVisibleUnclaimed);
-      if (!(await db.$count(unclaimedProfiles, page))) throw new Refusal('NOT_FOUND');
+      if (!(await db.$count(unclaimedProfiles, page))) throw new HttpError('NOT_FOUND');
       return { kind, target: unclaimedSlug, unclaimedSlug };
     }
   }
 }
 
-export async function switchRule(db: Database, which: SQL | undefined, active: boolean): Promise<AlertRule> {
-  const [rule] = await readRules(db, which);
-  if (!rule) throw new Refusal('NOT_FOUND');
+export async function switchRule(db: Database, where: SQL | undefined, active: boolean): Promise<AlertRule> {
+  const [rule] = await readRules(db, where);
+  if (!rule) throw new HttpError('NOT_FOUND');
   if (rule.active === active) return rule;
-  if (active && (await isPointless(db, rule.id))) throw new Refusal('ALERT_POINTLESS');
+  if (active && (await isPointless(db, rule.id))) throw new HttpError('ALERT_POINTLESS');
   await db
     .update(alertRules)
     .set({ active, ...(active && { activeSince: sinceNow }) })
     .where(eq(alertRules.id, rule.id));
   const [changed] = await readRules(db, eq(alertRules.id, rule.id));
-  if (!changed) throw new Refusal('NOT_FOUND');
+  if (!changed) throw new HttpError('NOT_FOUND');
   return changed;
 }
 

@@ -1,14 +1,14 @@
 import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { AppointmentList } from '../../../contract/projects.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { requestDetail } from '../requests/records.ts';
 
 const { app, db } = await openTestApp();
@@ -93,7 +93,7 @@ it('lets only the client ask for another date, and passes it on once', async () 
   const { id } = await book(15, { submissionId: request.id });
   const over = await book(-15, { clientUserId: user.id });
   const ofRequest = eq(submissions.id, request.id);
-  await db.update(submissions).set({ removedAt: fromNow() }).where(ofRequest);
+  await db.update(submissions).set({ removedAt: isoNow() }).where(ofRequest);
   const ask = async (who: Browser, which = id) =>
     (await who.post(`/me/appointments/${which}/reschedule-request`, { text: 'Di sabato?' })).statusCode;
   expect([await ask(guest), await ask(stranger.browser), await ask(browser, over.id)]).toEqual([

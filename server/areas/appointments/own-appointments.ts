@@ -2,19 +2,19 @@ import { and, eq, or, type SQL } from 'drizzle-orm';
 import type { Appointment, AppointmentList } from '../../../contract/projects.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { inCatalogue, translate } from '../../../src/app/domain/translate.ts';
-import { ownAddress } from '../../auth/person.ts';
+import { matchesOwnEmail } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { isPast, minutesBetween } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { catalogueOf } from '../../base/translations.ts';
-import { isKept, isOver } from '../../calendar/entries.ts';
+import { isNotCancelled, isOver } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, projects, submissions } from '../../database/schema/projects.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { calendarFile } from '../../outbox/calendar-file.ts';
 import { readDeposits } from '../../submissions/deposits.ts';
 import { WHERE_TO_PAY } from '../../submissions/terms.ts';
@@ -38,8 +38,10 @@ function ownAppointments(db: Database, caller: Caller | null, tokens: readonly s
   const { clientUserId, clientEmail } = calendarEntries;
   return and(
     eq(calendarEntries.kind, 'BOOKING'),
-    isKept,
-    caller ? or(fromProjects, eq(clientUserId, caller.id), ownAddress(caller, clientEmail)) : fromProjects,
+    isNotCancelled,
+    caller
+      ? or(fromProjects, eq(clientUserId, caller.id), matchesOwnEmail(caller, clientEmail))
+      : fromProjects,
   );
 }
 
@@ -48,7 +50,7 @@ export async function listAppointments(
   caller: Caller | null,
   tokens: readonly string[],
 ): Promise<AppointmentList> {
-  if (!caller && !tokens.length) throw new Refusal('SIGN_IN_REQUIRED');
+  if (!caller && !tokens.length) throw new HttpError('SIGN_IN_REQUIRED');
   const rows = await db
     .select({
       entry: calendarEntries,
@@ -93,7 +95,10 @@ export async function listAppointments(
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
       deposit: whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? '')),
       place: workplaces[index],
-      artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
+      artist: {
+        displayName: artist?.displayName ?? person,
+        photoUrl: publicImageUrl(artist?.photoUrl ?? null),
+      },
       project: project && artist && { token: project.token, artistSlug: artist.slug },
     };
   });
@@ -141,14 +146,14 @@ export async function appointmentFile(
   { key, caller, locale }: { key: string | undefined; caller: Caller | null; locale: LocaleCode },
 ): Promise<string> {
   const allowed = key ? eq(calendarEntries.calendarKey, key) : caller && ownAppointments(db, caller, []);
-  if (!allowed) throw new Refusal('SIGN_IN_REQUIRED');
+  if (!allowed) throw new HttpError('SIGN_IN_REQUIRED');
   const [found] = await db
     .select({ entry: calendarEntries, artist: artists.displayName, person: users.name })
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
-    .where(and(eq(calendarEntries.id, id), isKept, allowed));
-  if (!found) throw new Refusal('NOT_FOUND');
+    .where(and(eq(calendarEntries.id, id), isNotCancelled, allowed));
+  if (!found) throw new HttpError('NOT_FOUND');
   const { startsAt, endsAt } = found.entry;
   const [workplace] = await workplacesOf(db, [found.entry]);
   const place = placeLine(workplace);
@@ -161,6 +166,6 @@ export async function appointmentFile(
 export async function refuseForeignAppointment(db: Database, id: string, caller: Caller): Promise<void> {
   const own = and(eq(calendarEntries.id, id), ownAppointments(db, caller, []));
   const [entry] = await db.select({ endsAt: calendarEntries.endsAt }).from(calendarEntries).where(own);
-  if (!entry) throw new Refusal('NOT_FOUND');
-  if (isPast(entry.endsAt)) throw new Refusal('STATE_CHANGED');
+  if (!entry) throw new HttpError('NOT_FOUND');
+  if (isPast(entry.endsAt)) throw new HttpError('STATE_CHANGED');
 }

@@ -2,14 +2,14 @@ import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../../contr
 import { DeviceTokensQuery, IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { localeOf } from '../../base/languages.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { askToMove } from '../../submissions/appointments/appointments.ts';
 import { deviceTokens } from '../projects/mine.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 
 /** A client's own appointments. */
-export const appointmentRoutes: Family = async (app, { db }) => {
+export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/me/appointments',
     {
@@ -42,9 +42,9 @@ export const appointmentRoutes: Family = async (app, { db }) => {
   app.post(
     '/me/appointments/:id/reschedule-request',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.user,
-      schema: { params: IdParams, body: RescheduleRequestBody, response: NOTHING },
+      schema: { params: IdParams, body: RescheduleRequestBody, response: NO_CONTENT },
     },
     async ({ params, body, user }) => {
       await refuseForeignAppointment(db, params.id, user);

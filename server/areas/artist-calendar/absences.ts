@@ -8,7 +8,7 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import { readDaysOff } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { placesElsewhere } from '../../submissions/appointments/changed-places.ts';
+import { placesElsewhere } from '../../submissions/appointments/relocations.ts';
 import { journeys } from '../../workplaces/workplace.ts';
 
 /**

@@ -11,7 +11,7 @@ import { overlap, spanOf, type Span } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { stations } from '../../database/schema/studios.ts';
-import { SHORTEST_GAP } from './gaps.ts';
+import { MIN_GAP_MINUTES } from './gaps.ts';
 
 /** Counts the person's appointments that start within the span, including completed ones. */
 export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
@@ -77,7 +77,7 @@ export async function emptyGuestDays(
   const settled = new Set(
     [...appointments, ...published].map(({ startsAt }) => toDateKey(timezone, startsAt)),
   );
-  const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
+  const free = (await freeTime(db, [userId], span, { minutes: MIN_GAP_MINUTES })).get(userId) ?? [];
   const isFree = (day: Span) => free.some((stretch) => overlap(stretch, day));
   return stays.flatMap(({ city, startsAt, endsAt }) => {
     const stay = spanOf({ startsAt: startsAt ?? from, endsAt: endsAt ?? to });

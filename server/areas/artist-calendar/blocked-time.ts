@@ -1,9 +1,9 @@
 import { and, eq } from 'drizzle-orm';
 import type { BlockTimeBody } from '../../../contract/calendar.ts';
-import { endOf } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { addMinutes } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { hasBegun } from '../../calendar/availability.ts';
-import { lockCalendar, refuseClash, settleCalendar } from '../../calendar/taking-time.ts';
+import { lockCalendar, refuseClash, settleCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 
@@ -13,8 +13,8 @@ export function blockTime(
   personId: string,
   { startsAt, durationMin, note }: BlockTimeBody,
 ): Promise<void> {
-  if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
-  const time = { personId, startsAt, endsAt: endOf(startsAt, durationMin) };
+  if (hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
+  const time = { personId, startsAt, endsAt: addMinutes(startsAt, durationMin) };
   return db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
     await refuseClash(tx, { ...time, isBlock: true });

@@ -1,13 +1,13 @@
 import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
 import type { Booking, BookingNotesBody } from '../../../contract/calendar.ts';
 import { minutesBetween } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { placeElsewhere } from '../../submissions/appointments/changed-places.ts';
+import { placeElsewhere } from '../../submissions/appointments/relocations.ts';
 import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
 import { lossOf } from '../../submissions/terms.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
@@ -30,7 +30,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(ownBooking(personId, id));
-  if (!found) throw new Refusal('NOT_FOUND');
+  if (!found) throw new HttpError('NOT_FOUND');
   const { entry, project } = found;
   const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
   const ofRequest = eq(submissions.id, entry.submissionId ?? id);
@@ -80,7 +80,7 @@ export async function setNotes(
     .where(and(ownBooking(personId, id), isAsShown))
     .returning({ id: calendarEntries.id });
   const booking = await readBooking(db, personId, id);
-  if (!written.length) throw new Refusal('STATE_CHANGED');
+  if (!written.length) throw new HttpError('STATE_CHANGED');
   return booking;
 }
 
@@ -92,5 +92,5 @@ export async function removeBooking(db: Database, personId: string, id: string):
     .update(calendarEntries)
     .set({ removedAt: sql`now()` })
     .where(and(ownBooking(personId, id), isOver));
-  if (await db.$count(calendarEntries, ownBooking(personId, id))) throw new Refusal('STATE_CHANGED');
+  if (await db.$count(calendarEntries, ownBooking(personId, id))) throw new HttpError('STATE_CHANGED');
 }

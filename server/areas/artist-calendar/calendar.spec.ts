@@ -15,7 +15,7 @@ import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import type { ApiError } from '../../../contract/shared.ts';
 import { weekOf } from '../../../src/app/domain/dates/calendar-days.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
-import { DAY, endOf, fromNow, HOUR, instantOf } from '../../base/clock.ts';
+import { addMinutes, DAY, HOUR, instantOf, isoNow } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
 import {
@@ -31,8 +31,8 @@ import { enterAppointment, setAppointmentStatus } from '../../submissions/appoin
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { readReply } from '../../submissions/views/replies.ts';
 import { openTestApp } from '../../testing.ts';
-import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/exchange.ts';
 import { PASSWORD, signUp, type Browser } from '../../testing/people.ts';
+import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 
@@ -87,7 +87,7 @@ describe('the calendar', () => {
     const time = (hour: number, hours: number) => ({
       personId,
       startsAt: inDays(5, hour),
-      endsAt: endOf(inDays(5, hour), hours * 60),
+      endsAt: addMinutes(inDays(5, hour), hours * 60),
     });
     await db.insert(calendarEntries).values([
       { ...time(13, 1), kind: 'BLOCK', notes: 'Dentista' },
@@ -167,7 +167,7 @@ describe('an appointment', () => {
     await agreeOn(db, artist, request, inDays(3, 10));
     await browser.post('/studio/calendar/bookings', appointment(inDays(3, 15)));
     const [{ id }, { id: other }] = (await readDay(browser, dayIn(3))).appointments;
-    await db.update(outbox).set({ sentAt: fromNow() });
+    await db.update(outbox).set({ sentAt: isoNow() });
     const move = (which: string, startsAt: string) =>
       browser.post(`/studio/calendar/bookings/${which}/reschedule`, {
         startsAt,
@@ -583,7 +583,7 @@ it('merges clients with the same name and email address only if one verified acc
   await agree(3, own);
   const newest = await agree(4, own);
   // Sent before the email address was verified, perhaps by somebody else who had signed up with it.
-  const before = await agree(5, { ...own, sentAt: fromNow(-2 * HOUR) });
+  const before = await agree(5, { ...own, sentAt: isoNow(-2 * HOUR) });
   const inHerName = await agree(6, { ownerId: stranger.id });
   const strangers = await agree(9, { contactPhone: '333 1', sentAsGuest: true });
   const takenOver = await agree(10, { ...own, sentAsGuest: true });
@@ -596,7 +596,7 @@ it('merges clients with the same name and email address only if one verified acc
   ]);
   await db
     .update(users)
-    .set({ emailProvenAt: fromNow(-HOUR) })
+    .set({ emailProvenAt: isoNow(-HOUR) })
     .where(inArray(users.id, [user.id, stranger.id]));
 
   const found = (await browser.get('/studio/clients?q=vera')).json<KnownClient[]>();
@@ -639,7 +639,7 @@ it('counts a late deposit as paid once the client is booked again', async () => 
   const ofRequest = eq(calendarEntries.submissionId, request.id);
   await db
     .update(calendarEntries)
-    .set({ depositDueAt: fromNow(-HOUR) })
+    .set({ depositDueAt: isoNow(-HOUR) })
     .where(ofRequest);
   await releaseUnpaidDates(db);
 

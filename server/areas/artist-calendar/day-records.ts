@@ -6,7 +6,7 @@ import { daysInMonth } from '../../../src/app/domain/dates/calendar-days.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { instantOf, MINUTE, minutesBetween } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
 import { daysOf, spanOfDays, type Day } from '../../calendar/days.ts';
@@ -41,7 +41,7 @@ export async function readRange(
     publishedSlots(db, id, span),
     freeTime(db, [userId], span, { minutes: SHORTEST_FREE }).then((found) => found.get(userId) ?? []),
   ]);
-  if (!calendar) throw new Refusal('NOT_FOUND');
+  if (!calendar) throw new HttpError('NOT_FOUND');
 
   const startsOn = (instant: string | number) => toDateKey(timezone, instant);
   const entriesOn = Map.groupBy(entries, ({ startsAt }) => startsOn(startsAt));

@@ -8,7 +8,7 @@ import { DAY, instantOf, MINUTE } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { daysOf, openTimes } from '../../calendar/days.ts';
-import { common, type Span } from '../../calendar/spans.ts';
+import { intersect, type Span } from '../../calendar/spans.ts';
 import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
@@ -50,7 +50,7 @@ export async function freeWindows(
   const own = free.get(userId) ?? [];
   const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
   const stretches = studio
-    ? common(own, openTimes(studio.zone, daysOf(studio.zone, ahead), studio.hours)).filter(
+    ? intersect(own, openTimes(studio.zone, daysOf(studio.zone, ahead), studio.hours)).filter(
         (stretch) =>
           stretch.end - stretch.start >= durationMin * MINUTE && !isAbsent(studio, userId, stretch),
       )

@@ -7,10 +7,10 @@ import { spanOfDays } from '../../calendar/days.ts';
 import { overlap } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
-import { waitingRequests } from './waiting-requests.ts';
+import { readGapCandidates } from './gap-candidates.ts';
 
 /** The shortest gap that a client could fill, in minutes. */
-export const SHORTEST_GAP = 120;
+export const MIN_GAP_MINUTES = 120;
 const MOST_CANDIDATES = 10;
 
 /**
@@ -24,8 +24,8 @@ export async function findGaps(
 ): Promise<CalendarGap[]> {
   const { userId, timezone } = artist;
   const span = spanOfDays(timezone, from, days);
-  const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
-  const requests = free.length ? await waitingRequests(db, artist) : [];
+  const free = (await freeTime(db, [userId], span, { minutes: MIN_GAP_MINUTES })).get(userId) ?? [];
+  const requests = free.length ? await readGapCandidates(db, artist) : [];
   const cities = await citiesOf(
     db,
     { personId: userId },

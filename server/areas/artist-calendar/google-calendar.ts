@@ -7,7 +7,7 @@ import type { CalendarEvent } from '../../outbox/calendar-file.ts';
 import { Google } from '../sign-in/google.ts';
 
 const MAY_WRITE_EVENTS = 'https://www.googleapis.com/auth/calendar.events';
-const PATIENCE = 10 * SECOND;
+const REQUEST_TIMEOUT = 10 * SECOND;
 
 /** Either a whole day (`date`) or a point in time (`dateTime`). */
 interface GoogleTime {
@@ -147,7 +147,7 @@ class GoogleCalendar {
         ...(body && { 'content-type': 'application/json' }),
       },
       body: body && JSON.stringify(body),
-      signal: AbortSignal.timeout(PATIENCE),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT),
     });
     if (!answer.ok && !expected.includes(answer.status)) {
       throw new Error(`Google Calendar answered ${method} with ${answer.status}`);

@@ -2,7 +2,7 @@ import { and, desc, eq, isNotNull, not, or, sql, type SQL } from 'drizzle-orm';
 import type { KnownClient } from '../../../contract/calendar.ts';
 import { foldName } from '../../../src/app/domain/bookings/known-clients.ts';
 import { isPast } from '../../base/clock.ts';
-import { isKept } from '../../calendar/entries.ts';
+import { isNotCancelled } from '../../calendar/entries.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
@@ -12,7 +12,7 @@ import { readDeposits } from '../../submissions/deposits.ts';
 import { PROVEN_SENDER } from '../../submissions/project-access.ts';
 import { isOpenRequest } from '../../submissions/stages.ts';
 
-const MOST = 10;
+const MAX_RESULTS = 10;
 
 /** Where a client is known from: an appointment, or a request without one. */
 export interface Meeting {
@@ -29,13 +29,13 @@ export interface Meeting {
 }
 
 /**
- * Finds clients whose name starts with `typed` among the artist's appointments. Artists may not see the
+ * Finds clients whose name starts with `formState` among the artist's appointments. Artists may not see the
  * contact details of anybody else.
  */
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
   const theirs = and(eq(calendarEntries.personId, personId), beginsLike(typed));
   const appointments = typed ? await meetingsIn(db, theirs) : [];
-  const clients = clientsAmong(appointments, typed).slice(0, MOST);
+  const clients = clientsAmong(appointments, typed).slice(0, MAX_RESULTS);
   const depositOf = await readDeposits(
     db,
     clients.flatMap(({ submissionId }) => submissionId ?? []),
@@ -51,7 +51,7 @@ export async function findClients(db: Database, personId: string, typed: string)
  * its request is open. Clients who have deleted their account are left out, because their contact details are
  * kept for that one appointment only.
  */
-export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meeting[]> {
+export function meetingsIn(db: Database, where: SQL | undefined): Promise<Meeting[]> {
   const { clientName, clientEmail, clientPhone, clientGone, submissionId, startsAt } = calendarEntries;
   return db
     .select({
@@ -64,7 +64,7 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
       // the title can be.
       project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
       startsAt,
-      waits: sql<boolean>`NOT ${isKept}`,
+      waits: sql<boolean>`NOT ${isNotCancelled}`,
     })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
@@ -72,9 +72,9 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
     .leftJoin(users, eq(users.id, projects.ownerId))
     .where(
       and(
-        which,
+        where,
         eq(calendarEntries.kind, 'BOOKING'),
-        or(isKept, isOpenRequest),
+        or(isNotCancelled, isOpenRequest),
         isNotNull(clientName),
         not(clientGone),
       ),
@@ -89,7 +89,7 @@ export function beginsLike(typed: string): SQL {
 }
 
 /**
- * Returns the clients whose name starts with `typed`, in the order of the meetings. Clients with the same
+ * Returns the clients whose name starts with `formState`, in the order of the meetings. Clients with the same
  * name are sorted by `rankOf`.
  */
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {

@@ -8,14 +8,14 @@ import {
 import { UrlAnswer } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import type { ArtistRef } from '../../auth/person.ts';
-import { describeError, Refusal } from '../../base/errors.ts';
-import { EACH_TIME, NOTHING, type Family } from '../../base/services.ts';
+import { describeError, HttpError } from '../../base/errors.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { NATIVE_CALLBACK } from '../sign-in/return-to.ts';
-import { isForApp, LinkedCalendars } from './linked-calendar.ts';
+import { LinkedCalendars, startedInNativeApp } from './linked-calendar.ts';
 
 /** The signed-in artist's external calendars. */
-export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
+export const linkedCalendarRoutes: RoutePlugin = async (app, { db, settings }) => {
   const calendars = new LinkedCalendars(db, settings);
   const onRequest = allow.artist;
   const response = { 200: CalendarLink };
@@ -26,11 +26,11 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/calendar/link/google',
-    { config: EACH_TIME, onRequest, schema: { response: { 200: UrlAnswer } } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { response: { 200: UrlAnswer } } },
     async ({ artist, headers }) => {
       // Only the mobile app sends its session in a header.
       const url = await calendars.begin(artist.id, headers.authorization !== undefined);
-      if (!url) throw new Refusal('UNAVAILABLE');
+      if (!url) throw new HttpError('UNAVAILABLE');
       return { url };
     },
   );
@@ -50,7 +50,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
   app.get('/studio/calendar/link/google/callback', async (request, reply) => {
     const { search } = new URL(request.url, settings.webOrigin);
     // The phone's browser has no session, so pass the response on to the app.
-    if (isForApp(search)) return reply.redirect(NATIVE_CALLBACK + search);
+    if (startedInNativeApp(search)) return reply.redirect(NATIVE_CALLBACK + search);
     await allow.anyoneInTab(request).catch(() => undefined);
     const artist = request.caller?.artist;
     if (artist) await finish(request, artist, search);
@@ -59,7 +59,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/calendar/link/google/answer',
-    { config: EACH_TIME, onRequest, schema: { body: GoogleAnswerBody, response } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { body: GoogleAnswerBody, response } },
     async (request) => {
       await finish(request, request.artist, request.body.answer);
       return calendars.read(request.artist.id);
@@ -68,7 +68,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.patch(
     '/studio/calendar/link',
-    { config: EACH_TIME, onRequest, schema: { body: CalendarLinkPatch, response } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { body: CalendarLinkPatch, response } },
     async ({ artist, body }) => {
       await calendars.change(artist, body);
       return calendars.read(artist.id);
@@ -77,7 +77,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.delete(
     '/studio/calendar/link',
-    { config: EACH_TIME, onRequest, schema: { response } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { response } },
     async ({ artist }) => {
       await calendars.unlink(artist);
       return calendars.read(artist.id);
@@ -86,13 +86,13 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/calendar/sync',
-    { config: EACH_TIME, onRequest, schema: { response: NOTHING } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { response: NO_CONTENT } },
     async ({ artist }) => calendars.sync(artist.id),
   );
 
   app.post(
     '/studio/calendar/feed/rotate',
-    { config: EACH_TIME, onRequest, schema: { response } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { response } },
     async ({ artist }) => {
       await calendars.renewFeed(artist.id);
       return calendars.read(artist.id);
@@ -101,7 +101,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.get('/calendars/:key.ics', { schema: { params: CalendarFeedParams } }, async ({ params }, reply) => {
     const file = await calendars.feed(params.key);
-    if (!file) throw new Refusal('NOT_FOUND');
+    if (!file) throw new HttpError('NOT_FOUND');
     return reply.type(CALENDAR_TYPE).send(file);
   });
 };

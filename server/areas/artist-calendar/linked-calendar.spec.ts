@@ -6,13 +6,13 @@ import type { CalendarLink, FreeWindow } from '../../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
 import { toDateKey, zoneOffsetMinutes } from '../../../src/app/domain/dates/day-keys.ts';
 import { writeToken } from '../../auth/tokens.ts';
-import { fromNow, HOUR, MINUTE } from '../../base/clock.ts';
+import { HOUR, isoNow, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { busyTimes, calendarEntries, calendarLinks } from '../../database/schema/calendar.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, workEveryDay } from '../../testing/exchange.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../../testing/google.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
+import { inDays, workEveryDay } from '../../testing/submissions.ts';
 import type { GoogleEvent } from './google-calendar.ts';
 import { LinkedCalendars } from './linked-calendar.ts';
 
@@ -230,7 +230,7 @@ it('keeps an appointment in Google Calendar until it has ended in its own time z
   const endsIn = (minutes: number) =>
     db
       .update(calendarEntries)
-      .set({ startsAt: fromNow(-2 * HOUR), endsAt: fromNow(minutes * MINUTE) })
+      .set({ startsAt: isoNow(-2 * HOUR), endsAt: isoNow(minutes * MINUTE) })
       .where(eq(calendarEntries.personId, userId));
   await endsIn(10);
   await browser.get(await consent(browser));

@@ -7,15 +7,15 @@ import { dateKeyToInstant, toDateKey } from '../../../src/app/domain/dates/day-k
 import { msg } from '../../../src/app/domain/translate.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { seal, unseal } from '../../auth/sealing.ts';
-import { DAY, endOf, fromNow, instantOf, isPast, MINUTE, NEVER } from '../../base/clock.ts';
+import { addMinutes, DAY, instantOf, isoNow, isPast, MINUTE, NEVER } from '../../base/clock.ts';
 import type { Settings } from '../../base/settings.ts';
+import { lockCalendar, lockPerson, settleCalendar } from '../../calendar/calendar-writes.ts';
 import { endCalendarLink, newCalendarKey } from '../../calendar/outside-calendars.ts';
-import { lockCalendar, lockPerson, settleCalendar } from '../../calendar/taking-time.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../../database/schema/calendar.ts';
 import { calendarFile, type CalendarEvent, minutesAhead, onClockThere } from '../../outbox/calendar-file.ts';
-import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
 import { ownEvents } from './own-events.ts';
@@ -25,15 +25,15 @@ const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;
 /** How long the artist may take on Google's consent page. */
 const CONSENT = 15 * MINUTE;
 const FEED_PAST = 30 * DAY;
-const AT_ONCE = 5;
-const STORED_TOGETHER = 1000;
+const MAX_PARALLEL = 5;
+const INSERT_BATCH_SIZE = 1000;
 
 type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
 type BusyTime = typeof busyTimes.$inferInsert;
 
 /** Prefix of the OAuth state if the link was started in the mobile app, which then has to complete it. */
 const FOR_APP = 'app.';
-export const isForApp = (query: string) =>
+export const startedInNativeApp = (query: string) =>
   new URLSearchParams(query).get('state')?.startsWith(FOR_APP) ?? false;
 
 const endCause = (artistId: string) => `calendar ended ${artistId}`;
@@ -88,7 +88,7 @@ export class LinkedCalendars {
       .innerJoin(artists, eq(artists.id, calendarLinks.artistId))
       .where(eq(calendarLinks.feedKey, key));
     if (!owner) return null;
-    return calendarFile(await ownEvents(this.#db, owner.userId, fromNow(-FEED_PAST)), { name: 'Vellora' });
+    return calendarFile(await ownEvents(this.#db, owner.userId, isoNow(-FEED_PAST)), { name: 'Vellora' });
   }
 
   // The link
@@ -97,7 +97,7 @@ export class LinkedCalendars {
   async begin(artistId: string, forApp = false): Promise<string | null> {
     if (!this.#google) return null;
     const linkState = (forApp ? FOR_APP : '') + newCalendarKey();
-    const attempt = { linkState, linkStartedAt: fromNow() };
+    const attempt = { linkState, linkStartedAt: isoNow() };
     await this.#db
       .insert(calendarLinks)
       .values({ artistId, feedKey: newCalendarKey(), ...attempt })
@@ -118,7 +118,7 @@ export class LinkedCalendars {
     const attempts = await this.#db
       .update(calendarLinks)
       .set({ linkState: taken })
-      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT)), ofArtist(artistId)))
+      .where(and(eq(linkState, state), gt(linkStartedAt, isoNow(-CONSENT)), ofArtist(artistId)))
       .returning({ artistId: calendarLinks.artistId });
     if (!this.#google || !attempts.length) return;
     const { refreshToken, email } = await this.#google.accept(answer, state);
@@ -134,7 +134,7 @@ export class LinkedCalendars {
       // While this waited for Google, the artist may have unlinked the calendar or lost the account to its
       // real owner.
       .where(and(ofArtist(artistId), eq(linkState, taken)));
-    await dropWaiting(this.#db, endCause(artistId));
+    await cancelQueued(this.#db, endCause(artistId));
     await this.sync(artistId);
   }
 
@@ -183,13 +183,13 @@ export class LinkedCalendars {
     try {
       const token = unseal(this.#settings.sessionSecret, sealed);
       const calendar = await this.#google.open(token);
-      const events = await calendar.events(fromNow(), fromNow(HORIZON));
+      const events = await calendar.events(isoNow(), isoNow(HORIZON));
       await this.#storeBusy(owner, and(thisLink, calendarLinks.pullBusy), events);
 
       // Also load appointments of the last day, because in another time zone they may not be over yet.
-      const own = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow(-DAY)) : [];
+      const own = pushEvents ? await ownEvents(this.#db, owner.userId, isoNow(-DAY)) : [];
       const wanted = own.map(onClockThere).filter(({ endsAt }) => !isPast(endsAt));
-      const copies = new Map((await calendar.copies(fromNow())).map((event) => [event.id, event]));
+      const copies = new Map((await calendar.copies(isoNow())).map((event) => [event.id, event]));
       for (const event of wanted) {
         const id = copyId(event);
         const copy = copies.get(id);
@@ -198,7 +198,7 @@ export class LinkedCalendars {
       }
       for (const id of copies.keys()) await calendar.remove(id);
 
-      await this.#db.update(calendarLinks).set({ lastSyncAt: fromNow(), lastError: null }).where(thisLink);
+      await this.#db.update(calendarLinks).set({ lastSyncAt: isoNow(), lastError: null }).where(thisLink);
     } catch (error) {
       if (error instanceof ResponseBodyError && error.error === 'invalid_grant') {
         return this.#end(owner, thisLink);
@@ -235,7 +235,7 @@ export class LinkedCalendars {
       if (!(await lockPerson(tx, userId))) return;
       if (!(await tx.$count(calendarLinks, isWanted))) return;
       await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
-      while (busy.length) await tx.insert(busyTimes).values(busy.splice(0, STORED_TOGETHER));
+      while (busy.length) await tx.insert(busyTimes).values(busy.splice(0, INSERT_BATCH_SIZE));
       await settleCalendar(tx, userId);
     });
   }
@@ -247,7 +247,7 @@ export class LinkedCalendars {
       .where(isNotNull(calendarLinks.refreshTokenSealed));
     const faults: unknown[] = [];
     while (linked.length) {
-      const next = linked.splice(0, AT_ONCE);
+      const next = linked.splice(0, MAX_PARALLEL);
       const results = await Promise.allSettled(next.map(({ artistId }) => this.sync(artistId)));
       faults.push(...results.flatMap((each) => (each.status === 'rejected' ? [each.reason] : [])));
     }
@@ -304,6 +304,6 @@ async function onClockHere(
   const cityOn = new Map([...oneOfEachDay.keys()].map((day, index) => [day, cities[index]]));
   return times.map((time) => {
     const ahead = time.allDay ? 0 : minutesAhead(cityOn.get(dayOf(time)), time.startsAt);
-    return { ...time, startsAt: endOf(time.startsAt, ahead), endsAt: endOf(time.endsAt, ahead) };
+    return { ...time, startsAt: addMinutes(time.startsAt, ahead), endsAt: addMinutes(time.endsAt, ahead) };
   });
 }

@@ -10,17 +10,17 @@ import {
 } from '../../../contract/calendar.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './publishing.ts';
 import { matchesOf, offerSlot } from './slot-offers.ts';
 
 /** The free places that the signed-in artist offers on the walk-in board. */
-export const openSlotRoutes: Family = async (app, { db }) => {
+export const openSlotRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
   app.post(
     '/studio/open-slots',
-    { config: ONCE, schema: { body: OpenSlotBody, response: { 200: OpenSlot } } },
+    { config: IDEMPOTENT, schema: { body: OpenSlotBody, response: { 200: OpenSlot } } },
     async ({ artist, body }) => publishSlot(db, artist, body),
   );
 
@@ -44,19 +44,22 @@ export const openSlotRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/open-slots/:id/offer',
-    { config: ONCE, schema: { params: IdParams, body: OfferOpenSlotBody, response: { 200: OfferedCount } } },
+    {
+      config: IDEMPOTENT,
+      schema: { params: IdParams, body: OfferOpenSlotBody, response: { 200: OfferedCount } },
+    },
     async ({ artist, params, body }) => ({ offered: await offerSlot(db, artist.id, params.id, body) }),
   );
 
   app.post(
     '/studio/open-slots/:id/close',
-    { config: ONCE, schema: { params: IdParams, body: CloseOpenSlotBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: CloseOpenSlotBody, response: NO_CONTENT } },
     async ({ artist, params }) => fillSlot(db, artist.id, params.id),
   );
 
   app.delete(
     '/studio/open-slots/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => withdrawSlot(db, artist.id, params.id),
   );
 };

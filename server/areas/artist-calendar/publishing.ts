@@ -1,13 +1,13 @@
 /** Free places that the artist publishes on the walk-in board. */
 import { and, asc, eq, ne } from 'drizzle-orm';
 import type { OpenSlot, OpenSlotBody, OpenSlotClaim } from '../../../contract/calendar.ts';
-import { endOf, instantOf, isPast, minutesBetween } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { addMinutes, instantOf, isPast, minutesBetween } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
+import { lockCalendar, refuseClash } from '../../calendar/calendar-writes.ts';
 import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
-import { lockCalendar, refuseClash } from '../../calendar/taking-time.ts';
 import type { Database } from '../../database/connect.ts';
 import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
-import type { Owner } from '../../submissions/exchange.ts';
+import type { Owner } from '../../submissions/locked-submission.ts';
 
 type SlotRow = typeof openSlots.$inferSelect;
 
@@ -28,8 +28,8 @@ export function publishSlot(
   { startsAt, durationMin, note }: OpenSlotBody,
 ): Promise<OpenSlot> {
   // The board doesn't show places that have already started.
-  if (isPast(startsAt)) throw new Refusal('IN_THE_PAST');
-  const time = { startsAt: instantOf(startsAt), endsAt: endOf(startsAt, durationMin) };
+  if (isPast(startsAt)) throw new HttpError('IN_THE_PAST');
+  const time = { startsAt: instantOf(startsAt), endsAt: addMinutes(startsAt, durationMin) };
   return db.transaction(async (tx) => {
     await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, ...time });
@@ -58,7 +58,7 @@ export function publishSlot(
 
 export async function readSlot(db: Database, artistId: string, id: string): Promise<OpenSlot> {
   const [slot] = await db.select().from(openSlots).where(ownSlot(artistId, id));
-  if (!slot) throw new Refusal('NOT_FOUND');
+  if (!slot) throw new HttpError('NOT_FOUND');
   return slotRecord(slot);
 }
 
@@ -79,7 +79,7 @@ export async function fillSlot(db: Database, artistId: string, id: string): Prom
     .set({ status: 'FILLED' })
     .where(ownSlot(artistId, id))
     .returning({ id: openSlots.id });
-  if (!filled.length) throw new Refusal('NOT_FOUND');
+  if (!filled.length) throw new HttpError('NOT_FOUND');
 }
 
 /** Deletes the place and notifies everybody who asked for it. Succeeds if it is already gone. */

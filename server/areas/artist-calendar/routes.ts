@@ -18,8 +18,8 @@ import {
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { HttpError } from '../../base/errors.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import {
   enterAppointment,
   hadAppointment,
@@ -35,7 +35,7 @@ import { findGaps } from './gaps.ts';
 import { findClients } from './known-clients.ts';
 
 /** The signed-in artist's calendar, appointments and blocked time. */
-export const calendarRoutes: Family = async (app, { db }) => {
+export const calendarRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get(
@@ -70,11 +70,12 @@ export const calendarRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/bookings',
-    { config: ONCE, schema: { body: ArtistBookingBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { body: ArtistBookingBody, response: NO_CONTENT } },
     async ({ artist, body }) => {
       // The appointment shows the artist the client's contact details, which stay hidden until the client has
       // chosen a date.
-      if (body.submissionId && !(await hadAppointment(db, body.submissionId))) throw new Refusal('NOT_FOUND');
+      if (body.submissionId && !(await hadAppointment(db, body.submissionId)))
+        throw new HttpError('NOT_FOUND');
       await enterAppointment(db, artist, {
         ...body,
         clientEmail: body.clientEmail ? emailAddress(body.clientEmail) : null,
@@ -86,43 +87,43 @@ export const calendarRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/bookings/:id/reschedule',
-    { config: ONCE, schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: RescheduleBody, response: NO_CONTENT } },
     async ({ artist, params, body }) => moveAppointment(db, artist, params.id, body),
   );
 
   app.delete(
     '/studio/calendar/bookings/:id/reschedule-request',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => keepDate(db, artist, params.id),
   );
 
   app.post(
     '/studio/calendar/bookings/:id/status',
-    { config: ONCE, schema: { params: IdParams, body: BookingStatusBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: BookingStatusBody, response: NO_CONTENT } },
     async ({ artist, params, body }) => setAppointmentStatus(db, artist, params.id, body.status),
   );
 
   app.put(
     '/studio/calendar/bookings/:id/notes',
-    { config: ONCE, schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
     async ({ artist, params, body }) => setNotes(db, artist.userId, params.id, body),
   );
 
   app.delete(
     '/studio/calendar/bookings/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removeBooking(db, artist.userId, params.id),
   );
 
   app.post(
     '/studio/calendar/blocked',
-    { config: ONCE, schema: { body: BlockTimeBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { body: BlockTimeBody, response: NO_CONTENT } },
     async ({ artist, body }) => blockTime(db, artist.userId, body),
   );
 
   app.delete(
     '/studio/calendar/blocked/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => unblockTime(db, artist.userId, params.id),
   );
 };

@@ -3,24 +3,24 @@ import { and, asc, eq, inArray, notExists, sql, type SQL, type SQLWrapper } from
 import type { OfferOpenSlotBody, OpenSlot, OpenSlotMatch } from '../../../contract/calendar.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import { formatShortName } from '../../../src/app/domain/short-texts.ts';
-import { fromNow, HOUR, isPast } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HOUR, isoNow, isPast } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../../database/schema/artists.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail, type Recipient } from '../../outbox/enqueue.ts';
-import { asToStranger, clientOf, type Owner } from '../../submissions/exchange.ts';
+import { asToStranger, clientOf, type Owner } from '../../submissions/locked-submission.ts';
 import { isOpenRequest } from '../../submissions/stages.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
+import { readGapCandidates } from './gap-candidates.ts';
 import { readSlot } from './publishing.ts';
-import { waitingRequests } from './waiting-requests.ts';
 
 export async function matchesOf(db: Database, artist: Owner, id: string): Promise<OpenSlotMatch[]> {
   const { id: artistId, userId: personId } = artist;
   const slot = await readSlot(db, artistId, id);
   const [city] = await citiesOf(db, { personId }, [slot.startsAt]);
-  const requests = await waitingRequests(db, artist);
+  const requests = await readGapCandidates(db, artist);
   const waiting = await db
     .select()
     .from(waitlistEntries)
@@ -98,7 +98,7 @@ export function offerSlot(
 ): Promise<number> {
   return db.transaction(async (tx) => {
     const { status, startsAt, durationMin, note } = await readSlot(tx, artistId, id);
-    if (status !== 'OPEN' || isPast(startsAt)) throw new Refusal('SLOT_TAKEN');
+    if (status !== 'OPEN' || isPast(startsAt)) throw new HttpError('SLOT_TAKEN');
     const requests = await tx
       .select({ id: submissions.id, project: projects })
       .from(submissions)
@@ -106,11 +106,11 @@ export function offerSlot(
       .where(and(inArray(submissions.id, submissionIds), eq(submissions.artistId, artistId), isOpenRequest));
     const waiting = await tx
       .update(waitlistEntries)
-      .set({ notifiedAt: fromNow() })
+      .set({ notifiedAt: isoNow() })
       .where(and(inArray(waitlistEntries.id, waitlistIds), eq(waitlistEntries.artistId, artistId)))
       .returning();
     if (requests.length + waiting.length < new Set([...submissionIds, ...waitlistIds]).size)
-      throw new Refusal('STATE_CHANGED');
+      throw new HttpError('STATE_CHANGED');
 
     const [{ artist, personId }] = await tx
       .select({ artist: artists.displayName, personId: artists.userId })

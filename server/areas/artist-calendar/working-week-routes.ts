@@ -9,7 +9,7 @@ import {
 } from '../../../contract/calendar.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import {
   addDaysOff,
   changeDaysOff,
@@ -20,12 +20,12 @@ import {
 } from '../../calendar/working-week.ts';
 
 /** The signed-in artist's working hours and days off. */
-export const workingWeekRoutes: Family = async (app, { db }) => {
+export const workingWeekRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
   app.put(
     '/studio/calendar/schedule',
-    { config: ONCE, schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
+    { config: IDEMPOTENT, schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
     async ({ artist, body }) => {
       await saveWeek(db, artist.userId, body);
       return readWeek(db, artist.userId);
@@ -34,20 +34,20 @@ export const workingWeekRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/schedule/check-week',
-    { config: EACH_TIME, schema: { body: ScheduleBody, response: { 200: ScheduleCheck } } },
+    { config: NOT_IDEMPOTENT, schema: { body: ScheduleBody, response: { 200: ScheduleCheck } } },
     async ({ artist, body }) => checkWeek(db, artist, body),
   );
 
   app.post(
     '/studio/unavailable',
-    { config: ONCE, schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
+    { config: IDEMPOTENT, schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
     async ({ artist, body }) => addDaysOff(db, artist.userId, body),
   );
 
   app.patch(
     '/studio/unavailable/:id',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       schema: { params: IdParams, body: UnavailablePatch, response: { 200: UnavailablePeriod } },
     },
     async ({ artist, params, body }) => changeDaysOff(db, artist.userId, params.id, body),
@@ -55,7 +55,7 @@ export const workingWeekRoutes: Family = async (app, { db }) => {
 
   app.delete(
     '/studio/unavailable/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removeDaysOff(db, artist.userId, params.id),
   );
 };

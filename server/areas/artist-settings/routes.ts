@@ -12,8 +12,8 @@ import {
 } from '../../../contract/settings.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { Refusal } from '../../base/errors.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { HttpError } from '../../base/errors.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import {
   readSettings,
   saveAccountSettings,
@@ -25,7 +25,7 @@ import {
 import { addWindow, changeWindow, removeWindow } from './work-windows.ts';
 
 /** The signed-in artist's settings. Every change returns all of them. */
-export const artistSettingsRoutes: Family = async (app, { db }) => {
+export const artistSettingsRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
   const response = { 200: ArtistSettings };
   const saved = async ({ artist, user }: Pick<FastifyRequest, 'artist' | 'user'>, change: Promise<void>) => {
@@ -39,63 +39,63 @@ export const artistSettingsRoutes: Family = async (app, { db }) => {
 
   app.put(
     '/studio/settings/booking',
-    { config: ONCE, schema: { body: BookingSettingsPatch, response } },
+    { config: IDEMPOTENT, schema: { body: BookingSettingsPatch, response } },
     async (request) => saved(request, saveBookingSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/payments',
-    { config: ONCE, schema: { body: PaymentSettingsPatch, response } },
+    { config: IDEMPOTENT, schema: { body: PaymentSettingsPatch, response } },
     async (request) => saved(request, savePaymentSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/requests',
-    { config: ONCE, schema: { body: RequestSettingsPatch, response } },
+    { config: IDEMPOTENT, schema: { body: RequestSettingsPatch, response } },
     async (request) => saved(request, saveRequestSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/notifications',
-    { config: ONCE, schema: { body: ArtistNotificationPatch, response } },
+    { config: IDEMPOTENT, schema: { body: ArtistNotificationPatch, response } },
     async (request) => saved(request, saveNotificationSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/account',
-    { config: ONCE, schema: { body: ArtistAccountPatch, response } },
+    { config: IDEMPOTENT, schema: { body: ArtistAccountPatch, response } },
     async (request) => saved(request, saveAccountSettings(db, request.artist, request.body)),
   );
 
   app.post(
     '/studio/settings/windows',
-    { config: ONCE, schema: { body: WorkWindowBody, response } },
+    { config: IDEMPOTENT, schema: { body: WorkWindowBody, response } },
     async (request) => saved(request, addWindow(db, request.artist, request.body)),
   );
 
   app.patch(
     '/studio/settings/windows/:id',
-    { config: ONCE, schema: { params: IdParams, body: WorkWindowPatch, response } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: WorkWindowPatch, response } },
     async (request) => saved(request, changeWindow(db, request.artist, request.params.id, request.body)),
   );
 
   app.delete(
     '/studio/settings/windows/:id',
-    { config: ONCE, schema: { params: IdParams, response } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response } },
     async (request) => saved(request, removeWindow(db, request.artist, request.params.id)),
   );
 
   app.post(
     '/studio/payments/paypal/connect',
-    { config: ONCE, schema: { response: { 200: PaymentConnection } } },
+    { config: IDEMPOTENT, schema: { response: { 200: PaymentConnection } } },
     async () => {
-      throw new Refusal('UNAVAILABLE');
+      throw new HttpError('UNAVAILABLE');
     },
   );
 
   app.delete(
     '/studio/payments/paypal',
-    { config: ONCE, schema: { response: NOTHING } },
+    { config: IDEMPOTENT, schema: { response: NO_CONTENT } },
     async () => undefined,
   );
 };

@@ -7,7 +7,7 @@ import type { Match, Reply } from '../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import type { ArtistSettings, WorkWindowBody } from '../../../contract/settings.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
-import { DAY, endOf, fromNow, HOUR, minutesBetween } from '../../base/clock.ts';
+import { addMinutes, DAY, HOUR, isoNow, minutesBetween } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
@@ -16,8 +16,8 @@ import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newRequest, workEveryDay } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { inDays, newRequest, workEveryDay } from '../../testing/submissions.ts';
 import { fireAlerts } from '../alerts/firing.ts';
 
 const { app, db } = await openTestApp();
@@ -109,7 +109,7 @@ describe('appointments', () => {
     await accept(kept);
     const [entry] = await entriesOf(artist);
     expect(entry).toMatchObject({ status: 'PENDING', depositState: 'DUE', depositRelease: true });
-    expect(minutesBetween(fromNow(), entry.depositDueAt ?? '')).toBe(24 * 60);
+    expect(minutesBetween(isoNow(), entry.depositDueAt ?? '')).toBe(24 * 60);
     // The project shows the current payment details. The email leaves them out, because it can't be
     // corrected.
     const [mail] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-due'));
@@ -126,7 +126,7 @@ describe('appointments', () => {
     const people = [artist, careless].map((each) => each.artist.userId);
     await db
       .update(calendarEntries)
-      .set({ depositDueAt: fromNow(-HOUR) })
+      .set({ depositDueAt: isoNow(-HOUR) })
       .where(inArray(calendarEntries.personId, people));
     await releaseUnpaidDates(db);
     expect((await entriesOf(artist))[0].status).toBe('CANCELLED');
@@ -212,7 +212,7 @@ it('sends only the notifications that the artist has left on', async () => {
   // Booked long ago, because there is no reminder right after booking.
   await db
     .update(calendarEntries)
-    .set({ createdAt: fromNow(-7 * DAY), toldAt: fromNow(-7 * DAY) })
+    .set({ createdAt: isoNow(-7 * DAY), toldAt: isoNow(-7 * DAY) })
     .where(eq(calendarEntries.personId, artist.artist.userId));
   await remindOfAppointments(db);
   expect(await mails('appointment-reminder')).toBe(0);
@@ -275,7 +275,7 @@ describe('guest spots and conventions', () => {
     await browser.post('/studio/settings/windows', stay);
     const publish = async (startsAt: string) =>
       (await browser.post('/studio/open-slots', { startsAt, durationMin: 60, note: null })).json<OpenSlot>();
-    const [there, home] = [await publish(endOf(stay.startsAt ?? '', 60)), await publish(inDays(2, 12))];
+    const [there, home] = [await publish(addMinutes(stay.startsAt ?? '', 60)), await publish(inDays(2, 12))];
     const email = `${crypto.randomUUID()}@example.org`;
     for (const { id } of [there, home])
       await guest.post(`/walk-ins/${id}/claim`, { name: 'Ada Neri', email });
@@ -293,7 +293,7 @@ describe('guest spots and conventions', () => {
   it('keep a free place that a client wants when the missing city is added, but not when it changes', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', fair);
-    const place = { startsAt: endOf(fair.startsAt ?? '', 60), durationMin: 60, note: null };
+    const place = { startsAt: addMinutes(fair.startsAt ?? '', 60), durationMin: 60, note: null };
     const { id } = (await browser.post('/studio/open-slots', place)).json<OpenSlot>();
     await guest.post(`/walk-ins/${id}/claim`, { name: 'Ada Neri', email: 'ada@example.org' });
     const change = async (city: string) => {
@@ -307,7 +307,7 @@ describe('guest spots and conventions', () => {
   it('keep a free place that a client wants when only the spelling of the city changes', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', { ...stay, city: 'porto badino' });
-    const place = { startsAt: endOf(stay.startsAt ?? '', 60), durationMin: 60, note: null };
+    const place = { startsAt: addMinutes(stay.startsAt ?? '', 60), durationMin: 60, note: null };
     const { id } = (await browser.post('/studio/open-slots', place)).json<OpenSlot>();
     await guest.post(`/walk-ins/${id}/claim`, { name: 'Ada Neri', email: 'ada@example.org' });
     const [window] = (await settings()).availability.guestSpots;

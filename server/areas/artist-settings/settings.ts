@@ -12,8 +12,8 @@ import { webLink } from '../../../src/app/domain/contacts/web-link.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { changedList } from '../../base/changes.ts';
-import { brokenConstraint, Refusal } from '../../base/errors.ts';
-import { lockCalendar, settleCalendar } from '../../calendar/taking-time.ts';
+import { HttpError, violatedConstraint } from '../../base/errors.ts';
+import { lockCalendar, settleCalendar } from '../../calendar/calendar-writes.ts';
 import { readDaysOff, readWeek, usualHours } from '../../calendar/working-week.ts';
 import { distinct } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
@@ -116,7 +116,7 @@ export async function savePaymentSettings(
   artist: ArtistRef,
   { methods, link, note, from, ...patch }: PaymentSettingsPatch,
 ): Promise<void> {
-  if (patch.viaVellora) throw new Refusal('UNAVAILABLE');
+  if (patch.viaVellora) throw new HttpError('UNAVAILABLE');
   await saveChanges(db, artist.id, ({ paymentMethods }) => ({
     ...patch,
     ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),
@@ -128,7 +128,7 @@ export async function savePaymentSettings(
 /** Checks the payment link, because clients will open it. */
 function paymentLink(link: string): string {
   const isPage = webLink(link) !== null && new URL(link).hostname.includes('.');
-  if (!isPage || link.length > PAY_LINK_MAX) throw new Refusal('LINK_FORM');
+  if (!isPage || link.length > PAY_LINK_MAX) throw new HttpError('LINK_FORM');
   return link;
 }
 
@@ -197,6 +197,6 @@ async function save(db: Database, artistId: string, changes: Partial<SettingsRow
     // The minimum price is above the maximum. If only one was sent, another device may have changed the
     // other.
     const areBothNamed = 'priceMinCents' in changes && 'priceMaxCents' in changes;
-    throw brokenConstraint(error) ? new Refusal(areBothNamed ? 'INVALID' : 'STATE_CHANGED') : error;
+    throw violatedConstraint(error) ? new HttpError(areBothNamed ? 'INVALID' : 'STATE_CHANGED') : error;
   }
 }

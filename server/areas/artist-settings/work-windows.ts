@@ -11,16 +11,16 @@ import {
 } from '../../../src/app/domain/dates/day-keys.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import type { ArtistRef } from '../../auth/person.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import { daysOf } from '../../calendar/days.ts';
 import { changeJourneys } from '../../calendar/open-slots.ts';
-import { lockCalendar } from '../../calendar/taking-time.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
-import { followJourney } from '../../submissions/appointments/changed-places.ts';
+import { relocateJourney } from '../../submissions/appointments/relocations.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
@@ -43,13 +43,13 @@ export async function readWindows(db: Database, artistId: string): Promise<WorkW
 }
 
 export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindowBody): Promise<void> {
-  if (!canBeAnnounced(artist, body)) throw new Refusal('INVALID');
+  if (!canBeAnnounced(artist, body)) throw new HttpError('INVALID');
   const { createdAt, ...facts } = { ...columnsOf(body), artistId: artist.id };
   await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     await lockCalendar(tx, artist.userId);
     if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
     const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isStillToCome));
-    if (toCome >= MOST_TO_COME) throw new Refusal('JOURNEYS_FULL');
+    if (toCome >= MOST_TO_COME) throw new HttpError('JOURNEYS_FULL');
     const [window] = await tx
       .insert(workWindows)
       .values({ ...facts, createdAt })
@@ -67,12 +67,12 @@ export async function changeWindow(
   const own = ownWindow(artist, id);
   await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     const [before] = await tx.select().from(workWindows).where(own).for('update');
-    if (!before) throw new Refusal('NOT_FOUND');
+    if (!before) throw new HttpError('NOT_FOUND');
     const after = { ...before, ...patch };
-    if (!canBeAnnounced(artist, after)) throw new Refusal('STATE_CHANGED');
+    if (!canBeAnnounced(artist, after)) throw new HttpError('STATE_CHANGED');
     const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
     await openWalkIns(tx, artist.timezone, window);
-    if (id) await followJourney(tx, artist.userId, id);
+    if (id) await relocateJourney(tx, artist.userId, id);
   });
 }
 
@@ -95,7 +95,7 @@ function columnsOf({ city, venue, dateLabel, ...facts }: WindowFacts) {
     venue: venue || null,
     dateLabel: dateLabel || null,
     // Counts as new again, so that clients waiting for it are notified of the new dates too.
-    createdAt: fromNow(),
+    createdAt: isoNow(),
   };
 }
 

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import type { ArtistProfile, ArtistProfilePatch, WorkList } from '../../../contract/artist-work.ts';
 import type { Flash, FlashStatus, WantedPost } from '../../../contract/discovery.ts';
 import type { BooksPatch, BooksSettings } from '../../../contract/settings.ts';
-import { DAY, fromNow } from '../../base/clock.ts';
+import { DAY, isoNow } from '../../base/clock.ts';
 import {
   artists,
   artistSettings,
@@ -12,8 +12,8 @@ import {
   waitlistEntries,
 } from '../../database/schema/artists.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { inDays, newRequest } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 
@@ -139,7 +139,7 @@ describe('an artist’s work', () => {
 
   it('isn’t duplicated when a request is repeated', async () => {
     const { browser } = await signUpArtist();
-    const picture = { imageUrl: '/img/kitsune.webp' };
+    const image = { imageUrl: '/img/kitsune.webp' };
     const wanted = {
       title: 'Cerco schiene',
       description: '',
@@ -150,11 +150,11 @@ describe('an artist’s work', () => {
     const size = { sizeMinCm: 5, sizeMaxCm: 9 };
     const [startsAt, endsAt] = [inDays(20, 10), inDays(22, 18)];
     const cases: [string, object][] = [
-      ['/studio/work/portfolio', { ...picture, healed: false, position: 0 }],
+      ['/studio/work/portfolio', { ...image, healed: false, position: 0 }],
       [
         '/studio/work/flash',
         {
-          ...picture,
+          ...image,
           title: 'Volpe',
           priceCents: 26_000,
           sizeCm: 12,
@@ -182,7 +182,7 @@ describe('an artist’s work', () => {
   it('lists archived designs separately, and can republish a design whose last day has passed', async () => {
     const { browser, artist } = await signUpArtist();
     const design = { imageUrl: '/img/kitsune.webp', title: 'Volpe', priceCents: 26_000, sizeCm: 12 };
-    const body = { ...design, availableUntil: fromNow(-DAY), styleSlug: null };
+    const body = { ...design, availableUntil: isoNow(-DAY), styleSlug: null };
     const { id, status } = (await browser.post('/studio/work/flash', body)).json<Flash>();
     expect(status).toBe('AVAILABLE');
     const move = async (to: FlashStatus) =>
@@ -203,7 +203,7 @@ describe('an artist’s work', () => {
 
     await db
       .update(flashDesigns)
-      .set({ availableUntil: fromNow(-DAY) })
+      .set({ availableUntil: isoNow(-DAY) })
       .where(eq(flashDesigns.id, id));
     await move('AVAILABLE');
     expect(await onPage()).toMatchObject([{ id, availableUntil: null }]);
@@ -224,7 +224,7 @@ it('publishes, pauses, reopens and deletes wanted posts', async () => {
     reducedRate: true,
     priceNote: '',
     city: null,
-    expiresAt: fromNow(-DAY),
+    expiresAt: isoNow(-DAY),
   };
   expect((await browser.post('/studio/wanted', { ...post, sizeMaxCm: 5 })).json().code).toBe('INVALID');
   const { id, ...published } = (await browser.post('/studio/wanted', post)).json<WantedPost>();
@@ -263,8 +263,8 @@ it('lets artists remove people only from their own waiting list', async () => {
 
 describe('books', () => {
   it('open until the date that the artist chose, and clear a planned opening', async () => {
-    const { setBooks, stored } = await signUpArtist({ booksOpen: false, nextOpeningAt: fromNow(DAY) });
-    const until = fromNow(30 * DAY);
+    const { setBooks, stored } = await signUpArtist({ booksOpen: false, nextOpeningAt: isoNow(DAY) });
+    const until = isoNow(30 * DAY);
     expect(await setBooks({ status: 'OPEN', until })).toMatchObject({
       status: 'OPEN',
       until,
@@ -272,15 +272,15 @@ describe('books', () => {
     });
     expect(await setBooks({ status: 'CLOSED' })).toMatchObject({ status: 'CLOSED' });
     expect(await stored()).toMatchObject({ booksClosedBy: 'ARTIST', booksClosedAt: expect.any(String) });
-    expect(await setBooks({ nextOpeningAt: fromNow(DAY) })).toMatchObject({ status: 'SOON' });
+    expect(await setBooks({ nextOpeningAt: isoNow(DAY) })).toMatchObject({ status: 'SOON' });
     // The planned opening day has begun.
-    expect(await setBooks({ nextOpeningAt: fromNow(-DAY / 2) })).toMatchObject({ status: 'SOON' });
+    expect(await setBooks({ nextOpeningAt: isoNow(-DAY / 2) })).toMatchObject({ status: 'SOON' });
     expect(await setBooks({ status: 'OPEN' })).toMatchObject({ status: 'OPEN', until, nextOpeningAt: null });
     expect((await stored()).booksClosedBy).toBeNull();
   });
 
   it('open again after their end date, which is saved so that followers are notified', async () => {
-    const ended = fromNow(-DAY);
+    const ended = isoNow(-DAY);
     const { setBooks, stored } = await signUpArtist({ booksUntil: ended });
     expect(await setBooks({ flashWhenBooksClosed: true })).toMatchObject({ status: 'CLOSED' });
     expect(await setBooks({ status: 'OPEN' })).toMatchObject({ status: 'OPEN', until: null });

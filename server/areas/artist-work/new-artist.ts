@@ -1,9 +1,9 @@
 import { slugify } from '../../../src/app/domain/slug.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, pageSlugs } from '../../database/schema/artists.ts';
-import { openAssigned } from '../../submissions/lifecycle/desk-requests.ts';
+import { openAssigned } from '../../submissions/lifecycle/studio-requests.ts';
 
 interface NewArtist {
   readonly displayName: string;
@@ -33,7 +33,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
     })
     .onConflictDoNothing({ target: artists.userId })
     .returning({ id: artists.id });
-  if (!created) throw new Refusal('ALREADY_ARTIST');
+  if (!created) throw new HttpError('ALREADY_ARTIST');
   await tx.insert(artistSettings).values({ artistId: created.id });
   await openAssigned(tx, userId, created.id);
   return created.id;

@@ -1,15 +1,15 @@
 import { eq } from 'drizzle-orm';
 import type { BooksPatch, BooksSettings } from '../../../contract/settings.ts';
 import { booksStatus } from '../../artists/books.ts';
-import { fromNow, isPast, MINUTE } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow, isPast, MINUTE } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { isCalendarFull } from '../../calendar/availability.ts';
 import { booksCause, closeBooksWhenFull } from '../../calendar/closing-books.ts';
 import type { Database } from '../../database/connect.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
-import type { Owner } from '../../submissions/exchange.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { closeBooksAtLimit } from '../../submissions/lifecycle/request-limit.ts';
+import type { Owner } from '../../submissions/locked-submission.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
 
@@ -39,13 +39,13 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
     const changes = changesOf(before, patch);
     const after = { ...before, ...changes };
     const { closeAtLimit, requestLimit, autoCloseWhenFull, autoCloseHorizonDays } = after;
-    if (closeAtLimit && requestLimit === null) throw new Refusal('INVALID');
+    if (closeAtLimit && requestLimit === null) throw new HttpError('INVALID');
     // Don't notify followers of books that would close again at once.
     const opens = booksStatus(before) !== 'OPEN' && booksStatus(after) === 'OPEN';
     if (opens && autoCloseWhenFull && (await isCalendarFull(tx, artist.userId, autoCloseHorizonDays)))
-      throw new Refusal('CALENDAR_FULL');
+      throw new HttpError('CALENDAR_FULL');
     if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
-    if (patch.status) await dropWaiting(tx, booksCause(artist.id));
+    if (patch.status) await cancelQueued(tx, booksCause(artist.id));
     if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artist.id);
     if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artist.userId);
   });
@@ -79,7 +79,7 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
     // If followers haven't been notified of the last opening yet, keep the previous closing time, so that
     // they still will be.
     const isUntold = before.booksClosedAt && (before.booksOpenedAt ?? '') < before.booksClosedAt;
-    if (!isUntold) changes.booksClosedAt = fromNow();
+    if (!isUntold) changes.booksClosedAt = isoNow();
   }
   // The books were closed by their end date. Save it as the closing time, because followers are only notified
   // of an opening that follows a closing.

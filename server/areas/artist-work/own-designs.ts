@@ -2,13 +2,13 @@ import { and, eq, ne } from 'drizzle-orm';
 import type { FlashStatusBody, NewFlashBody } from '../../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../../contract/discovery.ts';
 import { ownDesignStatus } from '../../artists/designs.ts';
-import { DAY, fromNow, isPast } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { DAY, isPast, isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { knownStyle } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { flashDesigns } from '../../database/schema/artists.ts';
-import { acceptPicture } from '../../media/pictures.ts';
+import { acceptImage } from '../../media/images.ts';
 import { readDesigns } from '../boards/flash.ts';
 import { NOBODY } from '../boards/viewer.ts';
 
@@ -40,7 +40,7 @@ export async function hangDesign(
   const hung = {
     ...design,
     artistId: owner,
-    imageUrl: await acceptPicture(db, imageUrl),
+    imageUrl: await acceptImage(db, imageUrl),
     styleSlug: styleSlug && knownStyle(styleSlug),
     // Compare with available designs only. Once a design is sold, the artist can add the same one again.
     status: 'AVAILABLE' as const,
@@ -71,20 +71,20 @@ export async function moveDesign(
       .from(flashDesigns)
       .where(and(eq(id, designId), eq(artistId, owner)))
       .for('update');
-    if (!design) throw new Refusal('NOT_FOUND');
+    if (!design) throw new HttpError('NOT_FOUND');
     // Making a design available again removes an end date that has passed.
     const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
     if (design.status === to && !isOver) return;
     // The design may have become available because a client's hold expired. That isn't a conflicting change.
     const hasMoved = from !== undefined && ![design.status, design.stored].includes(from);
-    if (hasMoved || !MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
+    if (hasMoved || !MOVES[design.status].includes(to)) throw new HttpError('STATE_CHANGED');
     await tx
       .update(flashDesigns)
       .set({
         status: to,
         heldBy: null,
-        reservedUntil: to === 'RESERVED' ? fromNow(DAY) : null,
-        archivedAt: to === 'ARCHIVED' ? fromNow() : null,
+        reservedUntil: to === 'RESERVED' ? isoNow(DAY) : null,
+        archivedAt: to === 'ARCHIVED' ? isoNow() : null,
         ...(isOver && { availableUntil: null }),
       })
       .where(eq(id, designId));

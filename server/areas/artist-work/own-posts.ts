@@ -4,7 +4,7 @@ import type { WantedPost } from '../../../contract/discovery.ts';
 import { MAX_WANTED_STYLES, MAX_WANTED_ZONES } from '../../../contract/limits.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import { changedList } from '../../base/changes.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { acceptMoods, acceptZones, distinct, knownStyle } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
@@ -18,8 +18,8 @@ const ownPost = (artistId: string, id: string) =>
 
 /** Returns the artist's wanted posts, or one of them, with the number of clients who replied. */
 export async function readOwnPosts(db: Database, artistId: string, id?: string): Promise<WantedPost[]> {
-  const which = id ? ownPost(artistId, id) : eq(wantedPosts.artistId, artistId);
-  const posts = await readPosts(db, which, NOBODY);
+  const where = id ? ownPost(artistId, id) : eq(wantedPosts.artistId, artistId);
+  const posts = await readPosts(db, where, NOBODY);
   const ids = posts.map((post) => post.id);
   const answers = await db
     .select({ id: projects.sourceWantedId, count: count() })
@@ -48,7 +48,7 @@ export async function changePost(
   const own = ownPost(artistId, id);
   await db.transaction(async (tx) => {
     const [before] = await tx.select().from(wantedPosts).where(own).for('update');
-    if (!before) throw new Refusal('NOT_FOUND');
+    if (!before) throw new HttpError('NOT_FOUND');
     const list = (field: 'zoneSlugs' | 'styleSlugs' | 'moodSlugs', max?: number) =>
       changedList(before[field], patch[field] ?? before[field], from?.[field], max);
     const after = {
@@ -58,7 +58,7 @@ export async function changePost(
       styleSlugs: list('styleSlugs', MAX_WANTED_STYLES),
       moodSlugs: list('moodSlugs'),
     };
-    if (after.sizeMinCm > after.sizeMaxCm) throw new Refusal('STATE_CHANGED');
+    if (after.sizeMinCm > after.sizeMaxCm) throw new HttpError('STATE_CHANGED');
     await tx
       .update(wantedPosts)
       .set({ ...after, ...accepted(after) })
@@ -79,7 +79,7 @@ type Choices = Pick<
 >;
 
 function accepted({ zoneSlugs, styleSlugs, moodSlugs, sizeMinCm, sizeMaxCm, priceNote, city }: Choices) {
-  if (sizeMinCm > sizeMaxCm) throw new Refusal('INVALID');
+  if (sizeMinCm > sizeMaxCm) throw new HttpError('INVALID');
   return {
     zoneSlugs: acceptZones(zoneSlugs),
     styleSlugs: distinct(styleSlugs.map(knownStyle)),

@@ -14,9 +14,9 @@ import { isDesignFree } from '../../artists/designs.ts';
 import { nextAvailability } from '../../artists/next-availability.ts';
 import type { Person } from '../../auth/person.ts';
 import { changedList } from '../../base/changes.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { changeJourneys } from '../../calendar/open-slots.ts';
 import { distinct, knownStyle, stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
@@ -29,8 +29,8 @@ import {
   unclaimedProfiles,
 } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
-import { acceptPicture, pictureUrl } from '../../media/pictures.ts';
-import { moveHome } from '../../submissions/appointments/changed-places.ts';
+import { acceptImage, publicImageUrl } from '../../media/images.ts';
+import { relocateHome } from '../../submissions/appointments/relocations.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import { takeSlug } from './new-artist.ts';
 
@@ -63,8 +63,8 @@ export async function readProfile(
     bio,
     lookingForText,
     languages,
-    logoUrl: pictureUrl(page.logoUrl),
-    coverUrl: pictureUrl(page.coverUrl),
+    logoUrl: publicImageUrl(page.logoUrl),
+    coverUrl: publicImageUrl(page.coverUrl),
     socials: { instagram, publicEmail, website },
     showPublicEmail,
     stylesMain: stylesOf(page.styleSlugs),
@@ -107,24 +107,25 @@ export async function changeProfile(
   artistId: string,
   { logoUrl, coverUrl, ...patch }: ArtistProfilePatch,
 ): Promise<void> {
-  const pictures = {
-    ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
-    ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
+  const images = {
+    ...(logoUrl !== undefined && { logoUrl: await acceptImage(db, logoUrl) }),
+    ...(coverUrl !== undefined && { coverUrl: await acceptImage(db, coverUrl) }),
   };
   const mine = eq(artists.id, artistId);
   await changeJourneys(db, mine, async (tx) => {
     const [before] = await tx.select().from(artists).where(mine).for('update');
-    const after = { ...changed(before, patch), ...pictures };
+    const after = { ...changed(before, patch), ...images };
     const isRenamed = after.studioName !== before.studioName;
     if (isRenamed) after.studioId = await ownStudioCalled(tx, after);
-    if (patch.published && !(after.city && after.styleSlugs.length)) throw new Refusal('PAGE_INCOMPLETE');
+    if (patch.published && !(after.city && after.styleSlugs.length)) throw new HttpError('PAGE_INCOMPLETE');
     after.slug = await slugFor(tx, before, after.displayName);
     await tx.update(artists).set(after).where(mine);
     if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
     // If the page now names one of the artist's own studios, existing appointments stay where they were
     // agreed.
     const isElsewhere = after.city !== before.city || (isRenamed && !after.studioId);
-    if (isElsewhere) await moveHome(tx, before.userId, { studioName: after.studioName, city: after.city });
+    if (isElsewhere)
+      await relocateHome(tx, before.userId, { studioName: after.studioName, city: after.city });
   });
 }
 
@@ -154,31 +155,31 @@ export async function joinNamedStudio(
   { id, name, role }: Pick<typeof studios.$inferSelect, 'id' | 'name'> & { role: StudioRole },
 ): Promise<void> {
   const isGuest = role === 'GUEST';
-  const which = isGuest
+  const where = isGuest
     ? eq(artists.studioId, id)
     : and(eq(artists.studioName, name), isNull(artists.studioId));
   await tx
     .update(artists)
     .set({ studioId: isGuest ? null : id })
-    .where(and(eq(artists.userId, userId), which));
+    .where(and(eq(artists.userId, userId), where));
 }
 
 /** Updates the studio's name on its artists' pages. `null` removes it, for an artist who has left. */
 export async function renameStudioOnPages(
   tx: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   to: string | null,
 ): Promise<void> {
   const pages = await tx
     .select()
     .from(artists)
-    .where(and(isNotNull(artists.studioId), which))
+    .where(and(isNotNull(artists.studioId), where))
     .for('update');
   for (const page of pages) {
     const { studioName, searchText } = changed(page, { studioName: to });
     const after = { studioName, searchText, ...(to === null && { studioId: null }) };
     await tx.update(artists).set(after).where(eq(artists.id, page.id));
-    await moveHome(tx, page.userId, { studioName, city: page.city, from: page.studioName });
+    await relocateHome(tx, page.userId, { studioName, city: page.city, from: page.studioName });
   }
 }
 
@@ -195,7 +196,7 @@ function changed(
     styleSlugs: list('styleSlugs', MAX_PAGE_STYLES),
     secondaryStyleSlugs: list('secondaryStyleSlugs', MAX_PAGE_STYLES),
   };
-  if ((after.bio?.length ?? 0) > Math.max(BIO_MAX, before.bio?.length ?? 0)) throw new Refusal('INVALID');
+  if ((after.bio?.length ?? 0) > Math.max(BIO_MAX, before.bio?.length ?? 0)) throw new HttpError('INVALID');
   const place = cityColumns(after.city);
   const styleSlugs = distinct(after.styleSlugs.map(knownStyle));
   const publicEmail = after.publicEmail ? emailAddress(after.publicEmail) : null;
@@ -214,7 +215,7 @@ function changed(
     secondaryStyleSlugs: distinct(after.secondaryStyleSlugs.map(knownStyle)).filter(
       (slug) => !styleSlugs.includes(slug),
     ),
-    firstPublishedAt: before.firstPublishedAt ?? (after.published ? fromNow() : null),
+    firstPublishedAt: before.firstPublishedAt ?? (after.published ? isoNow() : null),
     searchText: searchText(place.city, after.displayName, after.studioName),
   };
 }

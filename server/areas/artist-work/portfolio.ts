@@ -1,11 +1,11 @@
 import { and, desc, eq } from 'drizzle-orm';
 import type { NewPortfolioItemBody, PortfolioItem, PortfolioPatch } from '../../../contract/artist-work.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { acceptZones, knownStyle, stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { portfolioItems } from '../../database/schema/artists.ts';
-import { acceptPicture, pictureUrl } from '../../media/pictures.ts';
+import { acceptImage, publicImageUrl } from '../../media/images.ts';
 
 export async function readPortfolio(db: Database, artistId: string): Promise<PortfolioItem[]> {
   const rows = await db
@@ -24,11 +24,11 @@ export async function addPhoto(
   artistId: string,
   { imageUrl, ...photo }: NewPortfolioItemBody,
 ): Promise<PortfolioItem> {
-  const stored = { artistId, imageUrl: await acceptPicture(db, imageUrl) };
+  const stored = { artistId, imageUrl: await acceptImage(db, imageUrl) };
   const [known] = await db.select().from(portfolioItems).where(isExactly(portfolioItems, stored));
   if (known) return itemOf(known);
   if ((await db.$count(portfolioItems, eq(portfolioItems.artistId, artistId))) >= MOST_PHOTOS) {
-    throw new Refusal('PORTFOLIO_FULL');
+    throw new HttpError('PORTFOLIO_FULL');
   }
   const [row] = await db
     .insert(portfolioItems)
@@ -52,7 +52,7 @@ export async function describePhoto(
   const own = ownPhoto(artistId, id);
   if (Object.keys(changes).length) await db.update(portfolioItems).set(changes).where(own);
   const [row] = await db.select().from(portfolioItems).where(own);
-  if (!row) throw new Refusal('NOT_FOUND');
+  if (!row) throw new HttpError('NOT_FOUND');
   return itemOf(row);
 }
 
@@ -67,5 +67,5 @@ function itemOf(row: typeof portfolioItems.$inferSelect): PortfolioItem {
   const { id, imageUrl, alt, healed, styleSlug, zoneSlug, sizeCm, hours, position } = row;
   const style = stylesOf([styleSlug ?? ''])[0] ?? null;
   const zone = zonesOf([zoneSlug ?? ''])[0] ?? null;
-  return { id, imageUrl: pictureUrl(imageUrl), alt, healed, style, zone, sizeCm, hours, position };
+  return { id, imageUrl: publicImageUrl(imageUrl), alt, healed, style, zone, sizeCm, hours, position };
 }

@@ -18,7 +18,7 @@ import { Flash, WantedPost } from '../../../contract/discovery.ts';
 import { BooksPatch, BooksSettings } from '../../../contract/settings.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { waitlistEntries } from '../../database/schema/artists.ts';
 import { changeBooks, readBooks } from './own-books.ts';
 import { hangDesign, moveDesign, readWall } from './own-designs.ts';
@@ -27,7 +27,7 @@ import { changeProfile, readProfile } from './own-profile.ts';
 import { addPhoto, describePhoto, readPortfolio, removePhoto } from './portfolio.ts';
 
 /** The signed-in artist's profile, books, portfolio, designs, wanted posts and waiting list. */
-export const artistRoutes: Family = async (app, { db, settings }) => {
+export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get('/studio/profile', { schema: { response: { 200: ArtistProfile } } }, async ({ user, artist }) =>
@@ -36,7 +36,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.patch(
     '/studio/profile',
-    { config: ONCE, schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
+    { config: IDEMPOTENT, schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
     async ({ user, artist, body }) => {
       await changeProfile(db, artist.id, body);
       return readProfile(db, artist.id, { studios: user.studios, webOrigin: settings.webOrigin });
@@ -45,7 +45,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/books',
-    { config: ONCE, schema: { body: BooksPatch, response: { 200: BooksSettings } } },
+    { config: IDEMPOTENT, schema: { body: BooksPatch, response: { 200: BooksSettings } } },
     async ({ artist, body }) => {
       await changeBooks(db, artist, body);
       return readBooks(db, artist.id);
@@ -64,31 +64,34 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/work/portfolio',
-    { config: ONCE, schema: { body: NewPortfolioItemBody, response: { 200: PortfolioItem } } },
+    { config: IDEMPOTENT, schema: { body: NewPortfolioItemBody, response: { 200: PortfolioItem } } },
     async ({ artist, body }) => addPhoto(db, artist.id, body),
   );
 
   app.patch(
     '/studio/work/portfolio/:id',
-    { config: ONCE, schema: { params: IdParams, body: PortfolioPatch, response: { 200: PortfolioItem } } },
+    {
+      config: IDEMPOTENT,
+      schema: { params: IdParams, body: PortfolioPatch, response: { 200: PortfolioItem } },
+    },
     async ({ artist, params, body }) => describePhoto(db, artist.id, params.id, body),
   );
 
   app.delete(
     '/studio/work/portfolio/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removePhoto(db, artist.id, params.id),
   );
 
   app.post(
     '/studio/work/flash',
-    { config: ONCE, schema: { body: NewFlashBody, response: { 200: Flash } } },
+    { config: IDEMPOTENT, schema: { body: NewFlashBody, response: { 200: Flash } } },
     async ({ artist, body }) => hangDesign(db, artist.id, body),
   );
 
   app.post(
     '/studio/work/flash/:id/status',
-    { config: ONCE, schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
     async ({ artist, params, body }) => moveDesign(db, artist.id, params.id, body),
   );
 
@@ -98,19 +101,19 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/wanted',
-    { config: ONCE, schema: { body: WantedBody, response: { 200: WantedPost } } },
+    { config: IDEMPOTENT, schema: { body: WantedBody, response: { 200: WantedPost } } },
     async ({ artist, body }) => publishPost(db, artist.id, body),
   );
 
   app.patch(
     '/studio/wanted/:id',
-    { config: ONCE, schema: { params: IdParams, body: WantedPatch, response: { 200: WantedPost } } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: WantedPatch, response: { 200: WantedPost } } },
     async ({ artist, params, body }) => changePost(db, artist.id, params.id, body),
   );
 
   app.delete(
     '/studio/wanted/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removePost(db, artist.id, params.id),
   );
 
@@ -127,7 +130,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.delete(
     '/studio/waitlist/:id',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => {
       const own = and(eq(waitlistEntries.id, params.id), eq(waitlistEntries.artistId, artist.id));
       await db.delete(waitlistEntries).where(own);

@@ -1,12 +1,12 @@
 import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Flash, WantedPost } from '../../../contract/discovery.ts';
-import { DAY, fromNow, HOUR } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { artists, flashDesigns, wantedPosts } from '../../database/schema/artists.ts';
-import { declineRequests } from '../../submissions/lifecycle/closing.ts';
+import { declineRequests } from '../../submissions/lifecycle/declining.ts';
 import { openTestApp } from '../../testing.ts';
-import { newArtist, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { newArtist, newRequest } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -25,7 +25,7 @@ describe('the flash board', async () => {
     artistId,
     priceCents: 9000,
     sizeCm: 8,
-    createdAt: fromNow(-HOUR * ++age),
+    createdAt: isoNow(-HOUR * ++age),
     ...more,
   });
   const rows = await db
@@ -33,8 +33,8 @@ describe('the flash board', async () => {
     .values([
       design('Falena', artist.id, { styleSlug: 'blackwork' }),
       design('Venduta', artist.id, { status: 'SOLD', styleSlug: 'blackwork' }),
-      design('Scaduta', artist.id, { availableUntil: fromNow(-HOUR) }),
-      design('Archiviata', artist.id, { status: 'ARCHIVED', archivedAt: fromNow() }),
+      design('Scaduta', artist.id, { availableUntil: isoNow(-HOUR) }),
+      design('Archiviata', artist.id, { status: 'ARCHIVED', archivedAt: isoNow() }),
       design('Chiusa', closed.id),
       design('Aperta', willing.id),
       design('Niente flash', noFlash.id),
@@ -99,8 +99,8 @@ it('wanted posts are listed while they are open, and show whether the viewer has
   const [open, expired, paused] = await db
     .insert(wantedPosts)
     .values([
-      { ...post, title: 'Aperto', expiresAt: fromNow(DAY) },
-      { ...post, title: 'Scaduto', expiresAt: fromNow(-DAY) },
+      { ...post, title: 'Aperto', expiresAt: isoNow(DAY) },
+      { ...post, title: 'Scaduto', expiresAt: isoNow(-DAY) },
       { ...post, title: 'In pausa', status: 'PAUSED' },
     ])
     .returning();

@@ -2,12 +2,12 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { Convention } from '../../../contract/discovery.ts';
 import { DAY_MIN } from '../../../src/app/domain/dates/day-keys.ts';
 import { foldAccents } from '../../../src/app/domain/slug.ts';
-import { endOf } from '../../base/clock.ts';
+import { addMinutes } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, conventions } from '../../database/schema/artists.ts';
 import { workWindows } from '../../database/schema/calendar.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { sessionsLeft } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
@@ -45,7 +45,7 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
     .map(({ fair: { nameKey: _, citySlug, ...fair }, guests }) => ({
       ...fair,
       city: fair.city || null,
-      coverUrl: pictureUrl(fair.coverUrl),
+      coverUrl: publicImageUrl(fair.coverUrl),
       distanceKm: cityDistanceKm(from ?? null, citySlug),
       onPlatformCount: guests.size,
       artists: [...guests.values()],
@@ -118,7 +118,7 @@ function isSameFair(fair: Fair, announced: Pick<Fair, 'citySlug' | 'endsAt'> & {
   const { startsAt } = announced;
   const overlaps =
     !startsAt ||
-    (startsAt <= (fair.endsAt ?? endOf(fair.startsAt, DAY_MIN)) &&
-      fair.startsAt <= (announced.endsAt ?? endOf(startsAt, DAY_MIN)));
+    (startsAt <= (fair.endsAt ?? addMinutes(fair.startsAt, DAY_MIN)) &&
+      fair.startsAt <= (announced.endsAt ?? addMinutes(startsAt, DAY_MIN)));
   return isThere && overlaps;
 }

@@ -7,7 +7,7 @@ import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { answersOf, NOBODY, type Viewer } from './viewer.ts';
 
@@ -42,7 +42,7 @@ export function flashBoard(
 /** Loads designs. Without a viewer, the fields about their own requests and alerts stay empty. */
 export async function readDesigns(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   viewer: Viewer = NOBODY,
   status: SQL<FlashStatus> = designStatus,
 ): Promise<Flash[]> {
@@ -51,7 +51,7 @@ export async function readDesigns(
     .from(flashDesigns)
     .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(which)
+    .where(where)
     .orderBy(desc(flashDesigns.createdAt), flashDesigns.id)
     .limit(MOST_DESIGNS);
   const ids = rows.map(({ design }) => design.id);
@@ -65,7 +65,7 @@ export async function readDesigns(
     return {
       id,
       title: design.title,
-      imageUrl: pictureUrl(design.imageUrl),
+      imageUrl: publicImageUrl(design.imageUrl),
       status,
       priceCents: design.priceCents,
       sizeCm: design.sizeCm,

@@ -8,7 +8,7 @@ import { knownStyle } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { announcedStays, sessionsLeft } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
@@ -88,7 +88,7 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
       distanceKm: cityDistanceKm(from ?? null, citySlug),
       // Every published artist has a waiting list.
       waitlistOpen: true,
-      artist: { ...artist, photoUrl: pictureUrl(artist.photoUrl) },
+      artist: { ...artist, photoUrl: publicImageUrl(artist.photoUrl) },
     }));
 }
 

@@ -2,15 +2,15 @@ import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Convention, GuestSpot, GuestSpotCity, WalkIn } from '../../../contract/discovery.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
-import { DAY, fromNow, HOUR, SECOND } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, conventions } from '../../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { newStudio } from '../../testing/studios.ts';
+import { inDays, newArtist } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -37,8 +37,8 @@ describe('the walk-in board', async () => {
         kind: 'CONVENTION',
         title: 'Fiera del segno',
         ...cityColumns('Monza'),
-        startsAt: fromNow(-HOUR),
-        endsAt: fromNow(DAY + HOUR),
+        startsAt: isoNow(-HOUR),
+        endsAt: isoNow(DAY + HOUR),
         walkIns: true,
       },
       {
@@ -55,20 +55,20 @@ describe('the walk-in board', async () => {
   const slot = (artistId: string, startsAt: string, more: Partial<typeof openSlots.$inferInsert> = {}) => ({
     artistId,
     startsAt,
-    endsAt: fromNow(Date.parse(startsAt) - Date.now() + 2 * HOUR),
+    endsAt: isoNow(Date.parse(startsAt) - Date.now() + 2 * HOUR),
     ...more,
   });
   const [day, atHome, away, , given, far] = await db
     .insert(openSlots)
     .values([
-      slot(traveller.id, fromNow(-HOUR), { kind: 'HOURS', windowId: fair.id }),
+      slot(traveller.id, isoNow(-HOUR), { kind: 'HOURS', windowId: fair.id }),
       slot(home.id, inDays(2, 15), { note: 'Solo linee' }),
       slot(traveller.id, inDays(4, 10)),
-      slot(home.id, fromNow(-HOUR)),
+      slot(home.id, isoNow(-HOUR)),
       slot(home.id, inDays(3, 15), { status: 'FILLED' }),
       slot(home.id, inDays(9, 15)),
       // A duplicate of the first entry, for the same day.
-      slot(traveller.id, fromNow(-HOUR + SECOND), { kind: 'HOURS', windowId: fair.id }),
+      slot(traveller.id, isoNow(-HOUR + SECOND), { kind: 'HOURS', windowId: fair.id }),
     ])
     .returning();
 
@@ -120,7 +120,7 @@ describe('the walk-in board', async () => {
       ['bea@example.org', null],
     ]);
     const { browser: anna, user } = await signUp(app, { email: 'anna@example.org' });
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, user.id));
     const mine = async (who: Browser) =>
       (await read<WalkIn[]>('/walk-ins?from=Milano', who)).find(({ id }) => id === atHome.id)?.claimedByMe;
     expect([await mine(browser), await mine(guest), await mine(stranger)]).toEqual([true, false, false]);
@@ -185,7 +185,7 @@ describe('guest spots', async () => {
   const member = { studioId: studio.id, name: 'Nina', email: 'nina@example.org', userId: artist.userId };
   const [{ id: memberId }] = await db
     .insert(studioMembers)
-    .values({ ...member, role: 'GUEST', status: 'ACTIVE', joinedAt: fromNow() })
+    .values({ ...member, role: 'GUEST', status: 'ACTIVE', joinedAt: isoNow() })
     .returning();
   const stay = { artistId: artist.id, kind: 'GUEST_SPOT' as const, title: 'Ospite' };
   await db.insert(workWindows).values([

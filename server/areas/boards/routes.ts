@@ -18,10 +18,10 @@ import {
 } from '../../../contract/discovery.ts';
 import { DeviceTokensQuery, IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { sameForAll } from '../../base/public-answers.ts';
-import { ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { sameForAll } from '../../base/shared-response.ts';
 import { knownStyle } from '../../catalog/values.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
 import { deviceTokens } from '../projects/mine.ts';
@@ -32,7 +32,7 @@ import { claimPlace, walkIns, walkInsToday } from './walk-ins.ts';
 import { openPost, wantedBoard } from './wanted.ts';
 
 /** Public boards: flash designs, wanted posts, walk-ins, guest spots and conventions. */
-export const boardRoutes: Family = async (app, { db, countCall }) => {
+export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/flash',
     { onRequest: allow.anyone, schema: { querystring: FlashQuery, response: { 200: Type.Array(Flash) } } },
@@ -51,7 +51,7 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
     { onRequest: sameForAll, schema: { params: IdParams, response: { 200: Flash } } },
     async ({ params }) => {
       const [design] = await readDesigns(db, and(eq(flashDesigns.id, params.id), artists.published));
-      if (!design) throw new Refusal('NOT_FOUND');
+      if (!design) throw new HttpError('NOT_FOUND');
       return design;
     },
   );
@@ -89,13 +89,13 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/walk-ins/:id/claim',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.anyone,
       schema: { params: IdParams, body: WalkInClaim, response: { 200: WalkInClaimed } },
     },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall('visitorWrite', request, body.email);
+      await rateLimit('visitorWrite', request, body.email);
       return { queued: await claimPlace(db, params.id, body, { caller, locale: localeOf(request) }) };
     },
   );

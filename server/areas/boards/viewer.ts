@@ -18,14 +18,14 @@ export async function answersOf(
   { caller, tokens }: Viewer,
   source: 'sourceFlashId' | 'sourceWantedId',
   ids: readonly string[],
-  which?: SQL,
+  where?: SQL,
 ): Promise<Map<string | null, string>> {
   if (!ids.length || !(caller || tokens.length)) return new Map();
   const sourceId = projects[source];
   const rows = await db
     .select({ sourceId, token: projects.publicToken })
     .from(projects)
-    .where(and(ownProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), which))
+    .where(and(ownProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), where))
     // Newest last, so that it overwrites earlier ones in the map.
     .orderBy(projects.sentAt);
   return new Map(rows.map((row) => [row.sourceId, row.token]));

@@ -10,17 +10,17 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../../src/app/domain/dates/day-keys.ts';
-import { isLeftBy } from '../../auth/person.ts';
+import { isOwnedBy } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
-import { DAY, fromNow, isPast, minutesBetween } from '../../base/clock.ts';
+import { DAY, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { citiesAround, cityDistanceKm } from '../../base/distances.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { isOpenSlot } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { awayOn, cityOn } from '../../workplaces/workplace.ts';
 import type { Sender } from '../projects/sending.ts';
@@ -39,7 +39,7 @@ export async function walkIns(
   { from, days = 7, place }: WalkInsQuery,
   caller: Pick<Caller, 'id'> | null,
 ): Promise<WalkIn[]> {
-  const { away, city, condition } = placesNear(db, { from, until: fromNow(days * DAY), place });
+  const { away, city, condition } = placesNear(db, { from, until: isoNow(days * DAY), place });
   const isMine = sql`${openSlotClaims.openSlotId} = ${openSlots.id} AND ${openSlotClaims.userId} = ${caller?.id ?? null}::uuid`;
   const rows = await db
     .select({
@@ -82,7 +82,7 @@ export async function walkIns(
         distanceKm: cityDistanceKm(from ?? null, city),
         artist: {
           ...artist,
-          photoUrl: pictureUrl(artist.photoUrl),
+          photoUrl: publicImageUrl(artist.photoUrl),
           studioName: home.studioName,
           city: home.city,
         },
@@ -116,7 +116,7 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
   const city = cityOn(db, away);
   const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
   // No walk-in day lasts longer than 24 hours, so earlier ones are over. This condition matches an index.
-  const isSoon = and(isOpenSlot, gt(openSlots.startsAt, fromNow(-DAY)), lt(openSlots.startsAt, until));
+  const isSoon = and(isOpenSlot, gt(openSlots.startsAt, isoNow(-DAY)), lt(openSlots.startsAt, until));
   // Only one open day per artist and date counts, however many they announce.
   const openDays = db
     .selectDistinctOn([openSlots.artistId, day], { id: openSlots.id })
@@ -127,7 +127,7 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
   const condition = and(
     artists.published,
     isOpenSlot,
-    gt(openSlots.startsAt, fromNow(-DAY)),
+    gt(openSlots.startsAt, isoNow(-DAY)),
     or(
       place ? eq(openSlots.id, place) : undefined,
       and(
@@ -165,7 +165,7 @@ export function claimPlace(
       .innerJoin(artists, eq(artists.id, openSlots.artistId))
       .where(and(eq(openSlots.id, id), isOpenSlot, artists.published))
       .for('update', { of: openSlots });
-    if (!place) throw new Refusal('PLACE_TAKEN');
+    if (!place) throw new HttpError('PLACE_TAKEN');
 
     const asked = await tx.select().from(openSlotClaims).where(eq(openSlotClaims.openSlotId, id));
     const before = asked.find((claim) => claim.email === address);
@@ -183,7 +183,7 @@ export function claimPlace(
         target: [openSlotClaims.openSlotId, openSlotClaims.email],
         // Somebody else may have used this email address before its owner, who then takes over the claim.
         set: { name, userId: caller?.id, note: sql`coalesce(excluded.note, ${openSlotClaims.note})` },
-        setWhere: isLeftBy(caller, address, openSlotClaims.userId),
+        setWhere: isOwnedBy(caller, address, openSlotClaims.userId),
       })
       .returning({ note: openSlotClaims.note });
     if (stored && (!before || stored.note !== before.note)) {

@@ -2,7 +2,7 @@ import { and, desc, eq, type SQL } from 'drizzle-orm';
 import type { WantedPost } from '../../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../../artists/cards.ts';
 import { isPostOpen, takesAnswers } from '../../artists/wanted-posts.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, wantedPosts } from '../../database/schema/artists.ts';
@@ -19,18 +19,18 @@ export function wantedBoard(db: Database, viewer: Viewer): Promise<WantedPost[]>
 /** Returns one post. Throws if it no longer accepts replies. */
 export async function openPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
   const [post] = await readPosts(db, and(artists.published, eq(wantedPosts.id, id)), viewer);
-  if (!post) throw new Refusal('NOT_FOUND');
-  if (!takesAnswers(post)) throw new Refusal('TARGET_CLOSED');
+  if (!post) throw new HttpError('NOT_FOUND');
+  if (!takesAnswers(post)) throw new HttpError('TARGET_CLOSED');
   return post;
 }
 
-export async function readPosts(db: Database, which: SQL | undefined, viewer: Viewer): Promise<WantedPost[]> {
+export async function readPosts(db: Database, where: SQL | undefined, viewer: Viewer): Promise<WantedPost[]> {
   const rows = await db
     .select({ post: wantedPosts, artist: BADGE })
     .from(wantedPosts)
     .innerJoin(artists, eq(artists.id, wantedPosts.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(which)
+    .where(where)
     .orderBy(desc(wantedPosts.createdAt), wantedPosts.id)
     .limit(MOST_POSTS);
   const ids = rows.map(({ post }) => post.id);

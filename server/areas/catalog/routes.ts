@@ -2,14 +2,14 @@ import { and, desc, eq } from 'drizzle-orm';
 import { StyleExamples } from '../../../contract/directory.ts';
 import { SlugParams } from '../../../contract/shared.ts';
 import { currentStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
-import type { Family } from '../../base/services.ts';
+import type { RoutePlugin } from '../../base/services.ts';
 import { artists, portfolioItems } from '../../database/schema/artists.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 
 const MAX_EXAMPLES = 12;
 
 /** Example photos of a style. The catalogue itself is part of the app. */
-export const catalogRoutes: Family = async (app, { db }) => {
+export const catalogRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/catalog/styles/:slug/examples',
     { schema: { params: SlugParams, response: { 200: StyleExamples } } },
@@ -26,7 +26,7 @@ export const catalogRoutes: Family = async (app, { db }) => {
         .where(and(eq(portfolioItems.styleSlug, style), artists.published))
         .orderBy(desc(portfolioItems.createdAt), portfolioItems.id)
         .limit(MAX_EXAMPLES);
-      return { items: rows.map((row) => ({ ...row, imageUrl: pictureUrl(row.imageUrl) })) };
+      return { items: rows.map((row) => ({ ...row, imageUrl: publicImageUrl(row.imageUrl) })) };
     },
   );
 };

@@ -4,15 +4,15 @@ import type { Consent, ConsentList, ConsentQuestionnaire, ConsentTab } from '../
 import type { UrlAnswer } from '../../../contract/shared.ts';
 import type { Studio } from '../../../contract/studios.ts';
 import { REFRESH_COOKIE } from '../../auth/cookies.ts';
-import { DAY, endOf, fromNow } from '../../base/clock.ts';
+import { DAY, addMinutes, isoNow } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { consentCause } from '../../submissions/appointments/appointment-mails.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { joinStudio, newStudio } from '../../testing/studios.ts';
+import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 let count = 0;
@@ -35,7 +35,7 @@ async function openDesk(name = 'Ago Nero') {
       const client = { clientName: 'Marta De Rossi', clientEmail: 'marta@example.org' };
       const [{ id }] = await db
         .insert(calendarEntries)
-        .values({ ...person, ...client, startsAt, endsAt: endOf(startsAt, 60), ...changes })
+        .values({ ...person, ...client, startsAt, endsAt: addMinutes(startsAt, 60), ...changes })
         .returning();
       return id;
     },
@@ -263,8 +263,8 @@ it('prints with an expired access token as long as the refresh token is valid', 
       personId: user.id,
       studioId: studio.id,
       kind: 'BOOKING',
-      startsAt: fromNow(),
-      endsAt: fromNow(DAY),
+      startsAt: isoNow(),
+      endsAt: isoNow(DAY),
     })
     .returning();
   const form = `/studios/${studio.id}/consents/${id}`;

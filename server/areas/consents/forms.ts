@@ -7,10 +7,10 @@ import { daysBetweenInstants } from '../../../src/app/domain/dates/days-ago.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { CONSENT_QUESTION_KEYS } from '../../../src/app/domain/studios/consent-texts.ts';
 import { DAY, instantOf } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { bookedClient, shortClient } from '../../calendar/client-name.ts';
 import { spanOfDays } from '../../calendar/days.ts';
-import { beginsWithin, isKept } from '../../calendar/entries.ts';
+import { beginsWithin, isNotCancelled } from '../../calendar/entries.ts';
 import type { Span } from '../../calendar/spans.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
@@ -48,7 +48,7 @@ const isSigned = eq(consents.state, 'SIGNED');
 const isUnsigned = or(isNull(consents.state), ne(consents.state, 'SIGNED'));
 
 const formsOf = (studioId: string) =>
-  and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'), isKept);
+  and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'), isNotCancelled);
 export const formOf = (studioId: string, formId: string) => and(formsOf(studioId), eq(id, formId));
 
 /** How long after the appointment a signature on paper can still be recorded. */
@@ -61,7 +61,7 @@ function todayIn({ timezone }: Pick<StudioRow, 'timezone'>): Span {
   return spanOfDays(timezone, toDateKey(timezone, Date.now()), 1);
 }
 
-const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) =>
+const readForms = (db: Database, where: SQL | undefined, order = asc(startsAt)) =>
   db
     .select({
       entry: { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId },
@@ -85,7 +85,7 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
     .leftJoin(consents, isFormThere)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(which)
+    .where(where)
     .orderBy(order, id);
 
 /**
@@ -145,7 +145,7 @@ export async function readForm(db: Database, studioId: string, formId: string): 
 
 /** Returns the form for the token in the client's link. */
 export async function formByToken(db: Database, token: string): Promise<ConsentForm> {
-  return forClient(found(await readForms(db, and(eq(consents.token, token), isKept))));
+  return forClient(found(await readForms(db, and(eq(consents.token, token), isNotCancelled))));
 }
 
 /**
@@ -159,7 +159,7 @@ export function forClient(form: ConsentForm): ConsentForm {
 }
 
 function found([reading]: Reading[]): ConsentForm {
-  if (!reading) throw new Refusal('NOT_FOUND');
+  if (!reading) throw new HttpError('NOT_FOUND');
   return toForm(reading);
 }
 

@@ -2,12 +2,12 @@
 import { randomBytes } from 'node:crypto';
 import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
 import type { SentConsent } from '../../../contract/consents.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
-import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
+import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { appointmentMail, consentCause } from '../../submissions/appointments/appointment-mails.ts';
 import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
 
@@ -23,7 +23,7 @@ function change(
 ): Promise<Standing> {
   return db.transaction(async (tx) => {
     const [entry] = await tx.select().from(calendarEntries).where(formOf(studioId, id)).for('no key update');
-    if (!entry) throw new Refusal('NOT_FOUND');
+    if (!entry) throw new HttpError('NOT_FOUND');
     const there = and(eq(consents.entryId, id), eq(consents.studioId, studioId));
     const [form = UNTOUCHED] = await tx.select().from(consents).where(there);
     const changes = await decide(form, entry, tx);
@@ -40,19 +40,19 @@ function change(
 const newToken = () => randomBytes(24).toString('base64url');
 
 function refuseSigned({ state }: Standing): void {
-  if (state === 'SIGNED') throw new Refusal('STATE_CHANGED');
+  if (state === 'SIGNED') throw new HttpError('STATE_CHANGED');
 }
 
 /** Emails the client a new link to the questionnaire. The previous link stops working. */
 export async function sendForm(db: Database, studioId: string, id: string): Promise<SentConsent> {
-  const sentAt = fromNow();
+  const sentAt = isoNow();
   await change(db, studioId, id, async (form, entry, tx) => {
     refuseSigned(form);
     const mail = await appointmentMail(tx, entry);
-    if (!mail) throw new Refusal('NOT_SENDABLE');
+    if (!mail) throw new HttpError('NOT_SENDABLE');
     const token = newToken();
     const cause = consentCause(id);
-    await dropWaiting(tx, cause);
+    await cancelQueued(tx, cause);
     const data = { ...mail.data, path: `/consenso/${token}` };
     await enqueueMail(tx, { template: 'consent', to: mail.to, cause, data });
     return { state: 'SENT', sentAt, token };
@@ -64,21 +64,21 @@ export async function sendForm(db: Database, studioId: string, id: string): Prom
 export async function openForm(db: Database, studioId: string, id: string): Promise<string | null> {
   const { token } = await change(db, studioId, id, (form) => ({
     token: form.token ?? newToken(),
-    ...(form.state === 'TO_SEND' && { state: 'SENT', sentAt: fromNow() }),
+    ...(form.state === 'TO_SEND' && { state: 'SENT', sentAt: isoNow() }),
   }));
   return token;
 }
 
 export async function markPrinted(db: Database, studioId: string, id: string): Promise<void> {
-  await change(db, studioId, id, ({ printedAt }) => (printedAt ? null : { printedAt: fromNow() }));
+  await change(db, studioId, id, ({ printedAt }) => (printedAt ? null : { printedAt: isoNow() }));
 }
 
 /** Records that the client has signed on paper. The questionnaire must have been sent, opened or printed before. */
 export async function markSigned(db: Database, studioId: string, id: string): Promise<void> {
   await change(db, studioId, id, ({ state, printedAt }) => {
     if (state === 'SIGNED') return null;
-    if (state === 'TO_SEND' && !printedAt) throw new Refusal('STATE_CHANGED');
-    return { state: 'SIGNED', signedAt: fromNow() };
+    if (state === 'TO_SEND' && !printedAt) throw new HttpError('STATE_CHANGED');
+    return { state: 'SIGNED', signedAt: isoNow() };
   });
 }
 

@@ -11,10 +11,10 @@ import {
 import { TokenParams, UrlAnswer } from '../../../contract/shared.ts';
 import { StudioParams } from '../../../contract/studios.ts';
 import { allow } from '../../auth/access.ts';
-import { addressWithKey } from '../../auth/address-keys.ts';
-import { Refusal } from '../../base/errors.ts';
+import { oneTimeUrl } from '../../auth/one-time-urls.ts';
+import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { EACH_TIME, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { forClient, formByToken, listForms, readForm } from './forms.ts';
 import { markPrinted, markSigned, openForm, sendForm, setMinor } from './moves.ts';
 import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
@@ -22,7 +22,7 @@ import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
 const FORM = { params: ConsentParams, response: { 200: Consent } };
 
 /** Consent forms: the desk's list and actions, the printed form, and the client's questionnaire. */
-export const consentRoutes: Family = async (app, services) => {
+export const consentRoutes: RoutePlugin = async (app, services) => {
   const { db, settings } = services;
   const onRequest = allow.member('consents');
 
@@ -41,7 +41,7 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.patch(
     '/studios/:studioId/consents/:consentId',
-    { config: ONCE, onRequest, schema: { ...FORM, body: ConsentPatch } },
+    { config: IDEMPOTENT, onRequest, schema: { ...FORM, body: ConsentPatch } },
     async ({ member, params, body }) => {
       await setMinor(db, member.studioId, params.consentId, body.isMinor);
       return readForm(db, member.studioId, params.consentId);
@@ -70,17 +70,17 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/print/link',
-    { config: EACH_TIME, onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
+    { config: NOT_IDEMPOTENT, onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
     async ({ user, member, params }) => {
       const { id } = await readForm(db, member.studioId, params.consentId);
       const sheet = `/studios/${member.studioId}/consents/${id}/print?autoprint=1`;
-      return { url: await addressWithKey(services, user, sheet) };
+      return { url: await oneTimeUrl(services, user, sheet) };
     },
   );
 
   app.post(
     '/studios/:studioId/consents/:consentId/send',
-    { config: ONCE, onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
+    { config: IDEMPOTENT, onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
     async ({ member, params }) => sendForm(db, member.studioId, params.consentId),
   );
 
@@ -95,7 +95,7 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/signed',
-    { config: ONCE, onRequest, schema: FORM },
+    { config: IDEMPOTENT, onRequest, schema: FORM },
     async ({ member, params }) => {
       await markSigned(db, member.studioId, params.consentId);
       return readForm(db, member.studioId, params.consentId);
@@ -107,7 +107,7 @@ export const consentRoutes: Family = async (app, services) => {
     { schema: { params: TokenParams, response: { 200: ConsentQuestionnaire } } },
     async ({ params }) => {
       const { studio, ...form } = await formByToken(db, params.token);
-      if (!form.canFill) throw new Refusal('LINK_INVALID', { status: 410 });
+      if (!form.canFill) throw new HttpError('LINK_INVALID', { status: 410 });
       return { ...form, studioName: studio.name };
     },
   );

@@ -17,8 +17,8 @@ import { booksStatus } from '../../artists/books.ts';
 import { pageAt } from '../../artists/cards.ts';
 import { isDesignFree, takesFlash } from '../../artists/designs.ts';
 import { nextAvailability } from '../../artists/next-availability.ts';
-import { DAY, fromNow, NEVER } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { DAY, isoNow, NEVER } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import {
@@ -30,7 +30,7 @@ import {
 } from '../../database/schema/artists.ts';
 import { workingHours, workWindows } from '../../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { belongsTo, isPublicStudio } from '../../workplaces/members.ts';
 import { studioElsewhere } from '../../workplaces/workplace.ts';
 import { readDesigns } from '../boards/flash.ts';
@@ -53,7 +53,7 @@ async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtis
     .select()
     .from(unclaimedProfiles)
     .where(and(eq(unclaimedProfiles.slug, slug), isVisibleUnclaimed));
-  if (!page) throw new Refusal('NOT_FOUND');
+  if (!page) throw new HttpError('NOT_FOUND');
   const { displayName, styleSlugs, whereText, instagram, sourceText } = page;
   return {
     claimed: false,
@@ -96,8 +96,8 @@ async function claimedPage(
     next,
     booksStatus: booksStatus(settings),
     styles: stylesOf([...artist.styleSlugs, ...artist.secondaryStyleSlugs]),
-    photoUrl: pictureUrl(artist.logoUrl),
-    coverUrls: artist.coverUrl ? [pictureUrl(artist.coverUrl)] : [],
+    photoUrl: publicImageUrl(artist.logoUrl),
+    coverUrls: artist.coverUrl ? [publicImageUrl(artist.coverUrl)] : [],
     books: booksOf(settings, next, stays),
     socials: socialsOf(artist),
     publicEmail: artist.showPublicEmail ? artist.publicEmail : null,
@@ -118,7 +118,7 @@ function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: To
   return {
     status,
     until: status === 'OPEN' ? settings.booksUntil : null,
-    agendaFullUntil: firstSlot && firstSlot > fromNow(FULL) ? firstSlot : null,
+    agendaFullUntil: firstSlot && firstSlot > isoNow(FULL) ? firstSlot : null,
     nextOpeningAt: status === 'SOON' ? opening : null,
     nextOpeningMonthOnly: false,
     guestOnly: status === 'CLOSED' && stays.some(({ kind }) => kind === 'GUEST_SPOT'),
@@ -151,7 +151,7 @@ async function portfolioOf(db: Database, artistId: string): Promise<ClaimedArtis
     .orderBy(position, desc(createdAt));
   return rows.map(({ styleSlug, zoneSlug, ...row }) => ({
     ...row,
-    imageUrl: pictureUrl(row.imageUrl),
+    imageUrl: publicImageUrl(row.imageUrl),
     style: stylesOf([styleSlug ?? ''])[0] ?? null,
     zone: zonesOf([zoneSlug ?? ''])[0] ?? null,
   }));

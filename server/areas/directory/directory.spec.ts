@@ -7,7 +7,7 @@ import type {
   PublicStudio,
 } from '../../../contract/directory.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
-import { DAY, fromNow, HOUR } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { users } from '../../database/schema/accounts.ts';
 import {
   artists,
@@ -22,9 +22,9 @@ import {
 import { unavailablePeriods, workingHours, workWindows } from '../../database/schema/calendar.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { openTestApp } from '../../testing.ts';
-import { newArtist } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { newStudio } from '../../testing/studios.ts';
+import { newArtist } from '../../testing/submissions.ts';
 import { dateToSit, refreshNextDates } from './next-dates.ts';
 
 const { app, db } = await openTestApp();
@@ -75,7 +75,7 @@ describe('the directory', () => {
     (await read<DirectoryResult>(`/artists?${query}`)).items.map(({ displayName }) => displayName);
 
   beforeAll(async () => {
-    const soon = { booksOpen: false, nextOpeningAt: fromNow(9 * DAY) };
+    const soon = { booksOpen: false, nextOpeningAt: isoNow(9 * DAY) };
     await openPage({ name: 'Chiusa', city: 'Roma' }, { booksOpen: false });
     const guestOnly = await openPage({ name: 'Ospite', city: 'Roma' }, { booksOpen: false });
     await openPage({ name: 'Presto', city: 'Bologna', studioName: 'L’Edera' }, soon);
@@ -94,16 +94,16 @@ describe('the directory', () => {
       kind: 'GUEST_SPOT',
       title: 'Da Ago',
       ...cityColumns('Milano'),
-      startsAt: fromNow(14 * DAY),
-      endsAt: fromNow(16 * DAY),
+      startsAt: isoNow(14 * DAY),
+      endsAt: isoNow(16 * DAY),
     });
-    const [startsOn, endsOn] = [fromNow(-DAY), fromNow(30 * DAY)].map((time) => time.slice(0, 10));
+    const [startsOn, endsOn] = [isoNow(-DAY), isoNow(30 * DAY)].map((time) => time.slice(0, 10));
     await db.insert(unavailablePeriods).values({ personId: away.userId, startsOn, endsOn });
     const withoutHours = await openPage({ name: 'Date a voce', city: 'Bologna' });
     await db.delete(workingHours).where(eq(workingHours.personId, withoutHours.userId));
     await openPage({ name: 'Nascosta', city: 'Milano' }, {}, { published: false });
     await makeUnclaimed('ada', { styleSlugs: ['dotwork'] });
-    await makeUnclaimed('tolta', { hiddenAt: fromNow() });
+    await makeUnclaimed('tolta', { hiddenAt: isoNow() });
   });
 
   const ALL = ['Élia Fò', 'Presto', 'Ospite', 'Tra un mese', 'Date a voce', 'Chiusa', 'Ada Remoldini'];
@@ -159,7 +159,7 @@ describe('the directory', () => {
 
   it('doesn’t put artists first whose books only open later today', () => {
     const [today, tomorrow] = [-HOUR, DAY].map((time) => {
-      const from = fromNow(time);
+      const from = isoNow(time);
       const hint = { kind: 'BOOKS_OPENING' as const, startsAt: from, endsAt: null, city: null };
       return Date.parse(dateToSit({ hint, from, isFree: false }) ?? '');
     });
@@ -190,7 +190,7 @@ describe('an artist’s page', () => {
   it('shows only what the artist has made public', async () => {
     const artist = await openPage(
       { name: 'Irene', city: 'Milano', studioName: 'Ago' },
-      { booksUntil: fromNow(20 * DAY) },
+      { booksUntil: isoNow(20 * DAY) },
       {
         instagram: 'irene.ink',
         website: 'irene.example',
@@ -200,12 +200,12 @@ describe('an artist’s page', () => {
       },
     );
     const facts = { artistId: artist.id, styleSlug: 'dotwork', zoneSlug: 'sterno' };
-    const pictures = [2, 1].map((position) => ({ imageUrl: `/img/${position}.webp`, position }));
-    await db.insert(portfolioItems).values(pictures.map((item) => ({ ...item, ...facts })));
+    const images = [2, 1].map((position) => ({ imageUrl: `/img/${position}.webp`, position }));
+    await db.insert(portfolioItems).values(images.map((item) => ({ ...item, ...facts })));
     const design = { artistId: artist.id, title: 'Falena', priceCents: 9000, sizeCm: 8 };
     await db.insert(flashDesigns).values([design, { ...design, title: 'Venduta', status: 'SOLD' }]);
-    const past = { startsAt: fromNow(-9 * DAY), endsAt: fromNow(-8 * DAY) };
-    const coming = { startsAt: fromNow(9 * DAY), endsAt: fromNow(11 * DAY) };
+    const past = { startsAt: isoNow(-9 * DAY), endsAt: isoNow(-8 * DAY) };
+    const coming = { startsAt: isoNow(9 * DAY), endsAt: isoNow(11 * DAY) };
     const spot = { artistId: artist.id, kind: 'GUEST_SPOT', city: 'Roma' } as const;
     await db.insert(workWindows).values([
       { ...spot, ...past, title: 'Passato' },
@@ -256,7 +256,7 @@ describe('an artist’s page', () => {
     const studio = await newStudio(db, { name, city: 'Milano', citySlug: 'milano' });
     const earlier = await newStudio(db, { city: 'Torino', citySlug: 'torino' });
     for (const { id: studioId } of [earlier, studio]) {
-      const member = { studioId, userId, name: 'Tina', email: 'tina@example.org', joinedAt: fromNow() };
+      const member = { studioId, userId, name: 'Tina', email: 'tina@example.org', joinedAt: isoNow() };
       await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
     }
     await db.update(artists).set({ studioId: studio.id }).where(eq(artists.id, artist.id));
@@ -288,7 +288,7 @@ describe('an artist’s page', () => {
       { unclaimedSlug: 'fausto', email: 'fausto@example.org', instagram: 'fausto', status: 'PENDING' },
     ]);
     const { browser: himself, user } = await signUp(app, { email: 'fausto@example.org' });
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, user.id));
     await claim('fausto@example.org', 'fausto.vero', himself);
     const taken = { instagram: 'fausto.vero', userId: user.id, name: user.name };
     expect(await db.select().from(profileClaims)).toMatchObject([taken]);
@@ -301,7 +301,7 @@ describe('an artist’s page', () => {
       .where(eq(unclaimedProfiles.slug, 'fausto'));
     expect((await claim('altro@example.org')).json().code).toBe('PAGE_CLAIMED');
     expect(await read('/artists/fausto')).toMatchObject({ claimed: false, instagram: 'fausto.ink' });
-    const publish = { published: true, firstPublishedAt: fromNow() };
+    const publish = { published: true, firstPublishedAt: isoNow() };
     await db.update(artists).set(publish).where(eq(artists.id, owner.id));
     expect(await read('/artists/fausto')).toMatchObject({ claimed: true, id: owner.id });
     await db.update(artists).set({ published: false }).where(eq(artists.id, owner.id));
@@ -338,7 +338,7 @@ describe('an artist’s page', () => {
     const { browser: marta, user: owner } = await signUp(app, { email: 'marta@example.org' });
     await join(marta, change);
     expect(await listed()).toMatchObject([before[0], { ...before[1], ...change }, before[2]]);
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, owner.id));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, owner.id));
     await join(marta, change);
     expect((await listed())[0]).toMatchObject({ ...change, userId: owner.id });
     expect((await guest.post('/waitlist/nessuno', { name: 'A', email: 'a@example.org' })).statusCode).toBe(
@@ -368,7 +368,7 @@ it('a studio’s page lists its artists and guests, and links only published pag
     email: `${role}@example.org`,
     name: role,
     status: 'ACTIVE' as const,
-    joinedAt: fromNow(joinedAt),
+    joinedAt: isoNow(joinedAt),
   });
   const members = await db
     .insert(studioMembers)
@@ -381,9 +381,9 @@ it('a studio’s page lists its artists and guests, and links only published pag
     .returning();
   const stay = { studioId, name: 'Luka C.', memberId: members[3].id };
   await db.insert(studioGuests).values([
-    { ...stay, startsAt: fromNow(-HOUR), endsAt: fromNow(DAY) },
-    { ...stay, startsAt: fromNow(-9 * DAY), endsAt: fromNow(-8 * DAY) },
-    { studioId, name: 'Ada', city: 'Lecce', startsAt: fromNow(DAY), endsAt: fromNow(2 * DAY) },
+    { ...stay, startsAt: isoNow(-HOUR), endsAt: isoNow(DAY) },
+    { ...stay, startsAt: isoNow(-9 * DAY), endsAt: isoNow(-8 * DAY) },
+    { studioId, name: 'Ada', city: 'Lecce', startsAt: isoNow(DAY), endsAt: isoNow(2 * DAY) },
   ]);
   await db.insert(stations).values({ studioId, name: 'Vetrina', position: 0 });
 
@@ -414,7 +414,7 @@ it('a studio’s page lists its artists and guests, and links only published pag
   expect((await read<PublicStudio>('/studios/p/ago')).stationsCount).toBe(1);
   await db
     .update(studios)
-    .set({ closedAt: fromNow() })
+    .set({ closedAt: isoNow() })
     .where(and(eq(studios.id, studioId)));
   expect((await guest.get('/studios/p/ago')).statusCode).toBe(404);
 });

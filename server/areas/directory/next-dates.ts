@@ -27,8 +27,8 @@ export function dateToSit({ hint, from }: NextAvailability): Instant | null {
   return date < Date.now() + STEP ? NOW : instantOf(date);
 }
 
-const AT_ONCE = 100;
-const A_ROUND = 1000;
+const BATCH_SIZE = 100;
+const MAX_PER_RUN = 1000;
 
 /** Sorts before every id. */
 const START = '00000000-0000-0000-0000-000000000000';
@@ -38,17 +38,17 @@ let reached = START;
 
 /** Refreshes the next artists in turn, so that each one is updated every few minutes. */
 export async function refreshNextDates(db: Database): Promise<void> {
-  for (let done = 0; done < A_ROUND; done += AT_ONCE) {
+  for (let done = 0; done < MAX_PER_RUN; done += BATCH_SIZE) {
     const rows = await db
       .select({ id: artists.id })
       .from(artists)
       .where(and(artists.published, gt(artists.id, reached)))
       .orderBy(asc(artists.id))
-      .limit(AT_ONCE);
+      .limit(BATCH_SIZE);
     const ids = rows.map(({ id }) => id);
     await storeNextDates(db, ids);
     reached = ids.at(-1) ?? START;
-    if (ids.length < AT_ONCE) {
+    if (ids.length < BATCH_SIZE) {
       reached = START;
       return;
     }

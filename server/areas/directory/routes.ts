@@ -10,10 +10,10 @@ import {
 } from '../../../contract/directory.ts';
 import { SlugParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
+import { queueSearch } from '../../base/fair-queue.ts';
 import { localeOf } from '../../base/languages.ts';
-import { sameForAll } from '../../base/public-answers.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
-import { searchInTurn } from '../../base/turns.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { sameForAll } from '../../base/shared-response.ts';
 import { artistPage } from './artist-page.ts';
 import { citiesWithArtists } from './cities.ts';
 import { searchDirectory } from './search.ts';
@@ -21,11 +21,11 @@ import { studioPage } from './studio-page.ts';
 import { claimPage, joinWaitingList } from './waiting.ts';
 
 /** Public pages of artists and studios, with waiting lists and page claims. */
-export const directoryRoutes: Family = async (app, { db, countCall }) => {
+export const directoryRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/artists',
     { onRequest: sameForAll, schema: { querystring: DirectoryQuery, response: { 200: DirectoryResult } } },
-    async ({ query }) => searchInTurn(() => searchDirectory(db, query)),
+    async ({ query }) => queueSearch(() => searchDirectory(db, query)),
   );
 
   app.get(
@@ -52,13 +52,13 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/artists/:slug/claim',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.anyone,
-      schema: { params: SlugParams, body: ClaimBody, response: NOTHING },
+      schema: { params: SlugParams, body: ClaimBody, response: NO_CONTENT },
     },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall('visitorWrite', request, body.email);
+      await rateLimit('visitorWrite', request, body.email);
       await claimPage(db, params.slug, body, { caller, locale: localeOf(request) });
     },
   );
@@ -66,13 +66,13 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/waitlist/:slug',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.anyone,
-      schema: { params: SlugParams, body: WaitlistBody, response: NOTHING },
+      schema: { params: SlugParams, body: WaitlistBody, response: NO_CONTENT },
     },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall('visitorWrite', request, body.email);
+      await rateLimit('visitorWrite', request, body.email);
       await joinWaitingList(db, params.slug, body, { caller, locale: localeOf(request) });
     },
   );

@@ -143,13 +143,13 @@ type PageQuery = DirectoryQuery & { readonly page: number; readonly pageSize: nu
  */
 async function readMembers(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   query: PageQuery,
 ): Promise<DirectoryArtist[]> {
   const { page, pageSize } = query;
   const pages = Math.ceil(COMPARED / pageSize);
   const pageAmongThem = (page - 1) % pages;
-  const rows = await readRows(db, which, query, {
+  const rows = await readRows(db, where, query, {
     offset: (page - 1 - pageAmongThem) * pageSize,
     limit: pages * pageSize,
   });
@@ -194,7 +194,7 @@ interface Stretch {
 
 async function readRows(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   query: DirectoryQuery,
   { offset, limit }: Stretch,
 ) {
@@ -213,17 +213,17 @@ async function readRows(
   const around = cities.filter((city) => city.km <= NEARBY_KM).map(({ city }) => city.slug);
   const firstOfEach = sql`${artists.id} IN (
     SELECT found.id FROM unnest(${sql.param(around)}::text[]) AS home(slug), LATERAL (
-      SELECT ${artists.id} FROM ${artists} WHERE ${and(which, sql`${artists.citySlug} = home.slug`)}
+      SELECT ${artists.id} FROM ${artists} WHERE ${and(where, sql`${artists.citySlug} = home.slug`)}
       ORDER BY ${artists.nextDate}, ${artists.slug} LIMIT ${offset + limit}) AS found)`;
   const nearby = around.length ? await read(firstOfEach) : [];
-  return nearby.length === limit ? nearby : read(which);
+  return nearby.length === limit ? nearby : read(where);
 }
 
 const compareTexts = (one: string, other: string) => (one < other ? -1 : Number(one > other));
 
 async function readOthers(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   query: DirectoryQuery,
   { offset, limit }: Stretch,
 ): Promise<DirectoryArtist[]> {
@@ -231,7 +231,7 @@ async function readOthers(
   const rows = await db
     .select({ slug, displayName, styleSlugs, city, where: whereText })
     .from(unclaimedProfiles)
-    .where(which)
+    .where(where)
     .orderBy(asc(distanceOf(unclaimedProfiles, citiesByDistance(query))), asc(slug))
     .limit(limit)
     .offset(offset);

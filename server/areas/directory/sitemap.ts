@@ -2,9 +2,9 @@ import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
 import { STYLES } from '../../../src/app/domain/catalog/styles.ts';
 import { ALL_STYLES } from '../../artists/cards.ts';
+import { cachedFor } from '../../base/cached-for.ts';
 import { HOUR } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
-import { sharedFor } from '../../base/shared-work.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studios } from '../../database/schema/studios.ts';
@@ -14,14 +14,14 @@ import { isPublicStudio } from '../../workplaces/members.ts';
 const SITE = ['/', '/demo', '/artisti', '/per-artisti', '/funzioni', '/scarica', '/privacy', '/termini'];
 
 /** The format allows 50,000 URLs per file. Smaller files are sent sooner. */
-const IN_A_FILE = 10_000;
+const URLS_PER_FILE = 10_000;
 
 /**
  * Serves robots.txt and the sitemaps. Search engines find few pages through links, because lists load on scroll. A
  * sitemap only covers URLs below its own folder, so the files are at the site's root.
  */
 export function serveSitemap(app: FastifyInstance, db: Database, origin: string): void {
-  const pages = sharedFor(HOUR, () => listedPages(db));
+  const pages = cachedFor(HOUR, () => listedPages(db));
   const list = (kind: string, entry: string, paths: readonly string[]) =>
     `<?xml version="1.0" encoding="UTF-8"?>
 <${kind} xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">
@@ -32,13 +32,13 @@ ${paths.map((path) => `<${entry}><loc>${origin}${path}</loc></${entry}>`).join('
     reply.type('text/plain').send(`User-agent: *\nAllow: /\nSitemap: ${origin}/sitemap.xml\n`),
   );
   app.get('/sitemap.xml', async (_request, reply) => {
-    const files = Math.ceil((await pages('')).length / IN_A_FILE);
+    const files = Math.ceil((await pages('')).length / URLS_PER_FILE);
     const paths = Array.from({ length: files }, (_, index) => `/sitemap-${index + 1}.xml`);
     return reply.type('application/xml').send(list('sitemapindex', 'sitemap', paths));
   });
   app.get<{ Params: { file: number } }>('/sitemap-:file(^\\d+).xml', async ({ params: { file } }, reply) => {
-    const paths = (await pages('')).slice((file - 1) * IN_A_FILE, file * IN_A_FILE);
-    if (!paths.length) throw new Refusal('NOT_FOUND');
+    const paths = (await pages('')).slice((file - 1) * URLS_PER_FILE, file * URLS_PER_FILE);
+    if (!paths.length) throw new HttpError('NOT_FOUND');
     return reply.type('application/xml').send(list('urlset', 'url', paths));
   });
 }

@@ -3,7 +3,7 @@ import type { PublicStudio } from '../../../contract/directory.ts';
 import type { ArtistBadge } from '../../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../../artists/cards.ts';
 import { isPast } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import {
@@ -13,7 +13,7 @@ import {
   studioPhotos,
   studios,
 } from '../../database/schema/studios.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { isActiveMember, isPublicStudio, tattoosHere } from '../../workplaces/members.ts';
 import { readOpeningHours } from '../studios/profile/opening-hours.ts';
 
@@ -22,7 +22,7 @@ export async function studioPage(db: Database, slug: string): Promise<PublicStud
     .select()
     .from(studios)
     .where(and(eq(studios.slug, slug), isPublicStudio));
-  if (!studio) throw new Refusal('NOT_FOUND');
+  if (!studio) throw new HttpError('NOT_FOUND');
   const { id } = studio;
   const [photos, hours, people, stationsCount] = await Promise.all([
     photosOf(db, id),
@@ -36,8 +36,8 @@ export async function studioPage(db: Database, slug: string): Promise<PublicStud
     photos,
     hours,
     stationsCount,
-    logoUrl: pictureUrl(studio.logoUrl),
-    coverUrl: pictureUrl(studio.coverUrl),
+    logoUrl: publicImageUrl(studio.logoUrl),
+    coverUrl: publicImageUrl(studio.coverUrl),
   };
 }
 
@@ -48,7 +48,7 @@ async function photosOf(db: Database, studioId: string): Promise<PublicStudio['p
     .from(studioPhotos)
     .where(eq(studioPhotos.studioId, studioId))
     .orderBy(position);
-  return rows.map((photo) => ({ url: pictureUrl(photo.url) }));
+  return rows.map((photo) => ({ url: publicImageUrl(photo.url) }));
 }
 
 /** The studio's artists, and its current and upcoming guests. */

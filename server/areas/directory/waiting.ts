@@ -2,10 +2,10 @@
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../../contract/directory.ts';
 import { pageAt } from '../../artists/cards.ts';
-import { isLeftBy } from '../../auth/person.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isOwnedBy } from '../../auth/person.ts';
+import { isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../../database/schema/artists.ts';
 import type { Sender } from '../projects/sending.ts';
@@ -21,7 +21,7 @@ export async function joinWaitingList(
   { caller, locale }: Sender,
 ): Promise<void> {
   const [artist] = await db.select({ id: artists.id }).from(artists).where(pageAt(slug));
-  if (!artist) throw new Refusal('PAGE_GONE');
+  if (!artist) throw new HttpError('PAGE_GONE');
   const wish = { name, locale, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const address = emailAddress(email);
   // Mails go to the email address that was typed, so the entry only belongs to the account if that is its own.
@@ -32,7 +32,7 @@ export async function joinWaitingList(
     .onConflictDoUpdate({
       target: [waitlistEntries.artistId, waitlistEntries.email],
       set: { ...wish, userId },
-      setWhere: isLeftBy(caller, address, waitlistEntries.userId),
+      setWhere: isOwnedBy(caller, address, waitlistEntries.userId),
     });
 }
 
@@ -47,8 +47,8 @@ export async function claimPage(
     .select({ artistId: unclaimedProfiles.artistId })
     .from(unclaimedProfiles)
     .where(and(eq(unclaimedProfiles.slug, slug), isNull(unclaimedProfiles.hiddenAt)));
-  if (!page) throw new Refusal('PAGE_GONE');
-  if (page.artistId) throw new Refusal('PAGE_CLAIMED');
+  if (!page) throw new HttpError('PAGE_GONE');
+  if (page.artistId) throw new HttpError('PAGE_CLAIMED');
   const account = caller && { userId: caller.id, name: caller.name };
   const address = emailAddress(email);
   await db
@@ -58,7 +58,7 @@ export async function claimPage(
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
       // Somebody else may have used this email address for a claim before its owner.
-      set: { ...account, instagram, locale, changedAt: fromNow() },
-      setWhere: isLeftBy(caller, address, profileClaims.userId),
+      set: { ...account, instagram, locale, changedAt: isoNow() },
+      setWhere: isOwnedBy(caller, address, profileClaims.userId),
     });
 }

@@ -1,12 +1,12 @@
 import { LocatedCity, LocateQuery } from '../../../contract/discovery.ts';
 import { citiesAround } from '../../base/distances.ts';
-import type { Family } from '../../base/services.ts';
+import type { RoutePlugin } from '../../base/services.ts';
 
 /** Maximum distance between a position and the city that it counts as. */
 const NEAR_KM = 60;
 
 /** Finds the city for a position. Positions are neither stored nor logged. */
-export const placeRoutes: Family = async (app) => {
+export const placeRoutes: RoutePlugin = async (app) => {
   app.get(
     '/geo/locate',
     { schema: { querystring: LocateQuery, response: { 200: LocatedCity } } },

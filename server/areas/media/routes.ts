@@ -9,19 +9,19 @@ import files from '@fastify/static';
 import type { FastifyRequest } from 'fastify';
 import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { describeError, Refusal } from '../../base/errors.ts';
-import { EACH_TIME, type Family } from '../../base/services.ts';
-import { PICTURE_FOLDERS } from '../../media/convert.ts';
-import { pictureUrl, storePicture } from '../../media/pictures.ts';
+import { describeError, HttpError } from '../../base/errors.ts';
+import { NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { IMAGE_FOLDERS } from '../../media/convert.ts';
+import { publicImageUrl, storeImage } from '../../media/images.ts';
 
 /** Guests can upload these, because they describe their idea before they sign up. */
 const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
 
-export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
+export const mediaRoutes: RoutePlugin = async (app, { db, settings, rateLimit }) => {
   const folder = join(settings.dataDir, 'media');
   await mkdir(folder, { recursive: true });
   const makeFolder = (each: string) => mkdir(join(settings.dataDir, each), { recursive: true });
-  const made = await Promise.allSettled(PICTURE_FOLDERS.map(makeFolder));
+  const made = await Promise.allSettled(IMAGE_FOLDERS.map(makeFolder));
   const failed = made.find((each) => each.status === 'rejected');
   if (failed) {
     const error = describeError(failed.reason);
@@ -46,18 +46,18 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
   app.post(
     '/media/upload',
     {
-      config: EACH_TIME,
+      config: NOT_IDEMPOTENT,
       onRequest: allow.anyone,
       schema: { querystring: MediaUploadQuery, response: { 200: UrlAnswer } },
     },
     async (request) => {
       const { kind } = request.query;
       const owner = GUESTS_SEND.includes(kind) ? request.caller : request.user;
-      await countCall('upload', request);
+      await rateLimit('upload', request);
       const path = await withUpload(request, (file) =>
-        storePicture(db, settings.dataDir, file, { kind, userId: owner?.id }),
+        storeImage(db, settings.dataDir, file, { kind, userId: owner?.id }),
       );
-      return { url: pictureUrl(path) };
+      return { url: publicImageUrl(path) };
     },
   );
 };
@@ -75,9 +75,9 @@ async function withUpload<T>(request: FastifyRequest, work: (file: string) => Pr
 
 async function receive(request: FastifyRequest, file: string): Promise<void> {
   const upload = await request.file();
-  if (!upload) throw new Refusal('IMAGE_TYPE');
+  if (!upload) throw new HttpError('IMAGE_TYPE');
   await pipeline(upload.file, createWriteStream(file));
-  if (upload.file.truncated) throw new Refusal('IMAGE_TOO_LARGE');
+  if (upload.file.truncated) throw new HttpError('IMAGE_TOO_LARGE');
 }
 
 /**
@@ -86,5 +86,5 @@ async function receive(request: FastifyRequest, file: string): Promise<void> {
  */
 function refuseBrokenForm(error: unknown): never {
   const isOurs = error instanceof Error && 'code' in error && error.code !== 'ECONNRESET';
-  throw isOurs ? error : new Refusal('INVALID');
+  throw isOurs ? error : new HttpError('INVALID');
 }

@@ -15,9 +15,9 @@ import {
 } from '../../../src/app/domain/preregistration.ts';
 import { beginningOf } from '../../../src/app/domain/short-texts.ts';
 import { linkHash, linkToken } from '../../auth/tokens.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { preregistrations } from '../../database/schema/alerts.ts';
 
@@ -34,7 +34,7 @@ export async function preregister(
       ...{ name, email, phone, city, instagram },
       tokenHash: hash,
       source: normalizeSourceCode(source),
-      privacyAt: fromNow(),
+      privacyAt: isoNow(),
       trapped: Boolean(website),
     })
     .returning({ id: preregistrations.id });
@@ -52,12 +52,12 @@ export async function saveAnswers(
     .update(preregistrations)
     .set({
       answers: sql`jsonb_strip_nulls(${preregistrations.answers} || ${changes}::jsonb)`,
-      changedAt: fromNow(),
+      changedAt: isoNow(),
       ...(complete && { completedAt: sql`coalesce(${completedAt}, now())` }),
     })
     .where(and(eq(preregistrations.id, id), eq(preregistrations.tokenHash, linkHash(token))))
     .returning({ id: preregistrations.id });
-  if (!changed.length) throw new Refusal('NOT_FOUND');
+  if (!changed.length) throw new HttpError('NOT_FOUND');
 }
 
 /**

@@ -8,28 +8,28 @@ import {
 import { IdParams, UrlAnswer } from '../../../contract/shared.ts';
 import { inCatalogue } from '../../../src/app/domain/translate.ts';
 import { allow } from '../../auth/access.ts';
-import { addressWithKey } from '../../auth/address-keys.ts';
+import { oneTimeUrl } from '../../auth/one-time-urls.ts';
 import { localeOf } from '../../base/languages.ts';
-import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { catalogueOf } from '../../base/translations.ts';
+import { preRegCsv, preRegCsvFileName } from './csv.ts';
 import { listRegistrations, preregister, saveAnswers } from './registrations.ts';
-import { preRegCsv, preRegCsvFileName } from './table.ts';
 
 /** Registrations by artists before the opening, and the list of them for staff. */
-export const preregistrationRoutes: Family = async (app, services) => {
-  const { db, countCall } = services;
+export const preregistrationRoutes: RoutePlugin = async (app, services) => {
+  const { db, rateLimit } = services;
   app.post(
     '/preregistrations',
-    { config: ONCE, schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
+    { config: IDEMPOTENT, schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
     async (request) => {
-      await countCall('visitorWrite', request, request.body.email);
+      await rateLimit('visitorWrite', request, request.body.email);
       return preregister(db, request.body);
     },
   );
 
   app.patch(
     '/preregistrations/:id',
-    { config: ONCE, schema: { params: IdParams, body: PreRegUpdateBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: PreRegUpdateBody, response: NO_CONTENT } },
     async ({ params, body }) => saveAnswers(db, params.id, body),
   );
 
@@ -50,7 +50,7 @@ export const preregistrationRoutes: Family = async (app, services) => {
 
   app.post(
     '/admin/preregistrations/table/link',
-    { config: EACH_TIME, onRequest: allow.admin, schema: { response: { 200: UrlAnswer } } },
-    async ({ user }) => ({ url: await addressWithKey(services, user, '/admin/preregistrations/table') }),
+    { config: NOT_IDEMPOTENT, onRequest: allow.admin, schema: { response: { 200: UrlAnswer } } },
+    async ({ user }) => ({ url: await oneTimeUrl(services, user, '/admin/preregistrations/table') }),
   );
 };

@@ -1,13 +1,13 @@
 import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project } from '../../../contract/projects.ts';
-import { fromNow, HOUR } from '../../base/clock.ts';
+import { HOUR, isoNow } from '../../base/clock.ts';
 import { artists, flashDesigns, wantedPosts } from '../../database/schema/artists.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { openTestApp } from '../../testing.ts';
-import { newArtist } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { newArtist } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -201,7 +201,7 @@ describe('a project’s target', () => {
     const closed = await newArtist(db, { booksOpen: false });
     const willing = await newArtist(db, { booksOpen: false, flashWhenBooksClosed: true });
     await db.insert(studios).values({ slug: 'filo', name: 'Filo' });
-    const ended = { expiresAt: fromNow(-HOUR) };
+    const ended = { expiresAt: isoNow(-HOUR) };
 
     const cases: [object, string | undefined][] = [
       [{ entryMode: 'DIRECT', targetArtistSlug: hidden.slug }, 'TARGET_CLOSED'],
@@ -217,7 +217,7 @@ describe('a project’s target', () => {
       [{ entryMode: 'FLASH', sourceFlashId: await designOf(willing.id) }, undefined],
       [{ entryMode: 'FLASH', sourceFlashId: await designOf(willing.id, { status: 'SOLD' }) }, 'FLASH_TAKEN'],
       [
-        { entryMode: 'FLASH', sourceFlashId: await designOf(willing.id, { availableUntil: fromNow(-HOUR) }) },
+        { entryMode: 'FLASH', sourceFlashId: await designOf(willing.id, { availableUntil: isoNow(-HOUR) }) },
         'FLASH_TAKEN',
       ],
       [{ entryMode: 'STUDIO', targetStudioSlug: 'filo' }, 'TARGET_CLOSED'],

@@ -4,14 +4,14 @@ import { BRIEF_TITLE_MAX, MAX_REFERENCES } from '../../../contract/limits.ts';
 import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../../contract/projects.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import type { Caller } from '../../auth/sessions.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { acceptMoods, acceptStyles, acceptZones, distinct } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { projectReferences, projects, submissions } from '../../database/schema/projects.ts';
-import { acceptPicture } from '../../media/pictures.ts';
-import { declinedByStudios } from '../../submissions/lifecycle/desk-requests.ts';
+import { acceptImage } from '../../media/images.ts';
+import { declinedByStudios } from '../../submissions/lifecycle/studio-requests.ts';
 import {
   isSender,
   lockProject,
@@ -82,11 +82,11 @@ export function updateDraft(
 /** Locks a draft for a change and updates `changedAt`. Guests' drafts are deleted some time after their last change. */
 async function lockDraft(tx: Database, token: string, caller: Who, from?: string): Promise<ProjectRow> {
   const { id, status, changedAt } = await lockProject(tx, token, caller);
-  if (status !== 'DRAFT') throw new Refusal('ALREADY_SENT');
-  if (from && from !== changedAt) throw new Refusal('STATE_CHANGED');
+  if (status !== 'DRAFT') throw new HttpError('ALREADY_SENT');
+  if (from && from !== changedAt) throw new HttpError('STATE_CHANGED');
   const [draft] = await tx
     .update(projects)
-    .set({ changedAt: fromNow() })
+    .set({ changedAt: isoNow() })
     .where(eq(projects.id, id))
     .returning();
   return draft;
@@ -161,14 +161,14 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
       ownerId: newOwnerId,
     });
     const { url, name, kind, projectId, position } = projectReferences;
-    const pictures = await tx
+    const images = await tx
       .select({ url, name, kind })
       .from(projectReferences)
       .where(eq(projectId, id))
       .orderBy(position);
-    if (pictures.length) {
+    if (images.length) {
       await tx.insert(projectReferences).values(
-        pictures.map(({ name, ...picture }) => ({
+        images.map(({ name, ...picture }) => ({
           ...picture,
           name: isOwn ? name : '',
           projectId: copy.id,
@@ -186,7 +186,7 @@ async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> 
   try {
     return (await currentTarget(tx, project)).refusal === null;
   } catch (error) {
-    if (error instanceof Refusal) return false;
+    if (error instanceof HttpError) return false;
     throw error;
   }
 }
@@ -216,13 +216,13 @@ export function addReference(
   return db.transaction(async (tx) => {
     const draft = await lockDraft(tx, token, caller);
     const { kind, name } = body;
-    const url = await acceptPicture(tx, body.url);
+    const url = await acceptImage(tx, body.url);
     const reference = { projectId: draft.id, url, name, kind };
     if (await tx.$count(projectReferences, isExactly(projectReferences, reference))) return draft;
     if (kind === 'ZONE_PHOTO') {
       await tx.delete(projectReferences).where(ofKind(draft, kind));
     } else if ((await tx.$count(projectReferences, ofKind(draft, kind))) >= MAX_REFERENCES) {
-      throw new Refusal('INVALID');
+      throw new HttpError('INVALID');
     }
     await tx.insert(projectReferences).values(reference);
     return draft;

@@ -1,7 +1,7 @@
 import { and, desc, eq, inArray, isNull, not, or } from 'drizzle-orm';
 import { MAX_KNOWN_TOKENS } from '../../../contract/limits.ts';
 import type { ClaimedProjects, Project } from '../../../contract/projects.ts';
-import { ownAddress, type Person } from '../../auth/person.ts';
+import { matchesOwnEmail, type Person } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
@@ -31,7 +31,7 @@ export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly 
 export const projectsOf = (person: Pick<Person, 'id' | 'email' | 'emailProven'>) =>
   or(
     and(eq(projects.ownerId, person.id), person.emailProven ? undefined : not(projects.sentAsGuest)),
-    and(isNull(projects.ownerId), ownAddress(person, projects.contactEmail)),
+    and(isNull(projects.ownerId), matchesOwnEmail(person, projects.contactEmail)),
   );
 
 export async function listProjects(

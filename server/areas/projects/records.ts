@@ -10,9 +10,9 @@ import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { projectReferences, submissions } from '../../database/schema/projects.ts';
 import { studios } from '../../database/schema/studios.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { designHolds } from '../../submissions/flash-holds.ts';
-import { declinedByStudios, waitingAtStudios } from '../../submissions/lifecycle/desk-requests.ts';
+import { declinedByStudios, waitingAtStudios } from '../../submissions/lifecycle/studio-requests.ts';
 import { knowsContacts, type ProjectRow } from '../../submissions/project-access.ts';
 
 /**
@@ -31,7 +31,7 @@ export async function referencesOf(
   return (projectId, reader) =>
     rows
       .filter((row) => row.projectId === projectId)
-      .map(({ id, url, name, kind }) => ({ id, url: pictureUrl(url), name: reader ? name : '', kind }));
+      .map(({ id, url, name, kind }) => ({ id, url: publicImageUrl(url), name: reader ? name : '', kind }));
 }
 
 /** The client's answers, as artists and studios also see them in their requests. */

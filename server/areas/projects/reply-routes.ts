@@ -10,12 +10,12 @@ import {
 import { TokenParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import type { Caller } from '../../auth/sessions.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { acceptPictures } from '../../media/pictures.ts';
+import { acceptImages } from '../../media/images.ts';
 import { denyDeposit } from '../../submissions/appointments/received-deposits.ts';
 import { leftDeposits } from '../../submissions/deposits.ts';
-import { replyOf } from '../../submissions/exchange.ts';
+import { replyOf } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';
 import { chooseDate, requestChange, withdraw } from '../../submissions/proposals/choices.ts';
 import { answerQuestion } from '../../submissions/proposals/questions.ts';
@@ -25,7 +25,7 @@ import { projectRecord } from './records.ts';
 const REPLY = { params: ProjectArtistParams, response: { 200: Reply } };
 
 /** Artists' replies to a project, and the client's reactions to them. */
-export const replyRoutes: Family = async (app, { db }) => {
+export const replyRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.anyone);
 
   /** Condition for the request with this project token and artist slug. */
@@ -50,18 +50,18 @@ export const replyRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/answer',
-    { config: ONCE, schema: { ...REPLY, body: AnswerBody } },
+    { config: IDEMPOTENT, schema: { ...REPLY, body: AnswerBody } },
     async (request) => {
       const { text, attachmentUrls = [] } = request.body;
-      const which = await named(request);
-      const attachments = await acceptPictures(db, attachmentUrls);
-      return readReply(db, await answerQuestion(db, which, { text, attachments }));
+      const where = await named(request);
+      const attachments = await acceptImages(db, attachmentUrls);
+      return readReply(db, await answerQuestion(db, where, { text, attachments }));
     },
   );
 
   app.post(
     '/me/projects/:token/artists/:artist/accept',
-    { config: ONCE, schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
+    { config: IDEMPOTENT, schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
     async (request) => {
       const { slotId, city } = request.body;
       const id = await chooseDate(db, await named(request), slotId, city);
@@ -77,17 +77,19 @@ export const replyRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/change-request',
-    { config: ONCE, schema: REPLY },
+    { config: IDEMPOTENT, schema: REPLY },
     async (request) => readReply(db, await requestChange(db, await named(request))),
   );
 
-  app.post('/me/projects/:token/artists/:artist/withdraw', { config: ONCE, schema: REPLY }, async (request) =>
-    readReply(db, await withdraw(db, await named(request))),
+  app.post(
+    '/me/projects/:token/artists/:artist/withdraw',
+    { config: IDEMPOTENT, schema: REPLY },
+    async (request) => readReply(db, await withdraw(db, await named(request))),
   );
 
   app.post(
     '/me/projects/:token/artists/:artist/never-paid',
-    { config: ONCE, schema: { params: ProjectArtistParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: ProjectArtistParams, response: NO_CONTENT } },
     async (request) => denyDeposit(db, await named(request)),
   );
 };

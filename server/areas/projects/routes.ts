@@ -20,9 +20,9 @@ import {
 } from '../../../contract/projects.ts';
 import { DeviceTokensQuery, SlugParams, TokenParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
+import { queueSearch } from '../../base/fair-queue.ts';
 import { localeOf } from '../../base/languages.ts';
-import { NOTHING, ONCE, type Family } from '../../base/services.ts';
-import { searchInTurn } from '../../base/turns.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../../matching/matches.ts';
 import { openProject } from '../../submissions/project-access.ts';
 import {
@@ -42,14 +42,14 @@ import { takeProjectBack } from './taking-back.ts';
 const PROJECT = { params: TokenParams, response: { 200: Project } };
 
 /** A client's projects until they are sent. A project's token is enough to use them without an account. */
-export const projectRoutes: Family = async (app, { db, countCall }) => {
+export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.addHook('onRequest', allow.anyone);
 
   app.post(
     '/projects',
-    { config: ONCE, schema: { body: DraftCreateBody, response: { 200: Project } } },
+    { config: IDEMPOTENT, schema: { body: DraftCreateBody, response: { 200: Project } } },
     async (request) => {
-      await countCall('newDraft', request);
+      await rateLimit('newDraft', request);
       return projectRecord(db, await createDraft(db, request.body, request.caller), request.caller);
     },
   );
@@ -60,43 +60,43 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.patch(
     '/projects/:token',
-    { config: ONCE, schema: { ...PROJECT, body: DraftPatch } },
+    { config: IDEMPOTENT, schema: { ...PROJECT, body: DraftPatch } },
     async ({ params, body, caller }) =>
       projectRecord(db, await updateDraft(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token',
-    { config: ONCE, schema: { params: TokenParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: TokenParams, response: NO_CONTENT } },
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 
-  app.post('/projects/:token/duplicate', { config: ONCE, schema: PROJECT }, async (request) => {
+  app.post('/projects/:token/duplicate', { config: IDEMPOTENT, schema: PROJECT }, async (request) => {
     const { params, caller } = request;
-    await countCall('newDraft', request);
+    await rateLimit('newDraft', request);
     return projectRecord(db, await duplicateProject(db, params.token, caller), caller);
   });
 
   app.post(
     '/me/projects/:token/take-back',
-    { config: ONCE, schema: { ...PROJECT, body: TakeBackBody } },
+    { config: IDEMPOTENT, schema: { ...PROJECT, body: TakeBackBody } },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall('newDraft', request);
+      await rateLimit('newDraft', request);
       return projectRecord(db, await takeProjectBack(db, params.token, caller, body.secret), caller);
     },
   );
 
   app.post(
     '/projects/:token/references',
-    { config: ONCE, schema: { ...PROJECT, body: ReferenceBody } },
+    { config: IDEMPOTENT, schema: { ...PROJECT, body: ReferenceBody } },
     async ({ params, body, caller }) =>
       projectRecord(db, await addReference(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token/references/:id',
-    { config: ONCE, schema: { params: ProjectReferenceParams, response: { 200: Project } } },
+    { config: IDEMPOTENT, schema: { params: ProjectReferenceParams, response: { 200: Project } } },
     async ({ params, caller }) =>
       projectRecord(db, await removeReference(db, params.token, params.id, caller), caller),
   );
@@ -106,7 +106,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: TokenParams, response: { 200: Type.Array(Match) } } },
     async ({ params, caller }) => {
       const project = await openProject(db, params.token, caller);
-      return searchInTurn(() => matchesOf(db, project, caller?.id ?? null));
+      return queueSearch(() => matchesOf(db, project, caller?.id ?? null));
     },
   );
 
@@ -118,10 +118,10 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/projects/:token/send',
-    { config: ONCE, schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
+    { config: IDEMPOTENT, schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall('visitorWrite', request, body.contactEmail);
+      await rateLimit('visitorWrite', request, body.contactEmail);
       const sent = await sendProject(db, params.token, body, { caller, locale: localeOf(request) });
       const project = await projectRecord(db, sent, caller);
       const artists = project.sent?.artists ?? [];
@@ -132,12 +132,12 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studios/p/:slug/requests',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } },
     },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall('visitorWrite', request, body.contactEmail);
+      await rateLimit('visitorWrite', request, body.contactEmail);
       return { assigned: await sendToStudio(db, params.slug, body, { caller, locale: localeOf(request) }) };
     },
   );
@@ -150,7 +150,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/projects/claim',
-    { config: ONCE, schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
+    { config: IDEMPOTENT, schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
     async ({ body, user }) => claimProjects(db, user, body.tokens),
   );
 
@@ -165,7 +165,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     },
     async ({ params, query, caller }) => {
       const project = await openProject(db, params.token, caller);
-      return searchInTurn(() => suggestionsFor(db, project, query.limit ?? 3));
+      return queueSearch(() => suggestionsFor(db, project, query.limit ?? 3));
     },
   );
 };

@@ -2,7 +2,7 @@ import { and, eq, isNull, like } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project, SendResult } from '../../../contract/projects.ts';
 import { linkHash } from '../../auth/tokens.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { outbox, rateCounters, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
@@ -10,8 +10,8 @@ import { projects, submissions } from '../../database/schema/projects.ts';
 import { enterAppointment } from '../../submissions/appointments/appointments.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist } from '../../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
+import { inDays, newArtist } from '../../testing/submissions.ts';
 import { requestDetail } from '../requests/records.ts';
 
 const { app, db } = await openTestApp();
@@ -272,7 +272,7 @@ describe('a client’s projects', () => {
     const contactOfCopy = async (who: Browser) =>
       (await who.post(`/projects/${token}/duplicate`)).json<Project>().contact;
     expect([await contactOfCopy(other), await contactOfCopy(owner)]).toEqual([null, null]);
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, user.id));
     expect(await contactOfCopy(owner)).toMatchObject({ email: user.email });
 
     // If the session ends while a draft is being written, the draft stays on the phone for whoever uses it next.

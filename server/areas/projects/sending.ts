@@ -4,9 +4,9 @@ import type { SendRequest } from '../../../contract/projects.ts';
 import { missingItems } from '../../../src/app/domain/brief/brief-missing.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import type { Caller } from '../../auth/sessions.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
@@ -58,24 +58,24 @@ async function recipientsOf(
   chosen: string[] | undefined,
 ): Promise<string[]> {
   refuseIncomplete(draft);
-  if (draft.entryMode === 'STUDIO') throw new Refusal('INVALID');
+  if (draft.entryMode === 'STUDIO') throw new HttpError('INVALID');
   if (draft.entryMode !== 'DISCOVERY') {
     const { refusal, columns } = await currentTarget(tx, draft);
-    if (refusal || !columns.targetArtistId) throw new Refusal(refusal ?? 'TARGET_CLOSED');
+    if (refusal || !columns.targetArtistId) throw new HttpError(refusal ?? 'TARGET_CLOSED');
     return [columns.targetArtistId];
   }
-  if (!chosen) throw new Refusal('INVALID');
+  if (!chosen) throw new HttpError('INVALID');
   const open = await tx
     .select({ id: artists.id })
     .from(artists)
     .where(and(inArray(artists.id, chosen), artists.published));
-  if (open.length < chosen.length) throw new Refusal('TARGET_CLOSED');
+  if (open.length < chosen.length) throw new HttpError('TARGET_CLOSED');
   return open.map(({ id }) => id);
 }
 
 export function refuseIncomplete(draft: ProjectRow): void {
   const missing = missingItems(draft);
-  if (missing.length) throw new Refusal('BRIEF_INCOMPLETE', { missing });
+  if (missing.length) throw new HttpError('BRIEF_INCOMPLETE', { missing });
 }
 
 /**
@@ -92,14 +92,14 @@ export async function markSent(
   const name = contact.contactName || caller?.name || known?.contactName;
   const email = contact.contactEmail || caller?.email || known?.contactEmail;
   const phone = contact.contactPhone || known?.contactPhone || null;
-  if (!name || !email) throw new Refusal('CONTACT_REQUIRED');
-  if (phone && phone.length > PHONE_MAX) throw new Refusal('PHONE_TOO_LONG');
+  if (!name || !email) throw new HttpError('CONTACT_REQUIRED');
+  if (phone && phone.length > PHONE_MAX) throw new HttpError('PHONE_TOO_LONG');
   const ownerId = known && (known.ownerId ?? ownerOf(caller));
   const [project] = await tx
     .update(projects)
     .set({
       status: 'SENT',
-      sentAt: fromNow(),
+      sentAt: isoNow(),
       // Shows the artist which design or wanted post is meant.
       title: draft.title ?? sourceTitle(draft),
       ownerId,

@@ -2,13 +2,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, ne } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { Project, ProjectDetail } from '../../../contract/projects.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { projects, studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { openTestApp } from '../../testing.ts';
-import { newArtist } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { newArtist } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -118,7 +118,7 @@ it('a project can’t be sent to a studio that is being closed', async () => {
   const closing = db.transaction(async (tx) => {
     await tx.select().from(studios).where(eq(studios.id, id)).for('update');
     await wait(300);
-    await tx.update(studios).set({ closedAt: fromNow(), published: false }).where(eq(studios.id, id));
+    await tx.update(studios).set({ closedAt: isoNow(), published: false }).where(eq(studios.id, id));
   });
   await wait(100);
   const contact = { memberId: null, contactName: 'Marta Rossi', contactEmail: 'marta@example.org' };

@@ -1,7 +1,7 @@
 import { and, eq, isNotNull, sql } from 'drizzle-orm';
 import type { StudioIntakeBody } from '../../../contract/projects.ts';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
@@ -35,8 +35,8 @@ export function sendToStudio(
       slug,
       member ? 'allowDirectArtistRequests' : 'acceptsStudioRequests',
     );
-    if (draft.targetStudioId !== studio.id) throw new Refusal('INVALID');
-    if (member && member.studioId !== studio.id) throw new Refusal('INVALID');
+    if (draft.targetStudioId !== studio.id) throw new HttpError('INVALID');
+    if (member && member.studioId !== studio.id) throw new HttpError('INVALID');
     const project = await markSent(tx, draft, contact, sender);
 
     const submissionId = member?.artistId ? await openSubmission(tx, project, member.artistId) : null;
@@ -49,7 +49,7 @@ export function sendToStudio(
             state: 'ASSIGNED',
             submissionId,
             assigneeId: member.id,
-            assignedAt: fromNow(),
+            assignedAt: isoNow(),
           }
         : { ...request, source: 'STUDIO' },
     );
@@ -68,7 +68,7 @@ async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
     .select({ state: studioRequests.state })
     .from(studioRequests)
     .where(eq(studioRequests.projectId, id));
-  if (!request) throw new Refusal('ALREADY_SENT');
+  if (!request) throw new HttpError('ALREADY_SENT');
   return request.state === 'ASSIGNED';
 }
 
@@ -84,7 +84,7 @@ async function studioThatTakes(
     .where(and(eq(studios.slug, slug), isPublicStudio))
     // Waits if the studio is just being closed, because nobody would reply then.
     .for('share');
-  if (!studio?.[way]) throw new Refusal('TARGET_CLOSED');
+  if (!studio?.[way]) throw new HttpError('TARGET_CLOSED');
   return studio;
 }
 

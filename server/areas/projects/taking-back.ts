@@ -1,16 +1,16 @@
 import { eq, inArray, type SQL } from 'drizzle-orm';
 import type { Caller } from '../../auth/sessions.ts';
 import { linkHash } from '../../auth/tokens.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { projectReferences, projects } from '../../database/schema/projects.ts';
-import { dropLinksTo } from '../../outbox/enqueue.ts';
+import { cancelLinksTo } from '../../outbox/enqueue.ts';
 import { heldDeposit, readDeposit } from '../../submissions/deposits.ts';
-import { lockExchanges } from '../../submissions/exchange.ts';
-import { endSearches } from '../../submissions/lifecycle/desk-requests.ts';
 import { giveUp } from '../../submissions/lifecycle/giving-up.ts';
+import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
+import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { ANOTHER_KEY, lockProject, NO_CONTACT, type ProjectRow } from '../../submissions/project-access.ts';
-import { READINGS } from '../../submissions/stages.ts';
+import { STAGE_VIEWS } from '../../submissions/stages.ts';
 import { duplicateProject } from './drafts.ts';
 
 /**
@@ -25,12 +25,12 @@ export function takeProjectBack(
 ): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const { id, status } = await lockProject(tx, token, caller);
-    if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
+    if (status === 'DRAFT') throw new HttpError('STATE_CHANGED');
     const ofProject = eq(projects.id, id);
-    for (const exchange of await lockExchanges(tx, ofProject)) {
+    for (const locked of await lockSubmissions(tx, ofProject)) {
       // The client must still be able to reach an artist who may have their deposit.
-      if (heldDeposit(await readDeposit(tx, exchange.submission.id))) throw new Refusal('STATE_CHANGED');
-      if (!READINGS[exchange.stage].closed) await giveUp(tx, exchange);
+      if (heldDeposit(await readDeposit(tx, locked.submission.id))) throw new HttpError('STATE_CHANGED');
+      if (!STAGE_VIEWS[locked.stage].closed) await giveUp(tx, locked);
     }
     await endSearches(tx, [id]);
     const copy = await duplicateProject(tx, token, caller);
@@ -48,12 +48,12 @@ export function takeProjectBack(
 }
 
 /** Removes the sender's contact details from these projects and replaces their tokens. Returns the projects' ids. */
-export async function forgetSenders(tx: Database, which: SQL | undefined): Promise<string[]> {
-  await dropLinksTo(tx, which);
+export async function forgetSenders(tx: Database, where: SQL | undefined): Promise<string[]> {
+  await cancelLinksTo(tx, where);
   const sent = await tx
     .update(projects)
     .set({ ...NO_CONTACT, publicToken: ANOTHER_KEY })
-    .where(which)
+    .where(where)
     .returning({ id: projects.id });
   const ids = sent.map(({ id }) => id);
   // The file name of a photo may reveal who is in it.

@@ -3,7 +3,7 @@ import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { DraftPatch } from '../../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../../artists/designs.ts';
 import { takesAnswers } from '../../artists/wanted-posts.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../../database/schema/artists.ts';
@@ -63,7 +63,7 @@ export async function newTarget(db: Database, entry: Entry, current?: ProjectRow
   const isOwn = (['targetArtistId', 'targetStudioId', 'sourceWantedId', 'sourceFlashId'] as const).every(
     (key) => current?.[key] === target.columns[key],
   );
-  if (target.refusal && !isOwn) throw new Refusal(target.refusal);
+  if (target.refusal && !isOwn) throw new HttpError(target.refusal);
   return target;
 }
 
@@ -104,21 +104,21 @@ export function currentTarget(db: Database, project: ProjectRow): Promise<Target
 }
 
 function named(key: string | null | undefined): string {
-  if (!key) throw new Refusal('INVALID');
+  if (!key) throw new HttpError('INVALID');
   return key;
 }
 
 function kept(id: string | null): string {
-  if (!id) throw new Refusal('TARGET_CLOSED');
+  if (!id) throw new HttpError('TARGET_CLOSED');
   return id;
 }
 
-async function artistTarget(db: Database, which: SQL): Promise<Target> {
+async function artistTarget(db: Database, where: SQL): Promise<Target> {
   const [artist] = await db
     .select({ id: artists.id, published: artists.published })
     .from(artists)
-    .where(which);
-  if (!artist) throw new Refusal('TARGET_CLOSED');
+    .where(where);
+  if (!artist) throw new HttpError('TARGET_CLOSED');
   return {
     refusal: artist.published ? null : 'TARGET_CLOSED',
     columns: { ...NOWHERE, entryMode: 'DIRECT', targetArtistId: artist.id },
@@ -132,7 +132,7 @@ async function wantedTarget(db: Database, id: string): Promise<Target> {
     .from(wantedPosts)
     .innerJoin(artists, eq(artists.id, wantedPosts.artistId))
     .where(eq(wantedPosts.id, id));
-  if (!found) throw new Refusal('TARGET_CLOSED');
+  if (!found) throw new HttpError('TARGET_CLOSED');
   const { post, published } = found;
   const source: KeptSource = {
     kind: 'WANTED',
@@ -172,7 +172,7 @@ async function flashTarget(db: Database, id: string): Promise<Target> {
     .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(eq(flashDesigns.id, id));
-  if (!found) throw new Refusal('FLASH_TAKEN');
+  if (!found) throw new HttpError('FLASH_TAKEN');
   const { design, published, terms, isFree } = found;
   const isOpen = published && takesFlash(terms);
   const source: KeptSource = {
@@ -201,7 +201,7 @@ async function flashTarget(db: Database, id: string): Promise<Target> {
   };
 }
 
-async function studioTarget(db: Database, which: SQL, memberId?: string | null): Promise<Target> {
+async function studioTarget(db: Database, where: SQL, memberId?: string | null): Promise<Target> {
   const [studio] = await db
     .select({
       id: studios.id,
@@ -209,8 +209,8 @@ async function studioTarget(db: Database, which: SQL, memberId?: string | null):
         AND (${studios.acceptsStudioRequests} OR ${studios.allowDirectArtistRequests})`,
     })
     .from(studios)
-    .where(which);
-  if (!studio) throw new Refusal('TARGET_CLOSED');
+    .where(where);
+  if (!studio) throw new HttpError('TARGET_CLOSED');
   return {
     refusal: studio.isOpen ? null : 'TARGET_CLOSED',
     columns: {

@@ -4,7 +4,7 @@ import { shortClient } from '../../calendar/client-name.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
-import { readExchanges } from '../../submissions/views/readings.ts';
+import { readSubmissions } from '../../submissions/views/submission-details.ts';
 import { countUnread } from '../../submissions/views/unread.ts';
 import { briefOf } from '../projects/records.ts';
 import type { Tabs } from './tabs.ts';
@@ -26,8 +26,8 @@ export async function unreadConversations(
   const unread = await countUnread(db, 'ARTIST', and(eq(submissions.artistId, artistId), waits));
   const listed = new Set(Object.values(tabs).flat());
   const newest = [...unread.keys()].filter((id) => listed.has(id)).slice(0, SHOWN);
-  const readings = await readExchanges(db, isAnyOf(submissions.id, newest));
-  return readings
+  const allDetails = await readSubmissions(db, isAnyOf(submissions.id, newest));
+  return allDetails
     .map(({ submission: { id }, project, contact }): UnreadConversation => {
       const { title, zones, styles } = briefOf(project, []);
       return {

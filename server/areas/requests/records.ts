@@ -3,7 +3,7 @@ import type { BriefText, ProjectReference } from '../../../contract/projects.ts'
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../../contract/requests.ts';
 import { minutesBetween } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { shortClient } from '../../calendar/client-name.ts';
 import { isOver } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
@@ -11,20 +11,20 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { flashDesigns } from '../../database/schema/artists.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { readArtistWork } from '../../matching/artist-work.ts';
-import { readMeetings } from '../../matching/meetings.ts';
+import { readPossibleAppointments } from '../../matching/possible-appointments.ts';
 import { readWish, type Wish } from '../../matching/score.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { hadAppointment } from '../../submissions/appointments/appointments.ts';
 import { depositNote, leftDeposits, type RequestDeposit } from '../../submissions/deposits.ts';
-import { requestOf, type SubmissionRow } from '../../submissions/exchange.ts';
 import { isDesignTaken } from '../../submissions/flash-holds.ts';
+import { requestOf, type SubmissionRow } from '../../submissions/locked-submission.ts';
 import type { OfferedDate } from '../../submissions/offered-dates.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
-import { isOpenStage, OPEN_STATES, READINGS } from '../../submissions/stages.ts';
+import { isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { gaveTo, readHandOvers, type HandOver } from '../../submissions/views/hand-overs.ts';
-import { readExchanges, type ExchangeReading } from '../../submissions/views/readings.ts';
 import { appointmentOf } from '../../submissions/views/replies.ts';
+import { readSubmissions, type SubmissionDetails } from '../../submissions/views/submission-details.ts';
 import { countUnread } from '../../submissions/views/unread.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
 
@@ -32,7 +32,7 @@ type Fit = Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSign
 
 /** A request as its artist sees it, with how well it matches the artist's profile. */
 export interface RatedRequest {
-  readonly reading: ExchangeReading;
+  readonly details: SubmissionDetails;
   readonly record: ArtistRequest;
   readonly fit: Fit;
 }
@@ -41,30 +41,30 @@ export interface RatedRequest {
 export async function readRequests(
   db: Database,
   artistId: string,
-  which: SQL | undefined,
+  where: SQL | undefined,
 ): Promise<RatedRequest[]> {
-  const readings = await readExchanges(db, which, desc(submissions.receivedAt));
-  if (!readings.length) return [];
+  const allDetails = await readSubmissions(db, where, desc(submissions.receivedAt));
+  if (!allDetails.length) return [];
   const [fits, handOvers, unread] = await Promise.all([
-    readFits(db, artistId, readings),
+    readFits(db, artistId, allDetails),
     readHandOvers(
       db,
-      readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
+      allDetails.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
     ),
     countUnread(
       db,
       'ARTIST',
       isAnyOf(
         submissions.id,
-        readings.map(({ submission }) => submission.id),
+        allDetails.map(({ submission }) => submission.id),
       ),
     ),
   ]);
-  return readings.map((reading, index) => {
+  return allDetails.map((details, index) => {
     const fit = fits[index];
-    const { id } = reading.submission;
-    const record = toRequest(reading, fit.fit, unread.get(id) ?? 0, handOvers.get(id));
-    return { reading, record, fit };
+    const { id } = details.submission;
+    const record = toRequest(details, fit.fit, unread.get(id) ?? 0, handOvers.get(id));
+    return { details, record, fit };
   });
 }
 
@@ -81,13 +81,13 @@ export async function readFits(
   const isOpen = ({ submission }: (typeof requests)[number]) => OPEN_STATES.includes(submission.state);
   const [work, meetingOf] = await Promise.all([
     readArtistWork(db, [artistId]),
-    readMeetings(
+    readPossibleAppointments(
       db,
       requests.filter(isOpen).map(({ project }) => ({ project, artistId })),
     ),
   ]);
   const own = work.get(artistId);
-  if (!own) throw new Refusal('NOT_FOUND');
+  if (!own) throw new HttpError('NOT_FOUND');
   return requests.map((request) => {
     const { project } = request;
     return readWish(project).requestFit(own, isOpen(request) ? meetingOf({ project, artistId }) : undefined);
@@ -95,13 +95,13 @@ export async function readFits(
 }
 
 function toRequest(
-  reading: ExchangeReading,
+  details: SubmissionDetails,
   fit: number,
   unread: number,
   handOver?: HandOver,
 ): ArtistRequest {
-  const { submission, stage, project, contact, artist, dates, bookings, deposit } = reading;
-  const { request: state, tab, micro, closed } = READINGS[stage];
+  const { submission, stage, project, contact, artist, dates, bookings, deposit } = details;
+  const { request: state, tab, micro, closed } = STAGE_VIEWS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
   // The artist may have booked another date, or moved the appointment.
@@ -123,7 +123,7 @@ function toRequest(
       city: project.originCity,
       distanceKm: cityDistanceKm(project.originCitySlug, artist.citySlug),
     },
-    proposal: toSentProposal(reading),
+    proposal: toSentProposal(details),
     changeRequestedAt: submission.changeRequestedAt,
     infoRequest: submission.askedAt
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
@@ -154,7 +154,7 @@ function toDeposit({ paidCents, dueCents }: RequestDeposit): ArtistRequest['depo
   return dueCents ? { amountCents: dueCents, state: 'DUE' } : null;
 }
 
-function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | null {
+function toSentProposal({ proposal, dates }: SubmissionDetails): SentProposal | null {
   if (!proposal) return null;
   const lengthOf = ({ startsAt, endsAt }: OfferedDate) => minutesBetween(startsAt, endsAt);
   const slots = dates
@@ -183,11 +183,11 @@ export async function requestDetail(
   id: string,
 ): Promise<ArtistRequestDetail> {
   const [request] = await readRequests(db, artistId, requestOf(artistId, id));
-  if (!request) throw new Refusal('NOT_FOUND');
-  const { reading, record, fit } = request;
-  const { submission, contact } = reading;
+  if (!request) throw new HttpError('NOT_FOUND');
+  const { details, record, fit } = request;
+  const { submission, contact } = details;
   const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
-  const project = hasEnded ? { ...reading.project, ...NO_TEXTS } : reading.project;
+  const project = hasEnded ? { ...details.project, ...NO_TEXTS } : details.project;
   const references = hasEnded
     ? []
     : [...(await designPicture(db, project)), ...(await referencesOf(db, [project.id]))(project.id)];
@@ -199,7 +199,7 @@ export async function requestDetail(
   // have to call the client.
   const contactVisible = record.state === 'ACCEPTED' || (!record.decline && (await hadAppointment(db, id)));
   const { prefDays: days, prefTime: time } = brief;
-  const asked = reading.bookings.find((entry) => entry.rescheduleRequestedAt && !isOver(entry));
+  const asked = details.bookings.find((entry) => entry.rescheduleRequestedAt && !isOver(entry));
   return {
     ...record,
     ...fit,
@@ -208,8 +208,8 @@ export async function requestDetail(
     conceptText: brief.conceptText,
     notes: brief.notes,
     references: references.map(({ url, kind }) => ({ url, kind })),
-    sessionAt: (asked ?? appointmentOf(reading.bookings))?.startsAt ?? null,
-    designTaken: isOpenStage(reading.stage) && (await isDesignTaken(db, project, artistId)),
+    sessionAt: (asked ?? appointmentOf(details.bookings))?.startsAt ?? null,
+    designTaken: isOpenStage(details.stage) && (await isDesignTaken(db, project, artistId)),
     brief,
     contactVisible,
     contact: contactVisible ? { email: contact.email, phone: contact.phone } : null,
@@ -218,14 +218,14 @@ export async function requestDetail(
       submission.answeredAt && !hasEnded
         ? {
             text: submission.answerText,
-            attachments: submission.answerAttachments.map((path) => pictureUrl(path)),
+            attachments: submission.answerAttachments.map((path) => publicImageUrl(path)),
             question: submission.question,
             at: submission.answeredAt,
           }
         : null,
     depositNote:
-      reading.deposit.openCents || reading.deposit.droppedCents ? depositNote(reading.deposit) : undefined,
-    leftDeposits: record.decline ? undefined : await leftDeposits(db, gaveTo(reading)),
+      details.deposit.openCents || details.deposit.droppedCents ? depositNote(details.deposit) : undefined,
+    leftDeposits: record.decline ? undefined : await leftDeposits(db, gaveTo(details)),
   };
 }
 
@@ -235,6 +235,6 @@ async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promi
   const { id, title: name, imageUrl } = flashDesigns;
   const designs = await db.select({ id, name, imageUrl }).from(flashDesigns).where(eq(id, sourceFlashId));
   return designs.flatMap(({ imageUrl, ...design }) =>
-    imageUrl ? { ...design, url: pictureUrl(imageUrl), kind: 'REFERENCE' } : [],
+    imageUrl ? { ...design, url: publicImageUrl(imageUrl), kind: 'REFERENCE' } : [],
   );
 }

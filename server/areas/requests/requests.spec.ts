@@ -13,7 +13,7 @@ import type {
 } from '../../../contract/requests.ts';
 import type { Thread, ThreadItem } from '../../../contract/threads.ts';
 import { dateKeyToInstant, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
-import { DAY, fromNow, HOUR } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import {
   calendarEntries,
@@ -28,9 +28,9 @@ import { studioGuests, studioMembers } from '../../database/schema/studios.ts';
 import { askToMove } from '../../submissions/appointments/appointments.ts';
 import { propose } from '../../submissions/proposals/proposals.ts';
 import { openTestApp } from '../../testing.ts';
-import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { newStudio } from '../../testing/studios.ts';
+import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 
@@ -398,21 +398,21 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     booksOpen: false,
     booksClosedBy: 'LIMIT',
     // The planned opening is today.
-    nextOpeningAt: fromNow(),
+    nextOpeningAt: isoNow(),
   });
   const stale = await newRequest(db, artist);
   const poor = await newRequest(db, artist, { styleSlugs: ['blackwork'] });
   const good = await newRequest(db, artist);
   await db
     .update(submissions)
-    .set({ receivedAt: fromNow(-3 * DAY) })
+    .set({ receivedAt: isoNow(-3 * DAY) })
     .where(inArray(submissions.id, [stale.id, poor.id]));
   const words = { text: 'Ci penso', clientMessageId: 'm' };
   await browser.post(`/studio/requests/${poor.id}/thread/messages`, words);
   const asked = [];
   for (const days of [1, 4]) {
     const { id } = await newRequest(db, artist);
-    const changeRequestedAt = fromNow(-days * DAY);
+    const changeRequestedAt = isoNow(-days * DAY);
     await db.update(submissions).set({ state: 'QUOTED', changeRequestedAt }).where(eq(submissions.id, id));
     asked.push(id);
   }
@@ -422,7 +422,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     priceCents: 0,
     sizeCm: 8,
     status: 'RESERVED',
-    reservedUntil: fromNow(-DAY),
+    reservedUntil: isoNow(-DAY),
   });
   const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Bologna', city: 'Bologna' } as const;
   await db.insert(workWindows).values({ ...stay, startsAt: inDays(3, 0), endsAt: inDays(4, 23) });

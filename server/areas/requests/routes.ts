@@ -20,26 +20,26 @@ import {
   RequestList,
   RequestListQuery,
 } from '../../../contract/requests.ts';
-import { IdParams, Piece } from '../../../contract/shared.ts';
+import { IdParams, Pagination } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { Refusal } from '../../base/errors.ts';
-import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { HttpError } from '../../base/errors.ts';
+import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { noteDeposit } from '../../submissions/appointments/received-deposits.ts';
-import { requestOf } from '../../submissions/exchange.ts';
 import {
   declineRequests,
   passToColleague,
   reopenRequest,
   reopenRequests,
-} from '../../submissions/lifecycle/closing.ts';
+} from '../../submissions/lifecycle/declining.ts';
 import {
   removeRequest,
   removeRequests,
   restoreRequest,
   restoreRequests,
 } from '../../submissions/lifecycle/removing.ts';
+import { requestOf } from '../../submissions/locked-submission.ts';
 import { offerDate, takeDateBack } from '../../submissions/proposals/gap-offers.ts';
 import { propose } from '../../submissions/proposals/proposals.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
@@ -56,12 +56,12 @@ const MANY = { body: ManyRequestsBody, response: { 200: LeftRequests } };
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 
 /** The signed-in artist's requests, and what the artist does with them. */
-export const requestRoutes: Family = async (app, { db }) => {
+export const requestRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get(
     '/studio/today',
-    { schema: { querystring: Piece, response: { 200: ArtistToday } } },
+    { schema: { querystring: Pagination, response: { 200: ArtistToday } } },
     async ({ artist, query }) => readToday(db, artist, query),
   );
 
@@ -78,14 +78,14 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
     const listed = and(eq(submissions.id, params.id), isListed);
-    if (!(await db.$count(submissions, listed))) throw new Refusal('NOT_FOUND');
+    if (!(await db.$count(submissions, listed))) throw new HttpError('NOT_FOUND');
     await refuseLost(db, requestOf(artist.id, params.id));
     return requestDetail(db, artist.id, params.id);
   });
 
   app.post(
     '/studio/requests/:id/proposal',
-    { config: ONCE, schema: { ...DETAIL, body: ProposalBody } },
+    { config: IDEMPOTENT, schema: { ...DETAIL, body: ProposalBody } },
     async ({ artist, params, body }) => {
       await propose(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
@@ -94,7 +94,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/ask',
-    { config: ONCE, schema: { ...DETAIL, body: AskBody } },
+    { config: IDEMPOTENT, schema: { ...DETAIL, body: AskBody } },
     async ({ artist, params, body }) => {
       await ask(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
@@ -103,7 +103,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/deposit',
-    { config: ONCE, schema: { ...DETAIL, body: DepositBody } },
+    { config: IDEMPOTENT, schema: { ...DETAIL, body: DepositBody } },
     async ({ artist, params, body }) => {
       await refuseLost(db, requestOf(artist.id, params.id));
       await noteDeposit(db, artist, params.id, body.received);
@@ -113,16 +113,16 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/decline',
-    { config: ONCE, schema: { params: IdParams, body: DeclineBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: DeclineBody, response: NO_CONTENT } },
     async ({ artist, params, body: { from, ...answer } }) => {
       const left = await declineRequests(db, artist, [params.id], answer, from && { [params.id]: from });
-      if (left.length) throw new Refusal('STATE_CHANGED');
+      if (left.length) throw new HttpError('STATE_CHANGED');
     },
   );
 
   app.post(
     '/studio/requests/decline-many',
-    { config: EACH_TIME, schema: { ...MANY, body: DeclineManyBody } },
+    { config: NOT_IDEMPOTENT, schema: { ...MANY, body: DeclineManyBody } },
     async ({ artist, body: { submissionIds, from, ...answer } }) => ({
       left: await declineRequests(db, artist, submissionIds, answer, from),
     }),
@@ -138,34 +138,45 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/pass',
-    { config: ONCE, schema: { params: IdParams, body: PassBody, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: PassBody, response: NO_CONTENT } },
     async ({ artist, params, body }) => passToColleague(db, artist, params.id, body),
   );
 
-  app.post('/studio/requests/:id/reopen', { config: ONCE, schema: DETAIL }, async ({ artist, params }) => {
-    await reopenRequest(db, artist, params.id);
-    return requestDetail(db, artist.id, params.id);
-  });
+  app.post(
+    '/studio/requests/:id/reopen',
+    { config: IDEMPOTENT, schema: DETAIL },
+    async ({ artist, params }) => {
+      await reopenRequest(db, artist, params.id);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
 
   app.delete(
     '/studio/requests/:id',
-    { config: ONCE, schema: { params: IdParams, querystring: RemoveRequestQuery, response: NOTHING } },
+    {
+      config: IDEMPOTENT,
+      schema: { params: IdParams, querystring: RemoveRequestQuery, response: NO_CONTENT },
+    },
     async ({ artist, params, query }) => removeRequest(db, artist, params.id, query.definitivo === true),
   );
 
   app.post(
     '/studio/requests/:id/restore',
-    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => restoreRequest(db, artist, params.id),
   );
 
-  app.post('/studio/requests/reopen-many', { config: EACH_TIME, schema: MANY }, async ({ artist, body }) => ({
-    left: await reopenRequests(db, artist, body.submissionIds),
-  }));
+  app.post(
+    '/studio/requests/reopen-many',
+    { config: NOT_IDEMPOTENT, schema: MANY },
+    async ({ artist, body }) => ({
+      left: await reopenRequests(db, artist, body.submissionIds),
+    }),
+  );
 
   app.post(
     '/studio/requests/remove-many',
-    { config: EACH_TIME, schema: { ...MANY, body: RemoveManyBody } },
+    { config: NOT_IDEMPOTENT, schema: { ...MANY, body: RemoveManyBody } },
     async ({ artist, body: { submissionIds, definitivo = false } }) => ({
       left: await removeRequests(db, artist, submissionIds, definitivo),
     }),
@@ -173,7 +184,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/restore-many',
-    { config: EACH_TIME, schema: MANY },
+    { config: NOT_IDEMPOTENT, schema: MANY },
     async ({ artist, body }) => ({
       left: await restoreRequests(db, artist, body.submissionIds),
     }),
@@ -181,7 +192,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/offers',
-    { config: ONCE, schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
+    { config: IDEMPOTENT, schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
     async ({ artist, params, body }) => ({
       slot: { id: await offerDate(db, artist, params.id, body) },
     }),
@@ -189,7 +200,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.delete(
     '/studio/requests/:id/offers/:offerId',
-    { config: ONCE, schema: { params: GapOfferParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: GapOfferParams, response: NO_CONTENT } },
     async ({ artist, params }) => takeDateBack(db, artist, params.id, params.offerId),
   );
 };

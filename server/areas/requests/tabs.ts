@@ -1,11 +1,11 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { RequestCounts, RequestTab, SubmissionState } from '../../../contract/requests.ts';
 import type { BookingStatus } from '../../../contract/shared.ts';
-import { isKept, STATUS_NOW } from '../../calendar/entries.ts';
+import { isNotCancelled, STATUS_NOW } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { isListed, READINGS, stageOf } from '../../submissions/stages.ts';
+import { isListed, STAGE_VIEWS, stageOf } from '../../submissions/stages.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
 
 /** Ids of the artist's listed requests, by the tab in which they appear. */
@@ -20,7 +20,7 @@ export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   // For all other states, the bookings don't matter.
   const bookings = sql<BookingStatus[]>`CASE ${submissions.state} WHEN 'ACCEPTED' THEN ARRAY(
     SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
-    WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1) ELSE '{}' END`;
+    WHERE ${submissionId} = ${submissions.id} AND ${isNotCancelled} ORDER BY 1) ELSE '{}' END`;
   const requests = db
     .select({
       state: sql<SubmissionState>`${submissions.state}`,
@@ -33,7 +33,7 @@ export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   const tabs = { nuove: [], 'in-corso': [], prenotate: [], declinate: [] } as Record<RequestTab, string[]>;
   const [alike, lost] = await Promise.all([requests, lostRequests(db, eq(submissions.artistId, artistId))]);
   for (const { state, bookings, ids } of alike) {
-    tabs[READINGS[stageOf(state, bookings)].tab].push(...ids.filter((id) => !lost.has(id)));
+    tabs[STAGE_VIEWS[stageOf(state, bookings)].tab].push(...ids.filter((id) => !lost.has(id)));
   }
   return tabs;
 }

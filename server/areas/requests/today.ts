@@ -15,12 +15,12 @@ import {
   type SQL,
 } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../../contract/requests.ts';
-import type { Instant, Piece } from '../../../contract/shared.ts';
+import type { Instant, Pagination } from '../../../contract/shared.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../src/app/domain/dates/days-ago.ts';
 import { booksStatus } from '../../artists/books.ts';
 import type { ArtistRef } from '../../auth/person.ts';
-import { DAY, fromNow, isPast } from '../../base/clock.ts';
+import { DAY, isPast, isoNow } from '../../base/clock.ts';
 import { isCalendarFull } from '../../calendar/availability.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
 import { daysOf } from '../../calendar/days.ts';
@@ -56,7 +56,7 @@ interface RequestCard {
 export async function readToday(
   db: Database,
   artist: ArtistRef,
-  { skip = 0, take = Infinity }: Piece = {},
+  { skip = 0, take = Infinity }: Pagination = {},
 ): Promise<ArtistToday> {
   const { id, userId, timezone } = artist;
   const now = Date.now();
@@ -340,7 +340,7 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
     const data = { calendarFull: booksClosedBy === 'FULL' };
     return [card(id, 'BOOKS_AUTOCLOSED', 'grey', 'OPEN_BOOKS', data)];
   }
-  const since = (settings.booksOpen && settings.booksUntil) || settings.booksClosedAt || fromNow();
+  const since = (settings.booksOpen && settings.booksUntil) || settings.booksClosedAt || isoNow();
   const closedDays = Math.floor((Date.now() - Date.parse(since)) / DAY);
   return [card(id, 'BOOKS_CLOSED', 'grey', 'OPEN_BOOKS', { closedDays })];
 }

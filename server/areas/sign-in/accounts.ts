@@ -4,9 +4,9 @@ import { MAX_NAME_LENGTH, MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { PERSON, type Person } from '../../auth/person.ts';
 import { endSessions, type Device, type Sessions, type Tokens } from '../../auth/sessions.ts';
-import { DAY, fromNow, isPast, MINUTE } from '../../base/clock.ts';
+import { DAY, isoNow, isPast, MINUTE } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { brokenConstraint, Refusal } from '../../base/errors.ts';
+import { HttpError, violatedConstraint } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
@@ -23,16 +23,16 @@ import {
 } from './links.ts';
 import { takeAlong } from './moved-address.ts';
 import { hashPassword, isPassword } from './passwords.ts';
-import { shutOutStrangers } from './strangers.ts';
+import { revokeUnverifiedAccess } from './pre-hijacking.ts';
 
 export function personName(typed: string): string {
   const name = typed.trim().replace(/\s+/g, ' ');
-  if (name.length < MIN_NAME_LENGTH || name.length > MAX_NAME_LENGTH) throw new Refusal('NAME_INVALID');
+  if (name.length < MIN_NAME_LENGTH || name.length > MAX_NAME_LENGTH) throw new HttpError('NAME_INVALID');
   return name;
 }
 
 export function hashNewPassword(password: string): Promise<string> {
-  if (password.length < MIN_PASSWORD_LENGTH) throw new Refusal('PASSWORD_WEAK');
+  if (password.length < MIN_PASSWORD_LENGTH) throw new HttpError('PASSWORD_WEAK');
   return hashPassword(password);
 }
 
@@ -68,7 +68,7 @@ export async function signUp(
 
 /** Whether the account is only minutes old. */
 export async function isJustMade(db: Database, email: string): Promise<boolean> {
-  const isNew = and(eq(users.email, email), gt(users.createdAt, fromNow(-15 * MINUTE)));
+  const isNew = and(eq(users.email, email), gt(users.createdAt, isoNow(-15 * MINUTE)));
   return (await db.$count(users, isNew)) > 0;
 }
 
@@ -90,12 +90,12 @@ export async function signIn(
     .from(users)
     .where(eq(users.email, email.toLowerCase()));
   const isRight = await isPassword(password, user?.passwordHash ?? null);
-  if (!isRight) throw new Refusal('LOGIN_FAILED');
+  if (!isRight) throw new HttpError('LOGIN_FAILED');
   return db.transaction(async (tx) => {
     // Comparing passwords takes time, in which the owner may have set a new one.
     const isUnchanged = and(eq(users.id, user.id), eq(users.passwordHash, user.passwordHash ?? ''));
     const found = await tx.select({ id: users.id }).from(users).where(isUnchanged).for('no key update');
-    if (!found.length) throw new Refusal('LOGIN_FAILED');
+    if (!found.length) throw new HttpError('LOGIN_FAILED');
     await askForProof(tx, user, user.locale ?? locale);
     return sessions.start(tx, user.id, device);
   });
@@ -150,7 +150,7 @@ export async function resetPassword(
   const tokens = await db.transaction(async (tx) => {
     const link = await useLink(tx, token, PASSWORD_LINKS);
     if (!link) return null;
-    await shutOutStrangers(tx, link.userId);
+    await revokeUnverifiedAccess(tx, link.userId);
     await tx.update(users).set({ passwordHash }).where(eq(users.id, link.userId));
     // Closes every other way into the account, including a pending change of the email address.
     await endSessions(tx, link.userId);
@@ -159,12 +159,12 @@ export async function resetPassword(
   });
   if (tokens) return tokens;
   await refuseDeadLink(db, token);
-  throw new Refusal('RESET_INVALID');
+  throw new HttpError('RESET_INVALID');
 }
 
 async function refuseDeadLink(db: Database, token: string): Promise<void> {
   const status = await linkStatus(db, token, PASSWORD_LINKS);
-  if (status !== 'VALID') throw new Refusal(`RESET_${status}`);
+  if (status !== 'VALID') throw new HttpError(`RESET_${status}`);
 }
 
 /**
@@ -175,19 +175,16 @@ export async function confirmEmail(db: Database, caller: Person, token: string):
   try {
     await db.transaction(async (tx) => {
       const { userId, newEmail } = (await findLink(tx, token, ['EMAIL'])) ?? {};
-      if (userId && userId !== caller.id) throw new Refusal('LINK_OTHER');
+      if (userId && userId !== caller.id) throw new HttpError('LINK_OTHER');
       // The link was opened again, or a Google sign-in has verified the address meanwhile.
       if (caller.emailProven && newEmail === caller.email) return;
-      if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new Refusal('LINK_INVALID');
+      if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new HttpError('LINK_INVALID');
       await takeAlong(tx, caller.id, newEmail);
-      await tx
-        .update(users)
-        .set({ email: newEmail, emailProvenAt: fromNow() })
-        .where(eq(users.id, caller.id));
+      await tx.update(users).set({ email: newEmail, emailProvenAt: isoNow() }).where(eq(users.id, caller.id));
       // A password link that still lies in the old mailbox must not open the account.
       if (newEmail !== caller.email) await killLinks(tx, caller.id, PASSWORD_LINKS);
     });
   } catch (error) {
-    throw brokenConstraint(error) === 'users_email_key' ? new Refusal('EMAIL_TAKEN') : error;
+    throw violatedConstraint(error) === 'users_email_key' ? new HttpError('EMAIL_TAKEN') : error;
   }
 }

@@ -3,9 +3,9 @@ import { GoogleCallbackQuery, GoogleStartQuery } from '../../../contract/auth.ts
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { setSessionCookies } from '../../auth/cookies.ts';
 import { MINUTE, SECOND } from '../../base/clock.ts';
-import { describeError, Refusal } from '../../base/errors.ts';
+import { describeError, HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import type { Family } from '../../base/services.ts';
+import type { RoutePlugin } from '../../base/services.ts';
 import type { Database } from '../../database/connect.ts';
 import { deviceOf } from './device.ts';
 import { Google, googleAccount, type Attempt } from './google.ts';
@@ -25,7 +25,7 @@ interface StoredAttempt extends Attempt {
   readonly secretHash?: string;
 }
 
-export const googleRoutes: Family = async (app, { db, settings }) => {
+export const googleRoutes: RoutePlugin = async (app, { db, settings }) => {
   const google = settings.google && new Google(settings.google);
 
   /** Google returns to the host where the sign-in began, because only that host receives the cookie. */
@@ -104,6 +104,6 @@ function giveUp(
   error: unknown,
 ): FastifyReply {
   request.log.warn({ error: describeError(error) }, 'A Google sign-in failed');
-  const isTaken = error instanceof Refusal && error.code === 'EMAIL_TAKEN';
+  const isTaken = error instanceof HttpError && error.code === 'EMAIL_TAKEN';
   return reply.redirect(failedReturn(returnTo, isTaken ? 'account' : 'google'));
 }

@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm';
 import { afterAll, describe, expect, it } from 'vitest';
 import type { AuthResponse } from '../../../contract/auth.ts';
 import { linkHash } from '../../auth/tokens.ts';
-import { fromNow, MINUTE } from '../../base/clock.ts';
+import { isoNow, MINUTE } from '../../base/clock.ts';
 import { mailLinks, outbox, sessions, users } from '../../database/schema/accounts.ts';
 import { openTestApp } from '../../testing.ts';
 import { GOOGLE_CLIENT, startGoogle, type GoogleUser } from '../../testing/google.ts';
@@ -94,7 +94,7 @@ describe('signing in with Google', () => {
     const former = (email: string) =>
       signInWithGoogle(person(email, { hd: undefined }), `?returnTo=${RETURN}`);
     const owner = await signUp(app, { email: 'info@example.org' });
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, owner.user.id));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, owner.user.id));
     const { location, user } = await former('info@example.org');
     expect([location, user]).toEqual(['/accedi?errore=account&ritorno=%2Fapp%2Fprogetti', undefined]);
     // If the email address has no account yet, this creates an unverified one.
@@ -102,7 +102,7 @@ describe('signing in with Google', () => {
     expect((await former('ida@example.org')).user).toMatchObject({ email: 'ida@example.org' });
     const asked = and(eq(outbox.toEmail, 'ida@example.org'), eq(outbox.template, 'email-proof'));
     expect(await db.$count(outbox, asked)).toBe(1);
-    await db.update(mailLinks).set({ expiresAt: fromNow(-MINUTE) });
+    await db.update(mailLinks).set({ expiresAt: isoNow(-MINUTE) });
     await former('ida@example.org');
     expect(await db.$count(outbox, asked)).toBe(2);
   });
@@ -119,7 +119,7 @@ describe('signing in with Google', () => {
     expect((await me()).json()).toEqual(taken.user);
     // An immediate retry gets the same session, because the response may have been lost. A later one counts as theft.
     expect((await take()).json().refreshToken).toBe(taken.refreshToken);
-    await db.update(sessions).set({ rotatedAt: fromNow(-2 * MINUTE) });
+    await db.update(sessions).set({ rotatedAt: isoNow(-2 * MINUTE) });
     expect([(await take()).statusCode, (await me()).statusCode]).toEqual([401, 401]);
   });
 

@@ -14,15 +14,15 @@ import {
 import { MAX_NAME_LENGTH } from '../../../contract/limits.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { PERSON } from '../../auth/person.ts';
-import { fromNow } from '../../base/clock.ts';
+import { isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { GoogleSettings } from '../../base/settings.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
 import { askForProof, chosenLocale } from './accounts.ts';
-import { shutOutStrangers } from './strangers.ts';
+import { revokeUnverifiedAccess } from './pre-hijacking.ts';
 
 /** Ties Google's response to the browser that started the sign-in. Stored in that browser. */
 export interface Attempt {
@@ -134,7 +134,7 @@ export async function googleAccount(
       email,
       name,
       googleSubject: subject,
-      emailProvenAt: hasMailbox ? fromNow() : null,
+      emailProvenAt: hasMailbox ? isoNow() : null,
       locale: chosenLocale(pages),
     })
     .onConflictDoNothing({ target: users.email })
@@ -144,10 +144,10 @@ export async function googleAccount(
     await askForProof(tx, { id: created.id, email, emailProven: hasMailbox }, locale);
     return created.id;
   }
-  if (!hasMailbox) throw new Refusal('EMAIL_TAKEN');
+  if (!hasMailbox) throw new HttpError('EMAIL_TAKEN');
 
   const [owner] = await tx.select({ id: users.id }).from(users).where(eq(users.email, email)).for('update');
-  await shutOutStrangers(tx, owner.id);
+  await revokeUnverifiedAccess(tx, owner.id);
   await tx.update(users).set({ googleSubject: subject }).where(eq(users.id, owner.id));
   return owner.id;
 }

@@ -1,11 +1,11 @@
 import { and, desc, eq, isNull, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import { fromNow, HOUR } from '../../base/clock.ts';
+import { HOUR, isoNow } from '../../base/clock.ts';
 import { mailLinks, outbox, users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist } from '../../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
+import { inDays, newArtist } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -127,7 +127,7 @@ describe('a link to a new email address', () => {
     const { userId: personId } = await newArtist(db);
     const time = { startsAt: inDays(3, 12), endsAt: inDays(3, 14) };
     await db.insert(calendarEntries).values({ personId, kind: 'BOOKING', ...time, clientEmail: user.email });
-    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, user.id));
     await confirm(browser, token);
     expect((await browser.get('/me/appointments')).json().next).toMatchObject(time);
   });
@@ -153,7 +153,7 @@ describe('an email verification link', () => {
     await new Browser(app).post('/auth/login', { email: user.email, password: PASSWORD, native: false });
     expect([await proof(browser), await mailsTo(user.email)]).toEqual([{ waits: true }, 1]);
 
-    await db.update(mailLinks).set({ createdAt: fromNow(-2 * HOUR) });
+    await db.update(mailLinks).set({ createdAt: isoNow(-2 * HOUR) });
     expect([await proof(browser), await mailsTo(user.email)]).toEqual([{ waits: true }, 2]);
     const confirm = async (token = '') =>
       (await browser.post('/auth/email/confirm', { token })).json().code ?? 'confirmed';

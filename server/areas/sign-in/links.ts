@@ -2,10 +2,10 @@ import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm';
 import type { ResetLinkStatus } from '../../../contract/auth.ts';
 import type { Person } from '../../auth/person.ts';
 import { linkHash, linkToken } from '../../auth/tokens.ts';
-import { DAY, fromNow, HOUR, isPast } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow, isPast } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { mailLinks } from '../../database/schema/accounts.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 
 type Link = typeof mailLinks.$inferSelect;
 type LinkKind = Link['kind'];
@@ -24,9 +24,7 @@ export async function issueLink(
 ): Promise<string> {
   await killLinks(tx, userId, kind === 'EMAIL' ? ['EMAIL'] : PASSWORD_LINKS);
   const { token, hash } = linkToken();
-  await tx
-    .insert(mailLinks)
-    .values({ tokenHash: hash, kind, userId, newEmail, expiresAt: fromNow(lifetime) });
+  await tx.insert(mailLinks).values({ tokenHash: hash, kind, userId, newEmail, expiresAt: isoNow(lifetime) });
   return token;
 }
 
@@ -34,10 +32,10 @@ export async function issueLink(
 export const linkCause = (kind: LinkKind, userId: string) => `${kind} link ${userId}`;
 
 export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS): Promise<void> {
-  await dropWaiting(tx, ...kinds.map((kind) => linkCause(kind, userId)));
+  await cancelQueued(tx, ...kinds.map((kind) => linkCause(kind, userId)));
   await tx
     .update(mailLinks)
-    .set({ replacedAt: fromNow() })
+    .set({ replacedAt: isoNow() })
     .where(and(eq(mailLinks.userId, userId), inArray(mailLinks.kind, [...kinds]), isUnused));
 }
 
@@ -85,7 +83,7 @@ export async function findLink(
 export async function useLink(tx: Database, token: string, kinds: readonly LinkKind[]): Promise<Link | null> {
   const [link] = await tx
     .update(mailLinks)
-    .set({ usedAt: fromNow() })
+    .set({ usedAt: isoNow() })
     .where(and(ofKind(token, kinds), isGood))
     .returning();
   return link ?? null;

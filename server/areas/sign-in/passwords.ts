@@ -1,11 +1,11 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
-import { turnsOf } from '../../base/turns.ts';
+import { fairQueue } from '../../base/fair-queue.ts';
 
 const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
 /** Limits concurrent hashing: guessing thousands of passwords mustn't block the threads that images and files need. */
-const inTurn = turnsOf(2);
+const inTurn = fairQueue(2);
 const derive = (...work: Parameters<typeof deriveNow>) => inTurn(() => deriveNow(...work));
 
 /** About 16 MB and a tenth of a second per hash. */

@@ -23,9 +23,9 @@ import { ACCESS_COOKIE, clearSessionCookies, REFRESH_COOKIE, setSessionCookies }
 import { findPerson, userRecord } from '../../auth/person.ts';
 import type { Tokens } from '../../auth/sessions.ts';
 import { emailAddress } from '../../base/email-address.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { EACH_TIME, NOTHING, ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { pushDevices, users } from '../../database/schema/accounts.ts';
 import { confirmEmail, isJustMade, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
 import { deviceOf } from './device.ts';
@@ -35,15 +35,15 @@ import { linkStatus, PASSWORD_LINKS } from './links.ts';
 /** Minimum response time. A known email address takes longer to process, which would reveal that it has an account. */
 const PASSWORD_LINK_MS = 250;
 
-export const authRoutes: Family = async (app, services) => {
-  const { db, countCall } = services;
+export const authRoutes: RoutePlugin = async (app, services) => {
+  const { db, rateLimit } = services;
   const { sessions } = app;
 
   await app.register(googleRoutes, services);
 
   async function recordOf(userId: string): Promise<User> {
     const person = await findPerson(db, userId);
-    if (!person) throw new Refusal('SIGN_IN_REQUIRED');
+    if (!person) throw new HttpError('SIGN_IN_REQUIRED');
     return userRecord(person);
   }
 
@@ -62,23 +62,25 @@ export const authRoutes: Family = async (app, services) => {
   async function signInOnceMore(request: FastifyRequest<{ Body: RegisterRequest }>): Promise<Tokens> {
     const { password, native, email: typed } = request.body;
     const email = emailAddress(typed);
-    if (!(await isJustMade(db, email))) throw new Refusal('EMAIL_TAKEN');
+    if (!(await isJustMade(db, email))) throw new HttpError('EMAIL_TAKEN');
     // Uses the rate limit for signing in, so that nobody can guess more passwords here.
-    await countCall('signIn', request, email);
+    await rateLimit('signIn', request, email);
     try {
       const device = deviceOf(request, native);
       return await signIn(db, sessions, { email, password }, device, localeOf(request));
     } catch (error) {
-      throw error instanceof Refusal && error.code === 'LOGIN_FAILED' ? new Refusal('EMAIL_TAKEN') : error;
+      throw error instanceof HttpError && error.code === 'LOGIN_FAILED'
+        ? new HttpError('EMAIL_TAKEN')
+        : error;
     }
   }
 
   app.post(
     '/auth/login',
-    { config: EACH_TIME, schema: { body: LoginBody, response: { 200: AuthResponse } } },
+    { config: NOT_IDEMPOTENT, schema: { body: LoginBody, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
-      await countCall('signIn', request, body.email.slice(0, MAX_EMAIL_LENGTH));
+      await rateLimit('signIn', request, body.email.slice(0, MAX_EMAIL_LENGTH));
       const tokens = await signIn(db, sessions, body, deviceOf(request, body.native), localeOf(request));
       return answer(reply, tokens, body.native);
     },
@@ -86,10 +88,10 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/register',
-    { config: EACH_TIME, schema: { body: RegisterRequest, response: { 200: AuthResponse } } },
+    { config: NOT_IDEMPOTENT, schema: { body: RegisterRequest, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
-      await countCall('signUp', request, body.email.slice(0, MAX_EMAIL_LENGTH));
+      await rateLimit('signUp', request, body.email.slice(0, MAX_EMAIL_LENGTH));
       const tokens = await signUp(db, sessions, body, deviceOf(request, body.native), localeOf(request));
       return answer(reply, tokens ?? (await signInOnceMore(request)), body.native);
     },
@@ -97,10 +99,10 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/google/session',
-    { config: EACH_TIME, schema: { body: GoogleSessionBody, response: { 200: AuthResponse } } },
+    { config: NOT_IDEMPOTENT, schema: { body: GoogleSessionBody, response: { 200: AuthResponse } } },
     async ({ body }, reply) => {
       const tokens = await sessions.take(body.code, body.secret);
-      if (!tokens) throw new Refusal('SIGN_IN_REQUIRED');
+      if (!tokens) throw new HttpError('SIGN_IN_REQUIRED');
       return answer(reply, tokens, true);
     },
   );
@@ -121,19 +123,19 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/refresh',
-    { config: EACH_TIME, schema: { body: RefreshBody, response: { 200: AuthResponse } } },
+    { config: NOT_IDEMPOTENT, schema: { body: RefreshBody, response: { 200: AuthResponse } } },
     async ({ body, cookies }, reply) => {
       const refreshToken = body.refreshToken ?? cookies[REFRESH_COOKIE];
       const tokens = refreshToken ? await sessions.renew(refreshToken) : null;
       if (tokens) return answer(reply, tokens, body.refreshToken !== undefined);
       clearSessionCookies(reply);
-      throw new Refusal('SIGN_IN_REQUIRED');
+      throw new HttpError('SIGN_IN_REQUIRED');
     },
   );
 
   app.post(
     '/auth/logout',
-    { config: EACH_TIME, schema: { body: RefreshBody, response: NOTHING } },
+    { config: NOT_IDEMPOTENT, schema: { body: RefreshBody, response: NO_CONTENT } },
     async ({ body, cookies }, reply) => {
       clearSessionCookies(reply);
       const refreshToken = body.refreshToken ?? cookies[REFRESH_COOKIE];
@@ -143,10 +145,10 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/password/forgot',
-    { config: EACH_TIME, schema: { body: ForgotPasswordBody, response: NOTHING } },
+    { config: NOT_IDEMPOTENT, schema: { body: ForgotPasswordBody, response: NO_CONTENT } },
     async (request) => {
       const email = emailAddress(request.body.email);
-      await countCall('passwordLink', request, email);
+      await rateLimit('passwordLink', request, email);
       await Promise.all([sendPasswordLink(db, email, request.body.locale), pause(PASSWORD_LINK_MS)]);
     },
   );
@@ -159,7 +161,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/password/reset',
-    { config: EACH_TIME, schema: { body: ResetPasswordBody, response: { 200: AuthResponse } } },
+    { config: NOT_IDEMPOTENT, schema: { body: ResetPasswordBody, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
       const tokens = await resetPassword(db, sessions, body, deviceOf(request, body.native));
@@ -169,7 +171,11 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/email/confirm',
-    { config: ONCE, onRequest: allow.user, schema: { body: ConfirmEmailBody, response: { 200: User } } },
+    {
+      config: IDEMPOTENT,
+      onRequest: allow.user,
+      schema: { body: ConfirmEmailBody, response: { 200: User } },
+    },
     async ({ body, user }) => {
       await confirmEmail(db, user, body.token);
       return recordOf(user.id);
@@ -178,7 +184,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/locale',
-    { config: ONCE, onRequest: allow.anyone, schema: { body: LocaleBody, response: NOTHING } },
+    { config: IDEMPOTENT, onRequest: allow.anyone, schema: { body: LocaleBody, response: NO_CONTENT } },
     async ({ caller, body }) => {
       if (caller) await db.update(users).set({ locale: body.locale }).where(eq(users.id, caller.id));
     },
@@ -186,7 +192,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/devices',
-    { config: ONCE, onRequest: allow.user, schema: { body: DeviceRegistration, response: NOTHING } },
+    { config: IDEMPOTENT, onRequest: allow.user, schema: { body: DeviceRegistration, response: NO_CONTENT } },
     async ({ user, body }) => {
       const owner = { userId: user.id, sessionId: user.sessionId, platform: body.platform };
       await db
@@ -202,7 +208,7 @@ export const authRoutes: Family = async (app, services) => {
   // Needs no session, because a phone sends this right after signing out. The push token itself is the credential.
   app.delete(
     '/auth/devices/:token',
-    { config: ONCE, schema: { params: TokenParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: TokenParams, response: NO_CONTENT } },
     async ({ params }) => {
       await db.delete(pushDevices).where(eq(pushDevices.token, params.token));
     },

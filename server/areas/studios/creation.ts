@@ -3,9 +3,9 @@ import type { StudioCreateBody } from '../../../contract/studios.ts';
 import { slugify } from '../../../src/app/domain/slug.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import type { Member } from '../../auth/access.ts';
-import { holdOpen, type Person } from '../../auth/person.ts';
-import { fromNow, MINUTE } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { lockOpenAccount, type Person } from '../../auth/person.ts';
+import { isoNow, MINUTE } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { changeJourneys } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
@@ -29,7 +29,7 @@ export function createStudio(
   const address = typed || null;
   return changeJourneys(db, eq(artists.userId, userId), async (tx) => {
     // Lock the account, so that two concurrent requests create only one studio.
-    if (!(await holdOpen(tx, userId, 'no key update'))) throw new Refusal('SIGN_IN_REQUIRED');
+    if (!(await lockOpenAccount(tx, userId, 'no key update'))) throw new HttpError('SIGN_IN_REQUIRED');
     const [made] = await tx
       .select({ id: studioMembers.id, studioId: studios.id, role: studioMembers.role })
       .from(studios)
@@ -39,7 +39,7 @@ export function createStudio(
           eq(studios.createdBy, userId),
           eq(studios.name, name),
           sql`${studios.address} IS NOT DISTINCT FROM ${address}`,
-          gt(studios.createdAt, fromNow(-SECOND_TRY)),
+          gt(studios.createdAt, isoNow(-SECOND_TRY)),
           isOpenStudio,
           eq(studioMembers.userId, userId),
           isActiveMember,
@@ -49,7 +49,7 @@ export function createStudio(
 
     const { city, citySlug } = cityColumns(address ? cityOf(address) : await homeOf(tx, userId));
     const studioId = await insertStudio(tx, { name, address, city: city ?? '', citySlug, createdBy: userId });
-    const owner = { role: 'OWNER', status: 'ACTIVE', joinedAt: fromNow() } as const;
+    const owner = { role: 'OWNER', status: 'ACTIVE', joinedAt: isoNow() } as const;
     const [{ id, role }] = await tx
       .insert(studioMembers)
       .values({ studioId, userId, name: ownName, email, ...owner })
@@ -61,7 +61,7 @@ export function createStudio(
 
 function cityOf(address: string): string {
   const city = cityInAddress(address);
-  if (!city) throw new Refusal('ADDRESS_CITY_UNKNOWN');
+  if (!city) throw new HttpError('ADDRESS_CITY_UNKNOWN');
   return city;
 }
 

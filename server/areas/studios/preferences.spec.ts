@@ -7,8 +7,8 @@ import { artists } from '../../database/schema/artists.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { tellStudio } from '../../outbox/studio-notices.ts';
 import { openTestApp } from '../../testing.ts';
-import { newProject } from '../../testing/exchange.ts';
 import { joinStudio, newStudio } from '../../testing/studios.ts';
+import { newProject } from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db);

@@ -1,10 +1,10 @@
 import { and, eq, gt, isNull, lte, sql } from 'drizzle-orm';
-import { DAY, fromNow } from '../../base/clock.ts';
+import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { projects, studioRequests } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../../database/schema/studios.ts';
 import { tellStudio } from '../../outbox/studio-notices.ts';
-import { IS_BACK } from './requests/desk.ts';
+import { IS_BACK } from './requests/request-assignment.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './team/guests.ts';
 
 /**
@@ -28,8 +28,8 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
       and(
         eq(state, 'UNASSIGNED'),
         isNull(remindedAt),
-        lte(unassignedSince, fromNow(-DAY)),
-        gt(unassignedSince, fromNow(-2 * DAY)),
+        lte(unassignedSince, isoNow(-DAY)),
+        gt(unassignedSince, isoNow(-2 * DAY)),
       ),
     );
   for (const { id, unassignedSince, project, studio, returned } of waiting) {
@@ -39,7 +39,7 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
       data: { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm, returned },
       dedupeKey: `unassigned:${id}:${unassignedSince}`,
     });
-    await db.update(studioRequests).set({ remindedAt: fromNow() }).where(eq(studioRequests.id, id));
+    await db.update(studioRequests).set({ remindedAt: isoNow() }).where(eq(studioRequests.id, id));
   }
 }
 

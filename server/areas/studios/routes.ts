@@ -10,7 +10,7 @@ import {
   StudioPreferencesPatch,
 } from '../../../contract/studios.ts';
 import { allow } from '../../auth/access.ts';
-import { ONCE, type Family } from '../../base/services.ts';
+import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { openInvitations, studioMembership } from '../../workplaces/memberships.ts';
 import { createStudio } from './creation.ts';
 import { savePreferences } from './preferences.ts';
@@ -21,7 +21,7 @@ import { readToday } from './today/today.ts';
 const RECORD = { params: StudioParams, response: { 200: Studio } };
 
 /** Lists, creates and joins studios, and returns what every member may see. */
-export const studioRoutes: Family = async (app, { db, countCall }) => {
+export const studioRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/studios/mine',
     { onRequest: allow.user, schema: { response: { 200: MyStudios } } },
@@ -34,13 +34,13 @@ export const studioRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studios',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.user,
       schema: { body: StudioCreateBody, response: { 200: CreatedStudio } },
     },
     async (request) => {
       const { user, body } = request;
-      await countCall('newStudio', request);
+      await rateLimit('newStudio', request);
       return { studio: await studioRecord(db, await createStudio(db, user, body)) };
     },
   );
@@ -48,7 +48,7 @@ export const studioRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studios/invitations/accept',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.user,
       schema: { body: AcceptInvitationBody, response: { 200: JoinedStudio } },
     },
@@ -62,7 +62,7 @@ export const studioRoutes: Family = async (app, { db, countCall }) => {
   app.put(
     '/studios/:studioId/preferences',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.member('settings'),
       schema: { ...RECORD, body: StudioPreferencesPatch },
     },

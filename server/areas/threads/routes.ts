@@ -2,9 +2,9 @@ import { ProjectArtistParams } from '../../../contract/projects.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
 import { allow } from '../../auth/access.ts';
-import { ONCE, type Family } from '../../base/services.ts';
-import { acceptPictures } from '../../media/pictures.ts';
-import { replyOf, requestOf } from '../../submissions/exchange.ts';
+import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { acceptImages } from '../../media/images.ts';
+import { replyOf, requestOf } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';
 import { postMessage, readClientThread, readThread } from './threads.ts';
 
@@ -12,9 +12,9 @@ const READ = { querystring: ThreadQuery, response: { 200: Thread } };
 const WRITE = { body: ThreadMessageBody, response: { 200: ThreadItem } };
 
 /** The conversation about a project, for the client and for the artist. */
-export const threadRoutes: Family = async (app, { db }) => {
+export const threadRoutes: RoutePlugin = async (app, { db }) => {
   async function messageFrom({ text, clientMessageId, attachmentUrls = [] }: ThreadMessageBody) {
-    return { text, clientMessageId, attachments: await acceptPictures(db, attachmentUrls) };
+    return { text, clientMessageId, attachments: await acceptImages(db, attachmentUrls) };
   }
 
   app.get(
@@ -28,7 +28,7 @@ export const threadRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/thread/messages',
-    { config: ONCE, onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
+    { config: IDEMPOTENT, onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
     async ({ params, body, caller }) => {
       const project = await openProject(db, params.token, caller);
       return postMessage(db, replyOf(project.id, params.artist), 'CLIENT', await messageFrom(body));
@@ -43,7 +43,7 @@ export const threadRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/thread/messages',
-    { config: ONCE, onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
+    { config: IDEMPOTENT, onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
     async ({ params, body, artist }) =>
       postMessage(db, requestOf(artist.id, params.id), 'ARTIST', await messageFrom(body)),
   );

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import { fromNow, MINUTE } from '../../base/clock.ts';
+import { isoNow, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
@@ -11,13 +11,13 @@ import {
   setAppointmentStatus,
 } from '../../submissions/appointments/appointments.ts';
 import { denyDeposit, noteDeposit } from '../../submissions/appointments/received-deposits.ts';
-import { requestOf } from '../../submissions/exchange.ts';
-import { declineRequests } from '../../submissions/lifecycle/closing.ts';
+import { declineRequests } from '../../submissions/lifecycle/declining.ts';
 import { removeRequests } from '../../submissions/lifecycle/removing.ts';
+import { requestOf } from '../../submissions/locked-submission.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
 import { addToThread } from '../../submissions/thread-items.ts';
 import { openTestDatabase } from '../../testing.ts';
-import { agreeOn, inDays, newArtist, newRequest } from '../../testing/exchange.ts';
+import { agreeOn, inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
 
 describe('a mail about new messages', () => {
@@ -35,20 +35,20 @@ describe('a mail about new messages', () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const { id } = await newRequest(db, artist);
-    const which = requestOf(artist.id, id);
+    const where = requestOf(artist.id, id);
     let count = 0;
     const write = (side: Side) =>
-      postMessage(db, which, side, { text: 'Ciao', clientMessageId: `m${count++}`, attachments: [] });
+      postMessage(db, where, side, { text: 'Ciao', clientMessageId: `m${count++}`, attachments: [] });
     const mails = (template: string) =>
       db.$count(outbox, and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
 
     await write('ARTIST');
     await write('ARTIST');
     expect([await mails('message'), await mails('client-message')]).toEqual([1, 0]);
-    await readThread(db, which, 'ARTIST');
+    await readThread(db, where, 'ARTIST');
     await write('ARTIST');
     expect(await mails('message')).toBe(1);
-    await readThread(db, which, 'CLIENT');
+    await readThread(db, where, 'CLIENT');
     await write('ARTIST');
     await write('CLIENT');
     expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
@@ -61,7 +61,7 @@ describe('a mail about new messages', () => {
     await agreeOn(db, artist, request, inDays(3, 10));
     const [{ id }] = await db.select().from(calendarEntries);
     const write = (text: string) =>
-      postMessage(db, request.which, 'CLIENT', { text, clientMessageId: text, attachments: [] });
+      postMessage(db, request.where, 'CLIENT', { text, clientMessageId: text, attachments: [] });
     const mails = () =>
       db.$count(outbox, and(eq(outbox.template, 'client-message'), eq(outbox.channel, 'MAIL')));
 
@@ -78,16 +78,16 @@ describe('a mail about new messages', () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const { id } = await newRequest(db, artist);
-    const which = requestOf(artist.id, id);
-    await postMessage(db, which, 'ARTIST', { text: 'Ciao', clientMessageId: 'a', attachments: [] });
+    const where = requestOf(artist.id, id);
+    await postMessage(db, where, 'ARTIST', { text: 'Ciao', clientMessageId: 'a', attachments: [] });
     const [written] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
-    expect(written.sendAfter > fromNow()).toBe(true);
+    expect(written.sendAfter > isoNow()).toBe(true);
     const isDropped = async () =>
       (await db.select().from(outbox).where(eq(outbox.template, 'message')))[0].droppedAt !== null;
     // A page that was left open doesn't mark the message as read.
-    await readThread(db, which, 'CLIENT', { unattended: true });
+    await readThread(db, where, 'CLIENT', { unattended: true });
     expect(await isDropped()).toBe(false);
-    await readThread(db, which, 'CLIENT');
+    await readThread(db, where, 'CLIENT');
     expect(await isDropped()).toBe(true);
   });
 });
@@ -96,9 +96,9 @@ it('a client’s messages after a question are stored as its answer', async () =
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id } = await newRequest(db, artist);
-  const which = requestOf(artist.id, id);
+  const where = requestOf(artist.id, id);
   const write = (text: string) =>
-    postMessage(db, which, 'CLIENT', { text, clientMessageId: text, attachments: [] });
+    postMessage(db, where, 'CLIENT', { text, clientMessageId: text, attachments: [] });
   const stored = () =>
     db
       .select({ stage: submissions.state, answer: submissions.answerText })
@@ -109,7 +109,7 @@ it('a client’s messages after a question are stored as its answer', async () =
   for (const text of ['Ciao!', 'Sì, piccola']) await write(text);
   const complete = [{ stage: 'NEW', answer: 'Ciao!\nSì, piccola' }];
   expect(await stored()).toEqual(complete);
-  await readThread(db, which, 'ARTIST');
+  await readThread(db, where, 'ARTIST');
   await write('A presto');
   expect(await stored()).toEqual(complete);
   const mails = await db
@@ -126,10 +126,10 @@ it('a conversation stays open while the artist may have the client’s deposit, 
   const { db } = await openTestDatabase();
   const artist = await newArtist(db, { depositCents: 5000 });
   const request = await newRequest(db, artist);
-  const which = requestOf(artist.id, request.id);
+  const where = requestOf(artist.id, request.id);
   const write = (side: Side) =>
-    postMessage(db, which, side, { text: 'La caparra?', clientMessageId: randomUUID(), attachments: [] });
-  const isClosed = async () => (await readThread(db, which, 'CLIENT')).closed;
+    postMessage(db, where, side, { text: 'La caparra?', clientMessageId: randomUUID(), attachments: [] });
+  const isClosed = async () => (await readThread(db, where, 'CLIENT')).closed;
   await agreeOn(db, artist, request, inDays(5, 10));
   const [{ id }] = await db
     .select()
@@ -139,11 +139,11 @@ it('a conversation stays open while the artist may have the client’s deposit, 
   await declineRequests(db, artist, [request.id], { reason: 'BOOKS_FULL', suggestAlternatives: false });
   // The client may have paid before the artist declined.
   await Promise.all([write('CLIENT'), write('ARTIST')]);
-  await denyDeposit(db, which);
+  await denyDeposit(db, where);
   expect(await isClosed()).toBe(true);
   // If the artist confirms that they have the deposit, the client can't deny it any more.
   await noteDeposit(db, artist, request.id, true);
-  await expect(denyDeposit(db, which)).rejects.toMatchObject({ code: 'STATE_CHANGED' });
+  await expect(denyDeposit(db, where)).rejects.toMatchObject({ code: 'STATE_CHANGED' });
   expect(await isClosed()).toBe(false);
   expect(await removeRequests(db, artist, [request.id], true)).toEqual([request.id]);
 

@@ -1,7 +1,7 @@
 import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
-import { fromNow, instantOf, MINUTE, SECOND } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { instantOf, isoNow, MINUTE, SECOND } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { CLIENT_NAME, shortClient } from '../../calendar/client-name.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
@@ -14,22 +14,22 @@ import {
   threadItems,
   type StoredItem,
 } from '../../database/schema/projects.ts';
-import { pictureUrl } from '../../media/pictures.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { publicImageUrl } from '../../media/images.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
 import {
   clientOf,
   forArtist,
   forClient,
-  lockExchange,
+  lockSubmission,
   replyOf,
   tellArtist,
   tellClient,
-  type Exchange,
-} from '../../submissions/exchange.ts';
+  type LockedSubmission,
+} from '../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
 import { completeAnswer, takeAnswer } from '../../submissions/proposals/questions.ts';
-import { canMove, READINGS, stageOf, type Stage } from '../../submissions/stages.ts';
+import { canMove, STAGE_VIEWS, stageOf, type Stage } from '../../submissions/stages.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
@@ -45,12 +45,12 @@ const READ = { CLIENT: 'clientRead', ARTIST: 'artistRead' } as const;
  */
 export async function readThread(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   side: Side,
   query: ThreadQuery = {},
 ): Promise<Thread> {
-  const thread = await openThread(db, which, side, query);
-  if (!thread) throw new Refusal('NOT_FOUND');
+  const thread = await openThread(db, where, side, query);
+  if (!thread) throw new HttpError('NOT_FOUND');
   return thread;
 }
 
@@ -71,7 +71,7 @@ export async function readClientThread(
     .select()
     .from(keptReplies)
     .where(and(eq(projectId, project.id), eq(keptReplies.artistSlug, artistSlug)));
-  if (!kept) throw new Refusal('NOT_FOUND');
+  if (!kept) throw new HttpError('NOT_FOUND');
   return {
     items: kept.messages.map((item) => toItem(item, 'CLIENT')),
     hasMore: false,
@@ -85,7 +85,7 @@ export async function readClientThread(
 /** Loads a conversation and marks it as read, unless the page is unattended. */
 async function openThread(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   side: Side,
   { before, unattended }: ThreadQuery,
 ): Promise<Thread | null> {
@@ -121,7 +121,7 @@ async function openThread(
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .leftJoin(users, eq(users.id, projects.ownerId))
-    .where(which);
+    .where(where);
   if (!thread) return null;
 
   const { state, newestFirst } = thread;
@@ -151,12 +151,12 @@ async function markRead(db: Database, submissionId: string, side: Side, newest: 
     .update(submissions)
     .set({ [READ[side]]: sql`greatest(${lastRead}, ${newest})` })
     .where(eq(submissions.id, submissionId));
-  await dropWaiting(db, messageCause(submissionId, side));
+  await cancelQueued(db, messageCause(submissionId, side));
 }
 
 /** A conversation stays open while the artist may have the client's deposit, however the request ended. */
 async function isClosed(db: Database, submissionId: string, stage: Stage): Promise<boolean> {
-  return READINGS[stage].closed && !(await readDeposit(db, submissionId)).openCents;
+  return STAGE_VIEWS[stage].closed && !(await readDeposit(db, submissionId)).openCents;
 }
 
 const headOf = ({
@@ -179,7 +179,7 @@ function toItem(
     data,
     text: textFor(reader, { kind, text }),
     mine: side === reader,
-    attachments: attachments.map((path) => pictureUrl(path)),
+    attachments: attachments.map((path) => publicImageUrl(path)),
     createdAt: instantOf(createdAt),
     ...(side === reader && clientMessageId && { clientMessageId }),
   };
@@ -198,13 +198,13 @@ interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {
 /** Stores a message and notifies the other side. Retries with the same `clientMessageId` change nothing. */
 export function postMessage(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   side: Side,
   message: Message,
 ): Promise<ThreadItem> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, which);
-    const submissionId = exchange.submission.id;
+    const locked = await lockSubmission(tx, where);
+    const submissionId = locked.submission.id;
     const [known] = await tx
       .select()
       .from(threadItems)
@@ -216,21 +216,21 @@ export function postMessage(
         ),
       );
     if (known) return toItem(known, side);
-    const hasReader = side === 'CLIENT' || clientOf(exchange.project) !== null;
-    if (!hasReader || (await isClosed(tx, submissionId, exchange.stage))) {
-      throw new Refusal('CONVERSATION_CLOSED');
+    const hasReader = side === 'CLIENT' || clientOf(locked.project) !== null;
+    if (!hasReader || (await isClosed(tx, submissionId, locked.stage))) {
+      throw new HttpError('CONVERSATION_CLOSED');
     }
     const [item] = await tx
       .insert(threadItems)
-      .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
+      .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: isoNow() })
       .returning();
     // A message that follows the artist's question counts as the answer.
-    if (side === 'CLIENT' && canMove('answer', exchange.stage)) {
-      await takeAnswer(tx, exchange, message);
+    if (side === 'CLIENT' && canMove('answer', locked.stage)) {
+      await takeAnswer(tx, locked, message);
       return toItem(item, side);
     }
-    if (side === 'CLIENT') await completeAnswer(tx, exchange, message);
-    if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
+    if (side === 'CLIENT') await completeAnswer(tx, locked, message);
+    if (await opensBurst(tx, locked, side)) await announce(tx, locked, side, message.text);
     return toItem(item, side);
   });
 }
@@ -252,7 +252,7 @@ const READ_BY_THEN = 20 * SECOND;
  * Whether to send a mail about the newest message. Until the other side reads or responds, there is at most one every
  * ten minutes.
  */
-async function opensBurst(tx: Database, { submission }: Exchange, side: Side): Promise<boolean> {
+async function opensBurst(tx: Database, { submission }: LockedSubmission, side: Side): Promise<boolean> {
   const lastRead = submission[READ[readerOf(side)]];
   const items = await tx
     .select({ side: threadItems.side, kind: threadItems.kind, createdAt: threadItems.createdAt })
@@ -275,14 +275,14 @@ export function isAnnounced(times: readonly number[]): boolean {
   return announced;
 }
 
-async function announce(tx: Database, exchange: Exchange, side: Side, text: string): Promise<void> {
-  const cause = messageCause(exchange.submission.id, readerOf(side));
-  const notice = { cause, mailAfter: fromNow(READ_BY_THEN) };
+async function announce(tx: Database, locked: LockedSubmission, side: Side, text: string): Promise<void> {
+  const cause = messageCause(locked.submission.id, readerOf(side));
+  const notice = { cause, mailAfter: isoNow(READ_BY_THEN) };
   if (side === 'CLIENT') {
-    const data = { ...forArtist(exchange), text };
-    await tellArtist(tx, exchange, { template: 'client-message', ...notice, data });
+    const data = { ...forArtist(locked), text };
+    await tellArtist(tx, locked, { template: 'client-message', ...notice, data });
   } else {
-    const data = { ...forClient(exchange), slug: exchange.artist.slug, text };
-    await tellClient(tx, exchange, { template: 'message', ...notice, data });
+    const data = { ...forClient(locked), slug: locked.artist.slug, text };
+    await tellClient(tx, locked, { template: 'message', ...notice, data });
   }
 }

@@ -61,7 +61,7 @@ export const mailLinks = pgTable('mail_links', {
 });
 
 /** Keys for URLs that open once without a signed-in session. */
-export const addressKeys = pgTable('address_keys', {
+export const urlKeys = pgTable('address_keys', {
   /** SHA-256 of the key in the URL. */
   keyHash: text().primaryKey(),
   /** A request with the key is authenticated by this session. */
@@ -114,8 +114,8 @@ export const rateCounters = pgTable(
   (table) => [primaryKey({ columns: [table.key, table.windowStart] })],
 );
 
-/** Responses to writes of the last hour, for retries: see `server/http/answers.ts`. */
-export const answers = pgTable('answers', {
+/** Responses to writes of the last hour, for retries: see `server/http/idempotency.ts`. */
+export const idempotencyKeys = pgTable('answers', {
   key: text().primaryKey(),
   /** Null while the request is in flight. */
   status: integer(),

@@ -100,7 +100,7 @@ export const studioGuests = pgTable('studio_guests', {
 });
 
 /** Changes that a member has yet to accept: a stay with these dates, or another role. */
-export const studioAsks = pgTable('studio_asks', {
+export const studioApprovals = pgTable('studio_asks', {
   id: id(),
   memberId: uuid().notNull(),
   guestId: uuid(),

@@ -4,24 +4,24 @@ import type { OpenSlot } from '../../../contract/calendar.ts';
 import type { AppointmentList } from '../../../contract/projects.ts';
 import { slotWhenText } from '../../../src/app/domain/dates/dates.ts';
 import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.ts';
-import { DAY, fromNow, HOUR, SECOND } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { sendDue } from '../../outbox/send-due.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import type { Letter } from '../../outbox/transport.ts';
 import { openTestApp } from '../../testing.ts';
-import { inDays, newArtist, newRequest } from '../../testing/exchange.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
-import { moveHome } from './changed-places.ts';
+import { relocateHome } from './relocations.ts';
 
 const { app, db, settings } = await openTestApp({ rateLimits: true });
 
 it('keeps the artist’s name out of the subject when mailing an address that the artist typed', async () => {
   const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
   const enter = async (day: number, clientEmail: string | null) => {
-    const startsAt = fromNow(day * DAY);
+    const startsAt = isoNow(day * DAY);
     const appointment = { clientName: 'Leo', clientEmail, startsAt, durationMin: 60, status: 'CONFIRMED' };
     return (await browser.post('/studio/calendar/bookings', appointment)).statusCode;
   };
@@ -38,7 +38,7 @@ it('keeps the artist’s name out of the subject when mailing an address that th
 it('shows an appointment in the account with the typed email address once that is verified', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const { browser: client, user } = await signUp(app);
-  const time = { startsAt: fromNow(3 * DAY), durationMin: 60, status: 'CONFIRMED' };
+  const time = { startsAt: isoNow(3 * DAY), durationMin: 60, status: 'CONFIRMED' };
   await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Leo', clientEmail: user.email });
   const mailed = async (template: string) =>
     (
@@ -58,7 +58,7 @@ it('shows an appointment in the account with the typed email address once that i
 it('mails a guest in the language in which they asked for the walk-in place', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   await db.update(artists).set({ published: true });
-  const time = { startsAt: fromNow(6 * DAY), durationMin: 60 };
+  const time = { startsAt: isoNow(6 * DAY), durationMin: 60 };
   const { id } = (await browser.post('/studio/open-slots', { ...time, note: null })).json<OpenSlot>();
   const claim = { name: 'Emily', email: 'emily@example.org' };
   const asked = await new Browser(app, { 'accept-language': 'en-GB' }).post(`/walk-ins/${id}/claim`, claim);
@@ -73,7 +73,7 @@ it('mails a returning guest in the language of their earlier request', async () 
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const clientEmail = 'lea@example.org';
   await newRequest(db, await newArtist(db), { contactLocale: 'fr', contactEmail: clientEmail });
-  const time = { startsAt: fromNow(6 * DAY), durationMin: 60, status: 'CONFIRMED' };
+  const time = { startsAt: isoNow(6 * DAY), durationMin: 60, status: 'CONFIRMED' };
   await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Léa', clientEmail });
   const mails = await db.select().from(outbox).where(eq(outbox.toEmail, clientEmail));
   expect(mails).toContainEqual(expect.objectContaining({ template: 'booked', locale: 'fr' }));
@@ -93,7 +93,7 @@ describe('mails about an appointment', () => {
     moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin, notify });
   const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
   const work = (studioName: string) =>
-    db.transaction((tx) => moveHome(tx, artist.userId, { studioName, city: 'Milano' }));
+    db.transaction((tx) => relocateHome(tx, artist.userId, { studioName, city: 'Milano' }));
 
   beforeEach(async () => {
     await db.delete(outbox);
@@ -191,7 +191,7 @@ describe('mails about an appointment', () => {
   });
 
   it('update the event in the client’s calendar, and remove it after a cancellation', async () => {
-    const writtenAt = fromNow(-HOUR);
+    const writtenAt = isoNow(-HOUR);
     await db.update(outbox).set({ createdAt: writtenAt });
     await leave();
     await set('CANCELLED');

@@ -1,7 +1,7 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
-import { DAY, endOf, fromNow, isPast, minutesBetween } from '../../base/clock.ts';
+import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
 import { isOver, type EntryRow } from '../../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
@@ -12,7 +12,7 @@ import { artists, artistSettings, waitlistEntries } from '../../database/schema/
 import { calendarEntries, openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../../database/schema/projects.ts';
 import {
-  dropWaiting,
+  cancelQueued,
   enqueueMail,
   enqueueMails,
   type Mail,
@@ -142,7 +142,7 @@ export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coales
 
 /** Records that the clients have just been told the time, so that no reminder follows right away. */
 async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
-  await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(inArray(calendarEntries.id, ids));
+  await tx.update(calendarEntries).set({ toldAt: isoNow() }).where(inArray(calendarEntries.id, ids));
 }
 
 /**
@@ -176,10 +176,10 @@ async function hasLeft(
   tx: Database,
   entryId: string,
   news: readonly Untold['template'][],
-  which?: SQL,
+  where?: SQL,
 ): Promise<boolean> {
   const { cause, template, attempts } = outbox;
-  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0), which);
+  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0), where);
   return (await tx.$count(outbox, sent)) > 0;
 }
 
@@ -209,7 +209,7 @@ interface Move {
 /** Emails the clients of moved appointments. Queries are batched, as hundreds may move in one transaction. */
 export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
   const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
-  const untold = Map.groupBy(await dropWaiting(tx, ...causes), ({ cause }) => cause);
+  const untold = Map.groupBy(await cancelQueued(tx, ...causes), ({ cause }) => cause);
   const mails: Mail<'moved'>[] = [];
   const told: string[] = [];
   const letters = await appointmentMails(tx, moves);
@@ -274,7 +274,7 @@ async function correctForm(
  */
 export async function announceAppointment(tx: Database, entry: EntryRow, known?: Instant): Promise<void> {
   const cause = newsCause(entry.id);
-  const untold = await dropWaiting(tx, cause);
+  const untold = await cancelQueued(tx, cause);
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { to, replyTo } = mail;
@@ -301,14 +301,14 @@ export async function announceCancellation(
   replyTo?: string,
 ): Promise<void> {
   const cause = newsCause(entry.id);
-  const untold = await dropWaiting(tx, cause, consentCause(entry.id));
+  const untold = await cancelQueued(tx, cause, consentCause(entry.id));
   // Don't mail clients who have never heard of the appointment, or who missed it.
   if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { id, artist, place, stranger, isPlain } = mail.data;
   const startsAt = toldStart(untold) ?? entry.startsAt;
-  const endsAt = endOf(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
+  const endsAt = addMinutes(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
   // The appointment is gone from the agenda, so link to the project, which shows the remaining dates.
   const path = mail.projectPath ?? '/app/cerca';
   const hasMoney = why.depositCents && why.reason !== 'ACCOUNT_DELETED';

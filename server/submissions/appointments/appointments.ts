@@ -3,14 +3,20 @@ import { and, eq, gt, isNull, sql } from 'drizzle-orm';
 import type { RescheduleBody } from '../../../contract/calendar.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
-import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { addMinutes, HOUR, isoNow, isPast, MINUTE, minutesBetween } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { hasBegun } from '../../calendar/availability.ts';
+import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../../calendar/calendar-writes.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
-import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../../calendar/entries.ts';
+import {
+  isLive,
+  isLiveBooking,
+  isNotCancelled,
+  type EntryRow,
+  type NewEntry,
+} from '../../calendar/entries.ts';
 import { seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
-import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../../calendar/taking-time.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
@@ -18,10 +24,16 @@ import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { placeOnMove } from '../../workplaces/workplace.ts';
 import { heldDeposit, isDue, readDeposit } from '../deposits.ts';
-import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from '../exchange.ts';
 import { releaseDesigns, sellDesign } from '../flash-holds.ts';
-import { archiveDeskRequest, reopenDeskRequest } from '../lifecycle/desk-requests.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
+import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
+import {
+  forArtist,
+  lockSubmission,
+  requestOf,
+  type LockedSubmission,
+  type Owner,
+} from '../locked-submission.ts';
 import {
   newestProposal,
   offerAgain,
@@ -30,7 +42,7 @@ import {
   withdrawDates,
   type ProposalRow,
 } from '../offered-dates.ts';
-import { canMove, isOpenStage, READINGS } from '../stages.ts';
+import { canMove, isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { deadlineOf, termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import {
@@ -40,13 +52,16 @@ import {
   countFitting,
   tellOfFreedTime,
 } from './appointment-mails.ts';
-import { formerPlace, seatAt } from './changed-places.ts';
+import { formerPlace, seatAt } from './relocations.ts';
 
 /** A new appointment for the artist's calendar. */
 type Planned = Omit<NewEntry, 'personId' | 'kind'>;
 
 /** Returns the fields that an appointment takes from the request's project and latest proposal. */
-export function fromExchange({ submission, project, contact }: Exchange, proposal: ProposalRow | undefined) {
+export function fromSubmission(
+  { submission, project, contact }: LockedSubmission,
+  proposal: ProposalRow | undefined,
+) {
   return {
     submissionId: submission.id,
     clientName: contact.name,
@@ -62,7 +77,11 @@ export function fromExchange({ submission, project, contact }: Exchange, proposa
 /**
  * The deposit fields of a new appointment. A deposit that was already paid for the request counts for this date too.
  */
-export async function depositFor(tx: Database, { submission }: Exchange, proposal: ProposalRow | undefined) {
+export async function depositFor(
+  tx: Database,
+  { submission }: LockedSubmission,
+  proposal: ProposalRow | undefined,
+) {
   const { paidCents } = await readDeposit(tx, submission.id);
   if (paidCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: paidCents };
   if (!proposal?.depositCents) return { depositState: 'NONE' as const };
@@ -70,28 +89,28 @@ export async function depositFor(tx: Database, { submission }: Exchange, proposa
   return {
     depositState: 'DUE' as const,
     depositCents,
-    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
+    depositDueAt: depositDueHours ? isoNow(depositDueHours * HOUR) : null,
     depositRelease: releaseUnpaid,
   };
 }
 
 /** Books an appointment for the request. Withdraws the other offered dates and marks the flash design as sold. */
-export async function bookExchange(
+export async function bookSubmission(
   tx: Database,
-  exchange: Exchange,
+  locked: LockedSubmission,
   by: 'CLIENT' | 'ARTIST',
   appointment: Planned,
 ): Promise<EntryRow> {
-  const { submission, artist } = exchange;
+  const { submission, artist } = locked;
   await withdrawDates(tx, [submission.id]);
   const entry = await addAppointment(tx, { ...appointment, personId: artist.userId });
   await tx
     .update(submissions)
-    .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? fromNow(), changeRequestedAt: null })
+    .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? isoNow(), changeRequestedAt: null })
     .where(eq(submissions.id, submission.id));
   // For a further session, the design has already been sold, and the artist may have put it up for sale again.
-  if (submission.state !== 'ACCEPTED') await sellDesign(tx, exchange);
-  else await reopenDeskRequest(tx, submission.id);
+  if (submission.state !== 'ACCEPTED') await sellDesign(tx, locked);
+  else await reopenStudioRequest(tx, submission.id);
 
   const { startsAt, status, depositState, depositCents: amountCents } = entry;
   const { dueAt } = deadlineOf(entry);
@@ -126,14 +145,14 @@ export async function enterAppointment(
   entered: EnteredAppointment,
 ): Promise<EntryRow> {
   const { submissionId, durationMin, ...appointment } = entered;
-  if (hasBegun(entered.startsAt)) throw new Refusal('IN_THE_PAST');
-  const endsAt = endOf(entered.startsAt, durationMin);
+  if (hasBegun(entered.startsAt)) throw new HttpError('IN_THE_PAST');
+  const endsAt = addMinutes(entered.startsAt, durationMin);
   return db.transaction(async (tx) => {
-    const exchange = submissionId ? await lockExchange(tx, requestOf(artist.id, submissionId)) : null;
+    const locked = submissionId ? await lockSubmission(tx, requestOf(artist.id, submissionId)) : null;
     await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
     const { cancellationHours } = await termsOf(tx, artist.id);
-    if (!exchange || READINGS[exchange.stage].closed) {
+    if (!locked || STAGE_VIEWS[locked.stage].closed) {
       const entry = await addAppointment(tx, {
         ...appointment,
         endsAt,
@@ -143,14 +162,14 @@ export async function enterAppointment(
       await announceAppointment(tx, entry);
       return entry;
     }
-    const proposal = await newestProposal(tx, exchange.submission.id);
-    const known = fromExchange(exchange, proposal);
+    const proposal = await newestProposal(tx, locked.submission.id);
+    const known = fromSubmission(locked, proposal);
     const isConfirmed = entered.status === 'CONFIRMED';
     // Further sessions need no second deposit, and don't prove that the first was paid.
     const deposit =
-      canMove('propose', exchange.stage) &&
-      (isConfirmed ? await arrivedDeposit(tx, exchange) : await depositFor(tx, exchange, proposal));
-    return bookExchange(tx, exchange, 'ARTIST', {
+      canMove('propose', locked.stage) &&
+      (isConfirmed ? await arrivedDeposit(tx, locked) : await depositFor(tx, locked, proposal));
+    return bookSubmission(tx, locked, 'ARTIST', {
       ...known,
       ...appointment,
       endsAt,
@@ -166,7 +185,7 @@ export async function enterAppointment(
  * The deposit of an appointment that the artist confirms right away. A late one that cost the client an earlier date
  * counts as paid, with its original amount.
  */
-async function arrivedDeposit(tx: Database, { submission }: Exchange) {
+async function arrivedDeposit(tx: Database, { submission }: LockedSubmission) {
   const { paidCents, isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
   const depositCents = paidCents || (isLate ? unconfirmedCents : 0);
   return depositCents ? { depositState: 'PAID_VERIFIED' as const, depositCents } : null;
@@ -177,16 +196,16 @@ const isOwnAppointment = ({ userId }: Owner, id: string) =>
 
 async function readAppointment(db: Database, artist: Owner, id: string): Promise<EntryRow> {
   const [entry] = await db.select().from(calendarEntries).where(isOwnAppointment(artist, id));
-  if (!entry) throw new Refusal('NOT_FOUND');
+  if (!entry) throw new HttpError('NOT_FOUND');
   return entry;
 }
 
 /** Locks an appointment and its request, and returns both. */
 async function lockAppointment(tx: Database, artist: Owner, id: string) {
   const { submissionId } = await readAppointment(tx, artist, id);
-  const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
+  const locked = submissionId ? await lockSubmission(tx, eq(submissions.id, submissionId)) : null;
   await lockCalendar(tx, artist.userId);
-  return { entry: await readAppointment(tx, artist, id), exchange };
+  return { entry: await readAppointment(tx, artist, id), locked };
 }
 
 /** Confirms, completes or cancels an appointment. Does nothing if it already has this status. */
@@ -199,11 +218,11 @@ export async function setAppointmentStatus(
   const couldCome =
     status === 'CANCELLED' ? await countFitting(db, await readAppointment(db, artist, id)) : 0;
   await db.transaction(async (tx) => {
-    const { entry, exchange } = await lockAppointment(tx, artist, id);
+    const { entry, locked } = await lockAppointment(tx, artist, id);
     if (entry.status === status) return;
-    if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
-    if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST', couldCome);
-    if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
+    if (!isLive(entry)) throw new HttpError('STATE_CHANGED');
+    if (status === 'CANCELLED') return cancelAppointment(tx, entry, locked, 'ARTIST', couldCome);
+    if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new HttpError('STATE_CHANGED');
 
     // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
     // settled in person.
@@ -214,16 +233,16 @@ export async function setAppointmentStatus(
       .where(eq(calendarEntries.id, id))
       .returning();
     if (status === 'COMPLETED') {
-      if (exchange && !(await hasMoreSessions(tx, exchange.submission.id))) {
-        await archiveDeskRequest(tx, exchange.submission.id, ARCHIVE_REASONS.tattooed);
+      if (locked && !(await hasMoreSessions(tx, locked.submission.id))) {
+        await archiveStudioRequest(tx, locked.submission.id, ARCHIVE_REASONS.tattooed);
       }
       return;
     }
-    if (exchange) {
+    if (locked) {
       const { depositCents: amountCents, startsAt } = entry;
       await addToThread(
         tx,
-        exchange.submission.id,
+        locked.submission.id,
         ...(wasDue
           ? [{ side: 'ARTIST' as const, kind: 'DEPOSIT_PAID' as const, data: { amountCents } }]
           : []),
@@ -243,18 +262,18 @@ export async function setAppointmentStatus(
 export async function cancelAppointment(
   tx: Database,
   entry: EntryRow,
-  exchange: Exchange | null,
+  locked: LockedSubmission | null,
   reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
   couldCome: number,
 ): Promise<void> {
   await tx
     .update(calendarEntries)
-    .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
+    .set({ status: 'CANCELLED', cancelledAt: isoNow(), cancelReason: reason })
     .where(eq(calendarEntries.id, entry.id));
   if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
-  const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));
-  if (exchange) {
-    const { submission } = exchange;
+  const held = locked && heldDeposit(await readDeposit(tx, locked.submission.id));
+  if (locked) {
+    const { submission } = locked;
     const { startsAt } = entry;
     await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'CANCELLED', data: { reason, startsAt } });
     if (entry.offeredDateId) {
@@ -268,7 +287,7 @@ export async function cancelAppointment(
         // The request needs the artist again, so it returns to their list even if it was removed.
         .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null, removedAt: null })
         .where(eq(submissions.id, submission.id));
-      await reopenDeskRequest(tx, submission.id);
+      await reopenStudioRequest(tx, submission.id);
       // A client who has paid a deposit keeps the design and can choose another date.
       if (!held?.isPaid) await releaseDesigns(tx, submission.id);
       // After a no-show, only the artist can offer another date. `offerAgain` would restore single ones.
@@ -283,7 +302,7 @@ export async function cancelAppointment(
       ? await tx.select({ email: users.email }).from(users).where(eq(users.id, entry.personId))
       : [];
   await announceCancellation(tx, entry, why, artist?.email);
-  if (exchange && entry.clientGone) await endWithoutClient(tx, exchange, entry);
+  if (locked && entry.clientGone) await endWithoutClient(tx, locked, entry);
   await tellOfFreedTime(tx, entry, reason, couldCome);
 }
 
@@ -293,12 +312,12 @@ export async function cancelAppointment(
  */
 async function endWithoutClient(
   tx: Database,
-  { submission }: Exchange,
+  { submission }: LockedSubmission,
   { clientName: name, clientEmail }: EntryRow,
 ): Promise<void> {
-  const exchange = await lockExchange(tx, eq(submissions.id, submission.id));
-  if (!isOpenStage(exchange.stage)) return;
-  await giveUp(tx, { ...exchange, contact: { ...exchange.contact, name } }, clientEmail ?? undefined);
+  const locked = await lockSubmission(tx, eq(submissions.id, submission.id));
+  if (!isOpenStage(locked.stage)) return;
+  await giveUp(tx, { ...locked, contact: { ...locked.contact, name } }, clientEmail ?? undefined);
 }
 
 /** Whether further sessions are booked or planned. */
@@ -306,12 +325,15 @@ async function hasMoreSessions(tx: Database, submissionId: string): Promise<bool
   const ofRequest = eq(calendarEntries.submissionId, submissionId);
   const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
   if (await tx.$count(calendarEntries, toCome)) return true;
-  const dated = await tx.$count(calendarEntries, and(ofRequest, isKept));
+  const dated = await tx.$count(calendarEntries, and(ofRequest, isNotCancelled));
   return plansMore(await newestProposal(tx, submissionId), dated);
 }
 
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {
-  return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
+  return (
+    (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isNotCancelled))) >
+    0
+  );
 }
 
 /**
@@ -329,14 +351,14 @@ export function moveAppointment(
   id: string,
   { startsAt, durationMin, notify, from }: RescheduleBody,
 ): Promise<void> {
-  const endsAt = endOf(startsAt, durationMin);
+  const endsAt = addMinutes(startsAt, durationMin);
   return db.transaction(async (tx) => {
-    const { entry, exchange } = await lockAppointment(tx, artist, id);
-    if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
+    const { entry, locked } = await lockAppointment(tx, artist, id);
+    if (!isLive(entry)) throw new HttpError('STATE_CHANGED');
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
     if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
-    if (from && !isShownAt(entry, from)) throw new Refusal('STATE_CHANGED');
-    if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    if (from && !isShownAt(entry, from)) throw new HttpError('STATE_CHANGED');
+    if (hasNewStart && hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
     await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
     const place = hasNewStart ? await placeOnMove(tx, entry, startsAt) : entry;
     const moved = await moveEntry(tx, id, {
@@ -350,8 +372,8 @@ export function moveAppointment(
       depositRelease: deadlineOf(entry).released,
     });
     if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
-    if (exchange && hasNewStart) {
-      await addToThread(tx, exchange.submission.id, {
+    if (locked && hasNewStart) {
+      await addToThread(tx, locked.submission.id, {
         side: 'ARTIST',
         kind: 'RESCHEDULED',
         data: { to: moved.startsAt },
@@ -381,22 +403,22 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       .select({ submissionId: calendarEntries.submissionId })
       .from(calendarEntries)
       .where(eq(calendarEntries.id, id));
-    const exchange = entry?.submissionId
-      ? await lockExchange(tx, eq(submissions.id, entry.submissionId))
+    const locked = entry?.submissionId
+      ? await lockSubmission(tx, eq(submissions.id, entry.submissionId))
       : null;
     const [asked] = await tx
       .update(calendarEntries)
-      .set({ rescheduleRequestedAt: fromNow(), rescheduleText: (!exchange && text) || null })
+      .set({ rescheduleRequestedAt: isoNow(), rescheduleText: (!locked && text) || null })
       .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;
     const { startsAt, personId: userId } = asked;
-    if (exchange) {
+    if (locked) {
       // Puts the request back on the artist's list if it was removed.
-      await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, exchange.submission.id));
+      await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, locked.submission.id));
       await addToThread(
         tx,
-        exchange.submission.id,
+        locked.submission.id,
         { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
         ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
       );
@@ -404,8 +426,8 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
     const wish = { what: 'MOVE' as const, startsAt, text };
     await enqueueMail(
       tx,
-      exchange
-        ? { template: 'client-reply', to: { userId }, data: { ...forArtist(exchange), ...wish } }
+      locked
+        ? { template: 'client-reply', to: { userId }, data: { ...forArtist(locked), ...wish } }
         : { template: 'move-asked', to: { userId }, data: { id, client: bookedClient(asked), ...wish } },
     );
   });
@@ -418,5 +440,5 @@ export async function keepDate(db: Database, artist: Owner, id: string): Promise
     .set({ rescheduleRequestedAt: null })
     .where(isOwnAppointment(artist, id))
     .returning();
-  if (!kept.length) throw new Refusal('NOT_FOUND');
+  if (!kept.length) throw new HttpError('NOT_FOUND');
 }

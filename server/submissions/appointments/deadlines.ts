@@ -1,12 +1,12 @@
 /** Deadlines for deposits: extensions, warnings and cancellations. */
 import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
-import { DAY, fromNow, HOUR } from '../../base/clock.ts';
-import { lockPerson } from '../../calendar/taking-time.ts';
+import { DAY, HOUR, isoNow } from '../../base/clock.ts';
+import { lockPerson } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { enqueueMail, forgetTold, isUntold } from '../../outbox/enqueue.ts';
-import { lockExchanges } from '../exchange.ts';
+import { enqueueMail, forgetNotified, isNotNotified } from '../../outbox/enqueue.ts';
+import { lockSubmissions } from '../locked-submission.ts';
 import { countFitting, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 
@@ -20,7 +20,7 @@ const isUnpaid = and(
 );
 
 /** Deadlines before this were missed because no server was running, or because a backup was restored. */
-const START = fromNow();
+const START = isoNow();
 /** Deadlines found this late were missed because the background jobs had stopped. */
 const MISSED = HOUR;
 
@@ -32,11 +32,11 @@ export async function extendMissedDeadlines(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
   const missed = await db
     .update(calendarEntries)
-    .set({ depositDueAt: fromNow(DAY) })
-    .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, fromNow(-MISSED)))))
+    .set({ depositDueAt: isoNow(DAY) })
+    .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED)))))
     .returning({ id });
   // Allow another warning, for the new deadline.
-  await forgetTold(
+  await forgetNotified(
     db,
     missed.map(({ id }) => `deposit:${id}`),
   );
@@ -51,7 +51,7 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
     const couldCome = await countFitting(db, unpaid);
     await db.transaction(async (tx) => {
       // The request may have just been deleted.
-      const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
+      const [locked = null] = submissionId ? await lockSubmissions(tx, eq(submissions.id, submissionId)) : [];
       if (!(await lockPerson(tx, personId))) return;
       // Read again after locking, as the artist may have just confirmed the appointment.
       const [entry] = await tx
@@ -59,7 +59,7 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
         .from(calendarEntries)
         .where(and(eq(calendarEntries.id, id), isOver));
       if (!entry) return;
-      await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED', couldCome);
+      await cancelAppointment(tx, entry, locked, 'DEPOSIT_EXPIRED', couldCome);
     });
   }
 }
@@ -77,8 +77,8 @@ export async function warnOfUnpaidDates(db: Database): Promise<void> {
       and(
         isUnpaid,
         gt(depositDueAt, sql`now()`),
-        lte(depositDueAt, fromNow(WARNING)),
-        isUntold(db, sql`'deposit:' || ${id}`),
+        lte(depositDueAt, isoNow(WARNING)),
+        isNotNotified(db, sql`'deposit:' || ${id}`),
       ),
     );
   for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {

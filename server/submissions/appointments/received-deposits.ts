@@ -1,15 +1,22 @@
 import { and, eq, gt, or, sql, type SQL } from 'drizzle-orm';
-import { Refusal } from '../../base/errors.ts';
-import { lockCalendar } from '../../calendar/taking-time.ts';
+import { HttpError } from '../../base/errors.ts';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { readDeposit, type RequestDeposit } from '../deposits.ts';
-import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from '../exchange.ts';
 import { isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
+import {
+  forClient,
+  lockSubmission,
+  requestOf,
+  tellClient,
+  type LockedSubmission,
+  type Owner,
+} from '../locked-submission.ts';
 import { lastOfferedDate } from '../offered-dates.ts';
-import { isOpenStage, READINGS } from '../stages.ts';
+import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { announceAppointment } from './appointment-mails.ts';
 
@@ -23,22 +30,22 @@ const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
 /** Records whether the artist has received the deposit, whatever was recorded before. */
 export function noteDeposit(db: Database, artist: Owner, id: string, received: boolean): Promise<void> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, requestOf(artist.id, id));
     await lockCalendar(tx, artist.userId);
     const deposit = await readDeposit(tx, id);
-    if (received) await takeDeposit(tx, exchange, deposit);
-    else await dropDeposit(tx, exchange, deposit);
+    if (received) await takeDeposit(tx, locked, deposit);
+    else await dropDeposit(tx, locked, deposit);
   });
 }
 
 /** Marks the deposit as paid. It counts for all dates, and confirms one that was waiting for it. */
-async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDeposit): Promise<void> {
+async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: RequestDeposit): Promise<void> {
   if (deposit.paidCents) return;
   const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
-  if (!amountCents) throw new Refusal('STATE_CHANGED');
-  const { id } = exchange.submission;
+  if (!amountCents) throw new HttpError('STATE_CHANGED');
+  const { id } = locked.submission;
   const cause = depositCause(id);
-  await dropWaiting(tx, cause);
+  await cancelQueued(tx, cause);
   const ofRequest = eq(submissionId, id);
   const isWaiting = and(eq(depositState, 'DUE'), eq(status, 'PENDING'), gt(startsAt, sql`now()`));
   const booked = await tx
@@ -57,19 +64,19 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
   }
   if (booked.length) return;
   // The design was released with the cancelled date. Give it back to the client.
-  if (isOpenStage(exchange.stage) && !(await isDesignTaken(tx, exchange.project, exchange.artist.id))) {
-    await sellDesign(tx, exchange);
+  if (isOpenStage(locked.stage) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
+    await sellDesign(tx, locked);
   }
   // The last mail to the client said that the deposit was missing, or no longer counted.
-  const { stage } = exchange;
+  const { stage } = locked;
   const data = {
-    ...forClient(exchange),
+    ...forClient(locked),
     amountCents,
-    isClosed: READINGS[stage].closed,
+    isClosed: STAGE_VIEWS[stage].closed,
     isBooked: stage === 'booked',
     isUsed: stage === 'done',
   };
-  await tellClient(tx, exchange, { template: 'deposit-received', data, cause });
+  await tellClient(tx, locked, { template: 'deposit-received', data, cause });
 }
 
 /**
@@ -78,14 +85,14 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
  */
 async function dropDeposit(
   tx: Database,
-  exchange: Exchange,
+  locked: LockedSubmission,
   { paidCents, unconfirmedCents, dueCents }: RequestDeposit,
 ): Promise<void> {
   const amountCents = paidCents || unconfirmedCents;
   if (!amountCents) return;
-  const { submission, stage, artist } = exchange;
+  const { submission, stage, artist } = locked;
   const cause = depositCause(submission.id);
-  await dropWaiting(tx, cause);
+  await cancelQueued(tx, cause);
   await tx
     .update(calendarEntries)
     .set({ depositState: 'NONE' })
@@ -95,15 +102,15 @@ async function dropDeposit(
     // Without the deposit, the client only keeps the design while a date is on offer.
     await releaseDesigns(tx, submission.id);
     const last = await lastOfferedDate(tx, submission.id);
-    if (last && !(await isDesignTaken(tx, exchange.project, artist.id))) await keepDesign(tx, exchange, last);
+    if (last && !(await isDesignTaken(tx, locked.project, artist.id))) await keepDesign(tx, locked, last);
   }
   // The conversation ends with the deposit, so the client can only reply by email.
-  const isClosed = READINGS[stage].closed;
+  const isClosed = STAGE_VIEWS[stage].closed;
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
-  await tellClient(tx, exchange, {
+  await tellClient(tx, locked, {
     template: 'deposit-dropped',
     data: {
-      ...forClient(exchange),
+      ...forClient(locked),
       slug: artist.slug,
       amountCents,
       dueCents,
@@ -119,12 +126,12 @@ async function dropDeposit(
  * Records that the client never paid for a cancelled date, so that the conversation can close. The artist can still
  * correct this.
  */
-export function denyDeposit(db: Database, which: SQL | undefined): Promise<void> {
+export function denyDeposit(db: Database, where: SQL | undefined): Promise<void> {
   return db.transaction(async (tx) => {
-    const { submission, artist } = await lockExchange(tx, which);
+    const { submission, artist } = await lockSubmission(tx, where);
     await lockCalendar(tx, artist.userId);
     const { paidCents, unconfirmedCents: amountCents } = await readDeposit(tx, submission.id);
-    if (paidCents) throw new Refusal('STATE_CHANGED');
+    if (paidCents) throw new HttpError('STATE_CHANGED');
     if (!amountCents) return;
     await tx
       .update(calendarEntries)

@@ -1,12 +1,12 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { beforeEach, expect, it } from 'vitest';
-import { DAY, fromNow, HOUR, MINUTE } from '../../base/clock.ts';
+import { DAY, HOUR, isoNow, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
-import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/exchange.ts';
+import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
 import { chooseDate } from '../proposals/choices.ts';
 import { propose } from '../proposals/proposals.ts';
 import { newsCause } from './appointment-mails.ts';
@@ -25,7 +25,7 @@ async function newMails(): Promise<string[]> {
 
 async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
   const artist = await newArtist(db, settings);
-  const { id, which } = await newRequest(db, artist);
+  const { id, where } = await newRequest(db, artist);
   const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];
   await propose(db, artist, id, { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots });
   const [date] = await db.select().from(offeredDates).where(eq(offeredDates.submissionId, id));
@@ -33,7 +33,7 @@ async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
     id,
     artist,
     date,
-    choose: () => chooseDate(db, which, date.id),
+    choose: () => chooseDate(db, where, date.id),
     ofRequest: eq(calendarEntries.submissionId, id),
   };
 }
@@ -49,12 +49,12 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
   await releaseUnpaidDates(db);
   expect(await newMails()).toEqual([]);
 
-  await db.update(calendarEntries).set({ depositDueAt: fromNow(11 * HOUR) });
+  await db.update(calendarEntries).set({ depositDueAt: isoNow(11 * HOUR) });
   await warnOfUnpaidDates(db);
   await warnOfUnpaidDates(db);
   expect(await newMails()).toEqual(['deposit-expiring']);
 
-  await db.update(calendarEntries).set({ depositDueAt: fromNow(-1) });
+  await db.update(calendarEntries).set({ depositDueAt: isoNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
   // One mail for each side. The artist's also mentions the request that would fit into the free time.
@@ -75,7 +75,7 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
 it('doesn’t cancel an appointment that has already begun because of a missing deposit', async () => {
   const { id, choose, ofRequest } = await quoted({ depositCents: 5000 });
   await choose();
-  const [startsAt, endsAt, depositDueAt] = [-2 * HOUR, HOUR, -HOUR].map(fromNow);
+  const [startsAt, endsAt, depositDueAt] = [-2 * HOUR, HOUR, -HOUR].map(isoNow);
   await db.update(calendarEntries).set({ startsAt, endsAt, depositDueAt }).where(ofRequest);
   await releaseUnpaidDates(db);
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
@@ -85,7 +85,7 @@ it('sends no mail when an appointment is cancelled after it has taken place', as
   const { artist, choose, ofRequest } = await quoted();
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
-  const [startsAt, endsAt] = [-3 * HOUR, -HOUR].map(fromNow);
+  const [startsAt, endsAt] = [-3 * HOUR, -HOUR].map(isoNow);
   await db.update(calendarEntries).set({ startsAt, endsAt }).where(ofRequest);
   await db.delete(outbox);
   await setAppointmentStatus(db, artist, id, 'CANCELLED');
@@ -121,8 +121,8 @@ it('sends one appointment reminder, and another if the appointment is moved', as
   await silent.choose();
   await db.delete(outbox);
   const comesIn = async (hours: number, madeBefore = 5 * DAY, toldBefore = madeBefore) => {
-    const [startsAt, endsAt, createdAt] = [hours * HOUR, (hours + 2) * HOUR, -madeBefore].map(fromNow);
-    const toldAt = fromNow(-toldBefore);
+    const [startsAt, endsAt, createdAt] = [hours * HOUR, (hours + 2) * HOUR, -madeBefore].map(isoNow);
+    const toldAt = isoNow(-toldBefore);
     await db.update(calendarEntries).set({ startsAt, endsAt, createdAt, toldAt }).where(ofRequest);
     await db.update(calendarEntries).set({ createdAt }).where(silent.ofRequest);
     await remindOfAppointments(db);
@@ -186,15 +186,15 @@ it('sends no proposal reminder while the client has a date with another artist',
   expect(await reminders()).toBe(0);
   await db
     .update(threadItems)
-    .set({ createdAt: fromNow(-49 * HOUR) })
+    .set({ createdAt: isoNow(-49 * HOUR) })
     .where(eq(threadItems.kind, 'CANCELLED'));
   expect(await reminders()).toBe(1);
 });
 
 /** Backdates all proposals and conversations. */
 async function happened(ago: number): Promise<void> {
-  await db.update(proposals).set({ sentAt: fromNow(-ago) });
-  await db.update(threadItems).set({ createdAt: fromNow(-ago) });
+  await db.update(proposals).set({ sentAt: isoNow(-ago) });
+  await db.update(threadItems).set({ createdAt: isoNow(-ago) });
 }
 
 it('sends a proposal reminder before its last date passes, but not right after a cancellation', async () => {
@@ -205,7 +205,7 @@ it('sends a proposal reminder before its last date passes, but not right after a
   };
   await happened(13 * HOUR);
   expect(await remind()).toBe(0);
-  const soon = { startsAt: fromNow(20 * HOUR), endsAt: fromNow(22 * HOUR) };
+  const soon = { startsAt: isoNow(20 * HOUR), endsAt: isoNow(22 * HOUR) };
   await db.update(offeredDates).set(soon).where(eq(offeredDates.id, date.id));
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
@@ -223,10 +223,10 @@ it('replaces unsent reminders when the appointment changes', async () => {
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
   const [startsAt, endsAt] = [inDays(2, 10), inDays(2, 12)];
-  const longAgo = { createdAt: fromNow(-5 * DAY), toldAt: fromNow(-5 * DAY) };
+  const longAgo = { createdAt: isoNow(-5 * DAY), toldAt: isoNow(-5 * DAY) };
   await db
     .update(calendarEntries)
-    .set({ startsAt, endsAt, depositDueAt: fromNow(11 * HOUR), ...longAgo })
+    .set({ startsAt, endsAt, depositDueAt: isoNow(11 * HOUR), ...longAgo })
     .where(ofRequest);
   await db.delete(outbox);
   const remind = async () => {
@@ -252,10 +252,10 @@ it('sends a reminder even if hundreds of earlier appointments have no email addr
   const entry = (minute: number, more = {}) => ({
     personId,
     kind: 'BOOKING' as const,
-    createdAt: fromNow(-5 * DAY),
+    createdAt: isoNow(-5 * DAY),
     ...more,
-    startsAt: fromNow(HOUR + minute * MINUTE),
-    endsAt: fromNow(HOUR + (minute + 1) * MINUTE),
+    startsAt: isoNow(HOUR + minute * MINUTE),
+    endsAt: isoNow(HOUR + (minute + 1) * MINUTE),
   });
   await db.insert(calendarEntries).values(Array.from({ length: 600 }, (_, minute) => entry(minute)));
   await db.insert(calendarEntries).values(entry(700, { clientEmail: 'last@example.org' }));
@@ -276,14 +276,14 @@ it('extends a deposit deadline that passed while the server was down', async () 
   const warnings = async () => {
     await db
       .update(calendarEntries)
-      .set({ depositDueAt: fromNow(11 * HOUR) })
+      .set({ depositDueAt: isoNow(11 * HOUR) })
       .where(ofRequest);
     await warnOfUnpaidDates(db);
     return db.$count(outbox, eq(outbox.template, 'deposit-expiring'));
   };
   // One by mail and one as a push notification.
   expect(await warnings()).toBe(2);
-  expect(await deadline(fromNow(-10 * MINUTE))).toBe('PENDING');
+  expect(await deadline(isoNow(-10 * MINUTE))).toBe('PENDING');
   expect(await warnings()).toBe(4);
-  expect(await deadline(fromNow(-1))).toBe('CANCELLED');
+  expect(await deadline(isoNow(-1))).toBe('CANCELLED');
 });

@@ -1,15 +1,15 @@
 import { and, eq, gte, isNotNull, isNull, lte, max, notExists, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../../auth/person.ts';
-import { DAY, fromNow, HOUR, isPast } from '../../base/clock.ts';
-import { isToCome } from '../../calendar/entries.ts';
+import { DAY, HOUR, isoNow, isPast } from '../../base/clock.ts';
+import { isUpcoming } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
-import { enqueueMail, isUntold } from '../../outbox/enqueue.ts';
-import { clientOf, isStillHere } from '../exchange.ts';
+import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
+import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
@@ -33,14 +33,14 @@ export async function remindOfAppointments(db: Database): Promise<void> {
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
-        isToCome,
+        isUpcoming,
         isOpenAccount,
         or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
-        lte(startsAt, fromNow(EARLIEST_REMINDER)),
+        lte(startsAt, isoNow(EARLIEST_REMINDER)),
         sql`${startsAt} - ${ahead} BETWEEN greatest(${createdAt}, ${toldAt}) AND now()`,
-        or(isNull(toldAt), lte(toldAt, fromNow(-JUST_HEARD))),
+        or(isNull(toldAt), lte(toldAt, isoNow(-JUST_HEARD))),
         sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
-        isUntold(db, dedupeKey),
+        isNotNotified(db, dedupeKey),
       ),
     );
   for (const { entry, dedupeKey } of coming) {
@@ -74,7 +74,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
     // Includes dates cancelled by another artist, as the client then has to choose again.
     .where(
       and(
-        gte(createdAt, fromNow(-LATEST_REMINDER)),
+        gte(createdAt, isoNow(-LATEST_REMINDER)),
         or(eq(asked.id, submissions.id), eq(threadItems.kind, 'CANCELLED')),
       ),
     )
@@ -100,7 +100,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
-        sql`${lastWord} <= ${fromNow(-JUST_HEARD)}`,
+        sql`${lastWord} <= ${isoNow(-JUST_HEARD)}`,
         eq(submissions.state, 'QUOTED'),
         isStillHere,
         isNull(submissions.changeRequestedAt),
@@ -112,7 +112,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
             .where(and(eq(chosen.projectId, projects.id), eq(chosen.state, 'ACCEPTED'))),
         ),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
-        isUntold(db, sql`'proposal:' || ${id}`),
+        isNotNotified(db, sql`'proposal:' || ${id}`),
       ),
     );
   const dates = await readDates(

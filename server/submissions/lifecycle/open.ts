@@ -1,13 +1,13 @@
 import { and, eq } from 'drizzle-orm';
-import { fromNow } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { shortClient } from '../../calendar/client-name.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
-import { dropWaiting, enqueueMail } from '../../outbox/enqueue.ts';
-import { isStillHere } from '../exchange.ts';
+import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { holdDesign } from '../flash-holds.ts';
+import { isStillHere } from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, type Undoable } from '../undo.ts';
@@ -37,21 +37,21 @@ export async function openSubmission(
 ): Promise<string> {
   const [opened] = await tx
     .insert(submissions)
-    .values({ projectId: project.id, artistId, passedFrom, originId, receivedAt: fromNow() })
+    .values({ projectId: project.id, artistId, passedFrom, originId, receivedAt: isoNow() })
     .onConflictDoNothing()
     .returning({ id: submissions.id });
-  if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');
+  if (!opened) throw new HttpError('COLLEAGUE_HAS_IT');
   const { id } = opened;
   // Read after the insert, which waits if the artist's account is just being closed.
   const [artist] = await tx
     .select({ userId: artists.userId, slug: artists.slug })
     .from(artists)
     .where(and(eq(artists.id, artistId), isStillHere));
-  if (!artist) throw new Refusal('TARGET_CLOSED');
+  if (!artist) throw new HttpError('TARGET_CLOSED');
 
   await dropRefusal(tx, project.id, artist.slug);
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
-  if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
+  if (!(await holdDesign(tx, project, { id, artistId }))) throw new HttpError('FLASH_TAKEN');
   if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
   await countNewRequest(tx, { id: artistId, userId: artist.userId });
   return id;
@@ -64,7 +64,7 @@ async function dropRefusal(tx: Database, project: string, artist: string): Promi
     .select({ id })
     .from(keptReplies)
     .where(and(eq(projectId, project), eq(artistSlug, artist)));
-  await dropWaiting(tx, ...deleted.map(({ id }) => closingCause(id)));
+  await cancelQueued(tx, ...deleted.map(({ id }) => closingCause(id)));
 }
 
 export async function announceRequest(

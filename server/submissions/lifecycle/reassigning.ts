@@ -1,12 +1,12 @@
 import type { Database } from '../../database/connect.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { moneyWith } from '../deposits.ts';
-import { forClient, tellClient, type Exchange } from '../exchange.ts';
+import { forClient, tellClient, type LockedSubmission } from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
-import { isOpenStage, READINGS } from '../stages.ts';
+import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, undoable } from '../undo.ts';
-import { close, giveBack } from './closing.ts';
+import { close, giveBack } from './declining.ts';
 import { openSubmission } from './open.ts';
 
 interface NewHands {
@@ -25,12 +25,12 @@ interface NewHands {
 export async function reassign(
   tx: Database,
   project: ProjectRow,
-  requests: readonly Exchange[],
-  from: Exchange | null,
+  requests: readonly LockedSubmission[],
+  from: LockedSubmission | null,
   { artistId, name, studioName, isAnnounced }: NewHands,
 ): Promise<string | null> {
   const before = requests.find(({ artist }) => artist.id === artistId);
-  if (before && !READINGS[before.stage].closed) return before.submission.id;
+  if (before && !STAGE_VIEWS[before.stage].closed) return before.submission.id;
 
   const left = from && isOpenStage(from.stage) ? from : null;
   if (left) await takeBack(tx, left, studioName);
@@ -41,7 +41,7 @@ export async function reassign(
   const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
   if (former) {
     const { id } = former.submission;
-    if (!left) await dropWaiting(tx, closingCause(id));
+    if (!left) await cancelQueued(tx, closingCause(id));
     const money = await moneyWith(tx, former);
     const data = { ...forClient(former), ...money, studio: studioName, colleague: name };
     await tellClient(tx, former, { template: 'reassigned', data, ...undoable(id) });
@@ -50,15 +50,15 @@ export async function reassign(
 }
 
 /** Takes the request from its artist on behalf of the studio. The artist didn't pass it on, and so can't reopen it. */
-async function takeBack(tx: Database, exchange: Exchange, studio: string): Promise<void> {
-  await close(tx, exchange, 'PASSED');
+async function takeBack(tx: Database, locked: LockedSubmission, studio: string): Promise<void> {
+  await close(tx, locked, 'PASSED');
   const item = { side: 'ARTIST', kind: 'PASSED', text: null } as const;
-  await addToThread(tx, exchange.submission.id, { ...item, data: { toName: studio, returned: true } });
+  await addToThread(tx, locked.submission.id, { ...item, data: { toName: studio, returned: true } });
 }
 
 /** Takes a request back from an artist who is leaving the studio that assigned it. Needs its lock. */
-export async function returnToStudio(tx: Database, exchange: Exchange, studio: string): Promise<void> {
-  await takeBack(tx, exchange, studio);
-  const data = { ...forClient(exchange), ...(await moneyWith(tx, exchange)), studio };
-  await tellClient(tx, exchange, { template: 'returned', data });
+export async function returnToStudio(tx: Database, locked: LockedSubmission, studio: string): Promise<void> {
+  await takeBack(tx, locked, studio);
+  const data = { ...forClient(locked), ...(await moneyWith(tx, locked)), studio };
+  await tellClient(tx, locked, { template: 'returned', data });
 }

@@ -1,11 +1,11 @@
 /** Removes requests from an artist's list, temporarily or for good. */
 import { and, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
-import { Refusal } from '../../base/errors.ts';
-import { piecesOf } from '../../base/pieces.ts';
-import { othersTurn, type Database } from '../../database/connect.ts';
+import { chunk } from '../../base/chunk.ts';
+import { HttpError } from '../../base/errors.ts';
+import { yieldToEventLoop, type Database } from '../../database/connect.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { readDeposits } from '../deposits.ts';
-import { lockExchanges, requestIds, type Owner } from '../exchange.ts';
+import { lockSubmissions, requestIds, type Owner } from '../locked-submission.ts';
 import { isListed, OPEN_STATES } from '../stages.ts';
 import { keepReplies } from '../views/kept-replies.ts';
 
@@ -20,13 +20,13 @@ export async function removeRequest(
   forGood: boolean,
 ): Promise<void> {
   const isOthers = and(eq(submissions.id, id), ne(submissions.artistId, artist.id));
-  if (await db.$count(submissions, isOthers)) throw new Refusal('NOT_FOUND');
+  if (await db.$count(submissions, isOthers)) throw new HttpError('NOT_FOUND');
   const left = await removeRequests(db, artist, [id], forGood);
-  if (left.length) throw new Refusal('STATE_CHANGED');
+  if (left.length) throw new HttpError('STATE_CHANGED');
 }
 
 /** Batch size when deleting requests with their conversations. */
-const GONE_TOGETHER = 50;
+const DELETE_BATCH_SIZE = 50;
 
 /**
  * Removes these requests if possible. Returns the ids of those that stay, e.g. because they were reopened on another
@@ -50,16 +50,16 @@ export async function removeRequests(
     return requestIds(db, and(own, isListed));
   }
   const there = await requestIds(db, own);
-  for (const some of piecesOf(there, GONE_TOGETHER)) {
+  for (const some of chunk(there, DELETE_BATCH_SIZE)) {
     await db.transaction((tx) => deleteClosed(tx, and(eq(artistId, artist.id), inArray(id, some))));
-    await othersTurn();
+    await yieldToEventLoop();
   }
   return requestIds(db, own);
 }
 
-async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void> {
+async function deleteClosed(tx: Database, where: SQL | undefined): Promise<void> {
   const { id, state } = submissions;
-  const closed = await lockExchanges(tx, and(which, inArray(state, ['DECLINED', 'WITHDRAWN'])));
+  const closed = await lockSubmissions(tx, and(where, inArray(state, ['DECLINED', 'WITHDRAWN'])));
   const ids = closed.map(({ submission }) => submission.id);
   const depositOf = await readDeposits(tx, ids);
   // While the artist may have the client's money, the two must be able to write to each other.
@@ -74,7 +74,7 @@ async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void>
 
 export async function restoreRequest(db: Database, artist: Owner, id: string): Promise<void> {
   const left = await restoreRequests(db, artist, [id]);
-  if (left.length) throw new Refusal('NOT_FOUND');
+  if (left.length) throw new HttpError('NOT_FOUND');
 }
 
 /** Puts these requests back on the artist's list. Returns the ids of those that have been deleted. */

@@ -4,7 +4,7 @@ import type { Database } from '../../database/connect.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import type { Owner } from '../exchange.ts';
+import type { Owner } from '../locked-submission.ts';
 import { isOpenRequest } from '../stages.ts';
 
 /** Closes the artist's books if the limit of open requests is reached. */

@@ -1,18 +1,18 @@
 /** The client's responses to a proposal: choosing a date, asking for another proposal, or withdrawing the request. */
 import { and, eq, type SQL } from 'drizzle-orm';
-import { fromNow, isPast } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { isPast, isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { clashes } from '../../calendar/availability.ts';
-import { isKept } from '../../calendar/entries.ts';
-import { lockCalendar } from '../../calendar/taking-time.ts';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
+import { isNotCancelled } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { citiesOf, isOtherCity } from '../../workplaces/workplace.ts';
-import { bookExchange, depositFor, fromExchange } from '../appointments/appointments.ts';
-import { forArtist, lockExchange, tellArtist, type Exchange } from '../exchange.ts';
+import { bookSubmission, depositFor, fromSubmission } from '../appointments/appointments.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
+import { forArtist, lockSubmission, tellArtist, type LockedSubmission } from '../locked-submission.ts';
 import { newestProposal } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
@@ -25,52 +25,52 @@ import { offerCause } from '../undo.ts';
  */
 export function chooseDate(
   db: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   dateId: string,
   city?: string | null,
 ): Promise<string> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, which);
-    const { id } = exchange.submission;
+    const locked = await lockSubmission(tx, where);
+    const { id } = locked.submission;
     if (await isChosen(tx, id, dateId)) return id;
-    checkMove('chooseDate', exchange.stage);
-    await takeDate(tx, exchange, dateId, city);
+    checkMove('chooseDate', locked.stage);
+    await takeDate(tx, locked, dateId, city);
     return id;
   });
 }
 
 async function isChosen(tx: Database, submissionId: string, dateId: string): Promise<boolean> {
   const ofRequest = eq(calendarEntries.submissionId, submissionId);
-  const booked = and(ofRequest, eq(calendarEntries.offeredDateId, dateId), isKept);
+  const booked = and(ofRequest, eq(calendarEntries.offeredDateId, dateId), isNotCancelled);
   return (await tx.$count(calendarEntries, booked)) > 0;
 }
 
 async function takeDate(
   tx: Database,
-  exchange: Exchange,
+  locked: LockedSubmission,
   dateId: string,
   city?: string | null,
 ): Promise<void> {
-  const { submission, artist } = exchange;
+  const { submission, artist } = locked;
   await lockCalendar(tx, artist.userId);
   const thisDate = and(eq(offeredDates.id, dateId), eq(offeredDates.submissionId, submission.id));
   const [date] = await tx.select().from(offeredDates).where(thisDate);
-  if (!date) throw new Refusal('NOT_FOUND');
+  if (!date) throw new HttpError('NOT_FOUND');
   // The artist has withdrawn or replaced this offer. "Taken" would be wrong, as the time may still be free.
-  if (date.status === 'WITHDRAWN') throw new Refusal('STATE_CHANGED');
+  if (date.status === 'WITHDRAWN') throw new HttpError('STATE_CHANGED');
   const { startsAt, endsAt } = date;
   const isOffered = date.status === 'OFFERED' && !isPast(startsAt);
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
-  if (!isOffered || inTheWay.length) throw new Refusal('SLOT_TAKEN');
+  if (!isOffered || inTheWay.length) throw new HttpError('SLOT_TAKEN');
   const [goesTo] = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, [startsAt]);
-  if (isOtherCity(city, goesTo)) throw new Refusal('STATE_CHANGED');
+  if (isOtherCity(city, goesTo)) throw new HttpError('STATE_CHANGED');
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
-  await dropWaiting(tx, offerCause(dateId));
+  await cancelQueued(tx, offerCause(dateId));
 
   const proposal = await newestProposal(tx, submission.id);
-  const deposit = await depositFor(tx, exchange, proposal);
-  await bookExchange(tx, exchange, 'CLIENT', {
-    ...fromExchange(exchange, proposal),
+  const deposit = await depositFor(tx, locked, proposal);
+  await bookSubmission(tx, locked, 'CLIENT', {
+    ...fromSubmission(locked, proposal),
     ...deposit,
     startsAt,
     endsAt,
@@ -78,32 +78,32 @@ async function takeDate(
     status: deposit.depositState === 'DUE' ? 'PENDING' : 'CONFIRMED',
   });
   const dueCents = deposit.depositState === 'DUE' ? deposit.depositCents : undefined;
-  const data = { ...forArtist(exchange), what: 'DATE' as const, startsAt, dueCents };
-  await tellArtist(tx, exchange, { template: 'client-reply', data });
+  const data = { ...forArtist(locked), what: 'DATE' as const, startsAt, dueCents };
+  await tellArtist(tx, locked, { template: 'client-reply', data });
 }
 
 /** Asks the artist for another proposal. Has no effect if the client is already waiting for one. */
-export function requestChange(db: Database, which: SQL | undefined): Promise<string> {
+export function requestChange(db: Database, where: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, which);
-    const { id, changeRequestedAt } = exchange.submission;
-    checkMove('requestChange', exchange.stage);
+    const locked = await lockSubmission(tx, where);
+    const { id, changeRequestedAt } = locked.submission;
+    checkMove('requestChange', locked.stage);
     if (changeRequestedAt) return id;
-    await tx.update(submissions).set({ changeRequestedAt: fromNow() }).where(eq(submissions.id, id));
+    await tx.update(submissions).set({ changeRequestedAt: isoNow() }).where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'CLIENT', kind: 'CHANGE_REQUESTED' });
-    const data = { ...forArtist(exchange), what: 'CHANGE' as const };
-    await tellArtist(tx, exchange, { template: 'client-reply', data });
+    const data = { ...forArtist(locked), what: 'CHANGE' as const };
+    await tellArtist(tx, locked, { template: 'client-reply', data });
     return id;
   });
 }
 
 /** Withdraws the request for good: the artist can't reopen it. */
-export function withdraw(db: Database, which: SQL | undefined): Promise<string> {
+export function withdraw(db: Database, where: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, which);
-    const { id } = exchange.submission;
-    if (exchange.stage === 'withdrawn') return id;
-    await giveUp(tx, exchange);
+    const locked = await lockSubmission(tx, where);
+    const { id } = locked.submission;
+    if (locked.stage === 'withdrawn') return id;
+    await giveUp(tx, locked);
     return id;
   });
 }

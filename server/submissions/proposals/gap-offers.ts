@@ -1,16 +1,16 @@
 /** Single dates that an artist offers to fill a gap in the calendar, even before naming a price. */
 import { and, asc, eq, sql } from 'drizzle-orm';
 import type { ProposalSlot } from '../../../contract/requests.ts';
-import { endOf, fromNow, isPast } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { addMinutes, isPast, isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { clashes } from '../../calendar/availability.ts';
-import { lockCalendar } from '../../calendar/taking-time.ts';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
-import { forClient, lockExchange, requestOf, tellClient, type Owner } from '../exchange.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
+import { forClient, lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
 import {
   lastAnswerAt,
   lastOfferedDate,
@@ -18,7 +18,7 @@ import {
   openWish,
   type ProposalRow,
 } from '../offered-dates.ts';
-import { canMove, READINGS } from '../stages.ts';
+import { canMove, STAGE_VIEWS } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { offerCause, undoableOffer } from '../undo.ts';
@@ -26,13 +26,13 @@ import { offerCause, undoableOffer } from '../undo.ts';
 /** Offers an additional date. Returns its id, even if it was already on offer. */
 export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
   const { startsAt } = slot;
-  const endsAt = endOf(startsAt, slot.durationMin);
+  const endsAt = addMinutes(startsAt, slot.durationMin);
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, requestOf(artist.id, id));
-    if (!canMove('offerDate', exchange.stage) || isPast(startsAt)) throw new Refusal('SLOT_TAKEN');
+    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    if (!canMove('offerDate', locked.stage) || isPast(startsAt)) throw new HttpError('SLOT_TAKEN');
     await lockCalendar(tx, artist.userId);
     const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
-    if (inTheWay.length) throw new Refusal('SLOT_TAKEN');
+    if (inTheWay.length) throw new HttpError('SLOT_TAKEN');
     const { submissionId, status, startsAt: start } = offeredDates;
     const [known] = await tx
       .select({ id: offeredDates.id })
@@ -41,23 +41,23 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     if (known) return known.id;
 
     const proposal = (await newestProposal(tx, id)) ?? (await proposeWithoutPrice(tx, artist.id, id));
-    const previousState = exchange.submission.state;
+    const previousState = locked.submission.state;
     const [date] = await tx
       .insert(offeredDates)
       .values({ proposalId: proposal.id, submissionId: id, startsAt, endsAt, fromGap: true, previousState })
       .returning();
     await tx
       .update(submissions)
-      .set({ state: 'QUOTED', respondedAt: fromNow(), changeRequestedAt: null })
+      .set({ state: 'QUOTED', respondedAt: isoNow(), changeRequestedAt: null })
       .where(eq(submissions.id, id));
-    await keepDesign(tx, exchange, startsAt);
+    await keepDesign(tx, locked, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
     const dates = [date.startsAt];
     const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
-    await tellClient(tx, exchange, {
+    await tellClient(tx, locked, {
       template: 'proposal',
-      data: { ...forClient(exchange), priceCents: proposal.priceCents, dates, cities, note: null },
+      data: { ...forClient(locked), priceCents: proposal.priceCents, dates, cities, note: null },
       ...undoableOffer(date.id),
     });
     return date.id;
@@ -73,7 +73,7 @@ async function proposeWithoutPrice(
   const terms = await termsOf(tx, artistId);
   const [proposal] = await tx
     .insert(proposals)
-    .values({ submissionId, sentAt: fromNow(), ...terms })
+    .values({ submissionId, sentAt: isoNow(), ...terms })
     .returning();
   return proposal;
 }
@@ -81,20 +81,20 @@ async function proposeWithoutPrice(
 /** Withdraws an offered date and every trace of the offer. Idempotent. */
 export function takeDateBack(db: Database, artist: Owner, id: string, dateId: string): Promise<void> {
   return db.transaction(async (tx) => {
-    const { stage } = await lockExchange(tx, requestOf(artist.id, id));
+    const { stage } = await lockSubmission(tx, requestOf(artist.id, id));
     const ofRequest = and(eq(offeredDates.submissionId, id), eq(offeredDates.fromGap, true));
     const [date] = await tx
       .select()
       .from(offeredDates)
       .where(and(ofRequest, eq(offeredDates.id, dateId)));
     if (!date) return;
-    if (date.status === 'CHOSEN') throw new Refusal('DATE_CHOSEN');
-    if (READINGS[stage].closed) throw new Refusal('STATE_CHANGED');
+    if (date.status === 'CHOSEN') throw new HttpError('DATE_CHOSEN');
+    if (STAGE_VIEWS[stage].closed) throw new HttpError('STATE_CHANGED');
     // Already withdrawn. Keep the row: deleting it could delete the only proposal that the client has.
     if (date.status === 'WITHDRAWN') return;
 
     await tx.delete(offeredDates).where(eq(offeredDates.id, dateId));
-    await dropWaiting(tx, offerCause(dateId));
+    await cancelQueued(tx, offerCause(dateId));
     await tx
       .delete(threadItems)
       .where(

@@ -4,15 +4,15 @@ import { and, asc, eq } from 'drizzle-orm';
 import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
 import type { ProposalBody, ProposalSlot } from '../../../contract/requests.ts';
 import type { Instant } from '../../../contract/shared.ts';
-import { DAY, endOf, fromNow, instantOf } from '../../base/clock.ts';
-import { Refusal } from '../../base/errors.ts';
+import { DAY, addMinutes, instantOf, isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
 import { clashes } from '../../calendar/availability.ts';
-import { lockCalendar } from '../../calendar/taking-time.ts';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { offeredDates, proposals, submissions } from '../../database/schema/projects.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
-import { forClient, lockExchange, requestOf, tellClient, type Owner } from '../exchange.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
+import { forClient, lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
 import { askingCause, newestProposal, withdrawDates, type ProposalRow } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { termsOf } from '../terms.ts';
@@ -37,8 +37,8 @@ export async function propose(
   // Prices are whole euros everywhere, but older versions of the phone app still send cents.
   const priceCents = Math.round(typedCents / 100) * 100;
   await db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, requestOf(artist.id, id));
-    checkMove('propose', exchange.stage);
+    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    checkMove('propose', locked.stage);
     await lockCalendar(tx, artist.userId);
     await refuseTaken(tx, artist.userId, slots);
     const offer = {
@@ -51,19 +51,19 @@ export async function propose(
     };
     const newest = await newestProposal(tx, id);
     // A retry after a lost response must not send the proposal twice.
-    const isRepeated = newest && !exchange.submission.changeRequestedAt;
+    const isRepeated = newest && !locked.submission.changeRequestedAt;
     if (isRepeated && (await isOnOffer(tx, newest, offer, slots))) return;
     // Don't silently replace a newer proposal that was sent from another device.
-    if (from !== undefined && from !== (newest?.sentAt ?? null)) throw new Refusal('STATE_CHANGED');
+    if (from !== undefined && from !== (newest?.sentAt ?? null)) throw new HttpError('STATE_CHANGED');
 
     const dates = await store(tx, id, offer, slots);
     await shortenHold(tx, id);
-    await keepDesign(tx, exchange, dates[dates.length - 1]);
+    await keepDesign(tx, locked, dates[dates.length - 1]);
     const data = { quoteCents: priceCents, estimatedHours, sessions };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', data });
     const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
-    const mail = { ...forClient(exchange), priceCents, dates, cities, note };
-    await tellClient(tx, exchange, { template: 'proposal', data: mail, cause: askingCause(id) });
+    const mail = { ...forClient(locked), priceCents, dates, cities, note };
+    await tellClient(tx, locked, { template: 'proposal', data: mail, cause: askingCause(id) });
   });
 }
 
@@ -72,23 +72,23 @@ const FURTHEST = (MANUAL_HORIZON_DAYS + 1) * DAY;
 
 function checkOrder(slots: readonly ProposalSlot[]): void {
   const starts = slots.map(({ startsAt }) => Date.parse(startsAt));
-  if (starts.some((start, index) => index > 0 && start <= starts[index - 1])) throw new Refusal('INVALID');
-  if (starts[0] <= Date.now()) throw new Refusal('IN_THE_PAST');
-  if (starts[starts.length - 1] > Date.now() + FURTHEST) throw new Refusal('INVALID');
+  if (starts.some((start, index) => index > 0 && start <= starts[index - 1])) throw new HttpError('INVALID');
+  if (starts[0] <= Date.now()) throw new HttpError('IN_THE_PAST');
+  if (starts[starts.length - 1] > Date.now() + FURTHEST) throw new HttpError('INVALID');
 }
 
 /** Throws if any of the dates is no longer free. */
 async function refuseTaken(tx: Database, personId: string, slots: readonly ProposalSlot[]): Promise<void> {
   for (const [slotIndex, slot] of slots.entries()) {
     const [conflict] = await clashes(tx, { personId, ...timeOf(slot) });
-    if (conflict) throw new Refusal('BOOKING_CONFLICT', { conflict, slotIndex });
+    if (conflict) throw new HttpError('BOOKING_CONFLICT', { conflict, slotIndex });
   }
 }
 
 /** Start and end, in the format in which the database returns them. */
 const timeOf = ({ startsAt, durationMin }: ProposalSlot) => ({
   startsAt: instantOf(startsAt),
-  endsAt: endOf(startsAt, durationMin),
+  endsAt: addMinutes(startsAt, durationMin),
 });
 
 type Offer = Omit<ProposalRow, 'id' | 'submissionId' | 'sentAt'>;
@@ -117,7 +117,7 @@ async function store(
   slots: readonly ProposalSlot[],
 ): Promise<Instant[]> {
   await withdrawDates(tx, [submissionId]);
-  const sentAt = fromNow();
+  const sentAt = isoNow();
   const [{ proposalId }] = await tx
     .insert(proposals)
     .values({ ...offer, submissionId, sentAt })

@@ -1,33 +1,33 @@
 /** The artist's questions about a request, and the client's answers. */
 import { and, eq, lt, sql, type SQL } from 'drizzle-orm';
 import type { AskBody } from '../../../contract/requests.ts';
-import { fromNow, isPast, MINUTE } from '../../base/clock.ts';
+import { isoNow, isPast, MINUTE } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
-import { dropWaiting } from '../../outbox/enqueue.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import {
   forArtist,
   forClient,
-  lockExchange,
+  lockSubmission,
   requestOf,
   tellArtist,
   tellClient,
-  type Exchange,
+  type LockedSubmission,
   type Owner,
-} from '../exchange.ts';
+} from '../locked-submission.ts';
 import { askingCause } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 
 export function ask(db: Database, artist: Owner, id: string, { question, preset }: AskBody): Promise<void> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, requestOf(artist.id, id));
-    checkMove('ask', exchange.stage);
-    const { question: lastQuestion, askedAt } = exchange.submission;
+    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    checkMove('ask', locked.stage);
+    const { question: lastQuestion, askedAt } = locked.submission;
     // A retry after a lost response must not send the question twice.
-    const isRepeated = exchange.stage === 'asked' && question === lastQuestion;
+    const isRepeated = locked.stage === 'asked' && question === lastQuestion;
     if (isRepeated && askedAt && !isPast(askedAt, MINUTE)) return;
-    const now = fromNow();
+    const now = isoNow();
     await tx
       .update(submissions)
       .set({
@@ -43,8 +43,8 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
       })
       .where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'ARTIST', kind: 'INFO_REQUESTED', text: question, data: { preset } });
-    const data = { ...forClient(exchange), question };
-    await tellClient(tx, exchange, { template: 'question', data, cause: askingCause(id) });
+    const data = { ...forClient(locked), question };
+    await tellClient(tx, locked, { template: 'question', data, cause: askingCause(id) });
   });
 }
 
@@ -55,14 +55,14 @@ export interface Answer {
 }
 
 /** Stores the client's answer and returns the request's id. Repeating the same answer has no effect. */
-export function answerQuestion(db: Database, which: SQL | undefined, answer: Answer): Promise<string> {
+export function answerQuestion(db: Database, where: SQL | undefined, answer: Answer): Promise<string> {
   return db.transaction(async (tx) => {
-    const exchange = await lockExchange(tx, which);
-    const { id, answerText } = exchange.submission;
+    const locked = await lockSubmission(tx, where);
+    const { id, answerText } = locked.submission;
     if (answerText === answer.text) return id;
-    checkMove('answer', exchange.stage);
+    checkMove('answer', locked.stage);
     await addToThread(tx, id, { side: 'CLIENT', kind: 'TEXT', ...answer });
-    await takeAnswer(tx, exchange, answer);
+    await takeAnswer(tx, locked, answer);
     return id;
   });
 }
@@ -73,7 +73,7 @@ export function answerQuestion(db: Database, which: SQL | undefined, answer: Ans
  */
 export async function completeAnswer(
   tx: Database,
-  { submission, stage }: Exchange,
+  { submission, stage }: LockedSubmission,
   { text, attachments }: Answer,
 ): Promise<void> {
   if (stage !== 'new' || submission.answerText === null) return;
@@ -92,16 +92,16 @@ export async function completeAnswer(
 /** Hands the request back to the artist with the client's answer, whose text is already in the conversation. */
 export async function takeAnswer(
   tx: Database,
-  exchange: Exchange,
+  locked: LockedSubmission,
   { text, attachments }: Answer,
 ): Promise<void> {
-  const { id } = exchange.submission;
+  const { id } = locked.submission;
   await tx
     .update(submissions)
-    .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: fromNow() })
+    .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: isoNow() })
     .where(eq(submissions.id, id));
-  await dropWaiting(tx, askingCause(id));
+  await cancelQueued(tx, askingCause(id));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'INFO_ANSWERED' });
-  const data = { ...forArtist(exchange), what: 'ANSWER' as const, text };
-  await tellArtist(tx, exchange, { template: 'client-reply', data });
+  const data = { ...forArtist(locked), what: 'ANSWER' as const, text };
+  await tellArtist(tx, locked, { template: 'client-reply', data });
 }

@@ -1,13 +1,13 @@
 /** Artists who leave a studio lose the closed requests that came through it: they can neither reopen nor read them. */
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
-import { dropWaitingFor } from '../../outbox/enqueue.ts';
+import { cancelQueuedFor } from '../../outbox/enqueue.ts';
 import { readDeposits } from '../deposits.ts';
-import type { Exchange } from '../exchange.ts';
+import type { LockedSubmission } from '../locked-submission.ts';
 import { CLOSED_STATES } from '../stages.ts';
 
 const isOfFormerStudio = sql<boolean>`EXISTS (SELECT FROM ${studioRequests}
@@ -15,9 +15,9 @@ const isOfFormerStudio = sql<boolean>`EXISTS (SELECT FROM ${studioRequests}
     SELECT FROM ${studioMembers} JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
     WHERE ${studioMembers.studioId} = ${studioRequests.studioId} AND ${artists.id} = ${submissions.artistId}))`;
 
-export async function refuseOfFormerStudio(tx: Database, { submission }: Exchange): Promise<void> {
-  const which = and(eq(submissions.id, submission.id), isOfFormerStudio);
-  if (await tx.$count(submissions, which)) throw new Refusal('FORBIDDEN');
+export async function refuseOfFormerStudio(tx: Database, { submission }: LockedSubmission): Promise<void> {
+  const where = and(eq(submissions.id, submission.id), isOfFormerStudio);
+  if (await tx.$count(submissions, where)) throw new HttpError('FORBIDDEN');
 }
 
 /**
@@ -27,9 +27,9 @@ export async function refuseOfFormerStudio(tx: Database, { submission }: Exchang
 export const ENDED_AT_FORMER_STUDIO = sql<boolean>`(${inArray(submissions.state, CLOSED_STATES)} AND ${isOfFormerStudio})`;
 
 /** The requests that their artist can't read at all any more. */
-export async function lostRequests(db: Database, which: SQL | undefined): Promise<Set<string>> {
+export async function lostRequests(db: Database, where: SQL | undefined): Promise<Set<string>> {
   const { id } = submissions;
-  const ended = await db.select({ id }).from(submissions).where(and(which, ENDED_AT_FORMER_STUDIO));
+  const ended = await db.select({ id }).from(submissions).where(and(where, ENDED_AT_FORMER_STUDIO));
   const depositOf = await readDeposits(
     db,
     ended.map((request) => request.id),
@@ -38,8 +38,8 @@ export async function lostRequests(db: Database, which: SQL | undefined): Promis
 }
 
 /** Throws a 404 if the artist can no longer read the request. */
-export async function refuseLost(db: Database, which: SQL | undefined): Promise<void> {
-  if ((await lostRequests(db, which)).size) throw new Refusal('NOT_FOUND');
+export async function refuseLost(db: Database, where: SQL | undefined): Promise<void> {
+  if ((await lostRequests(db, where)).size) throw new HttpError('NOT_FOUND');
 }
 
 /**
@@ -49,7 +49,7 @@ export async function refuseLost(db: Database, which: SQL | undefined): Promise<
 export async function dropNewsOfStudio(tx: Database, userId: string, studioId: string): Promise<void> {
   const own = tx.select({ id: artists.id }).from(artists).where(eq(artists.userId, userId));
   const lost = await lostRequests(tx, inArray(submissions.artistId, own));
-  await dropWaitingFor(tx, userId, (data) => {
+  await cancelQueuedFor(tx, userId, (data) => {
     const request = data['requestId'] ?? data['id'];
     if (typeof request === 'string') return lost.has(request);
     return data['studioId'] === studioId && 'studio' in data;

@@ -1,11 +1,11 @@
 import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm';
 import type { Colleague } from '../../../contract/requests.ts';
 import type { ThreadItemData } from '../../../contract/threads.ts';
-import { Refusal } from '../../base/errors.ts';
+import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
-import { requestOf, type Exchange, type Owner } from '../exchange.ts';
+import { requestOf, type LockedSubmission, type Owner } from '../locked-submission.ts';
 import { canMove, stageOf } from '../stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
@@ -38,7 +38,10 @@ export async function readHandOvers(
  * were passed on for the project. Otherwise only the direct predecessor counts, as several artists have requests of
  * their own.
  */
-export const gaveTo = ({ submission, project }: Pick<Exchange, 'submission' | 'project'>): SQL | undefined =>
+export const gaveTo = ({
+  submission,
+  project,
+}: Pick<LockedSubmission, 'submission' | 'project'>): SQL | undefined =>
   project.entryMode === 'DISCOVERY'
     ? sql`${submissions.id} = ${submission.passedFrom}`
     : and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'));
@@ -49,7 +52,7 @@ export const gaveTo = ({ submission, project }: Pick<Exchange, 'submission' | 'p
 export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {
   const { projectId, artistId, state } = submissions;
   const [request] = await db.select({ projectId, state }).from(submissions).where(requestOf(artist.id, id));
-  if (!request) throw new Refusal('NOT_FOUND');
+  if (!request) throw new HttpError('NOT_FOUND');
   if (!canMove('passOn', stageOf(request.state, []))) return [];
   const others = await db
     .select({ artistId })
@@ -60,9 +63,9 @@ export async function takersOf(db: Database, artist: Owner, id: string): Promise
 }
 
 /** Before these requests are deleted, links the request after each of them to the one before it. */
-export async function bridgeHandOvers(tx: Database, which: SQL | undefined): Promise<void> {
+export async function bridgeHandOvers(tx: Database, where: SQL | undefined): Promise<void> {
   const { id, passedFrom } = submissions;
-  const gone = tx.select({ id, passedFrom }).from(submissions).where(which).as('gone');
+  const gone = tx.select({ id, passedFrom }).from(submissions).where(where).as('gone');
   await tx
     .update(submissions)
     .set({ passedFrom: sql`nullif(${gone.passedFrom}, ${id})` })

@@ -1,40 +1,40 @@
 import { inArray, type SQL } from 'drizzle-orm';
 import type { Reply } from '../../../contract/projects.ts';
+import { chunk } from '../../base/chunk.ts';
 import { isPast } from '../../base/clock.ts';
-import { piecesOf } from '../../base/pieces.ts';
 import { statusNow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { keptReplies, threadItems } from '../../database/schema/projects.ts';
-import { READINGS } from '../stages.ts';
-import { readExchanges, type ExchangeReading } from './readings.ts';
+import { STAGE_VIEWS } from '../stages.ts';
 import { toReplies } from './replies.ts';
+import { readSubmissions, type SubmissionDetails } from './submission-details.ts';
 
 /** Saves the client's copy of requests that are about to be deleted. Skips projects that no longer have a client. */
 export async function keepReplies(
   tx: Database,
-  which: SQL | undefined,
+  where: SQL | undefined,
   { artistGoes }: { artistGoes: boolean },
 ): Promise<void> {
-  const readings = (await readExchanges(tx, which)).filter(
-    (reading) =>
+  const allDetails = (await readSubmissions(tx, where)).filter(
+    (details) =>
       // Clients see the colleague's reply instead of a request that was passed on. Keep it only if a leaving artist
       // may still have their money.
-      (reading.stage !== 'passed' || (artistGoes && isOwed(reading))) &&
-      (reading.project.ownerId ?? reading.project.contactEmail),
+      (details.stage !== 'passed' || (artistGoes && isOwed(details))) &&
+      (details.project.ownerId ?? details.project.contactEmail),
   );
   // In batches: an artist may have thousands, each with its conversation.
-  for (const some of piecesOf(readings)) await keepSome(tx, some, artistGoes);
+  for (const some of chunk(allDetails)) await keepSome(tx, some, artistGoes);
 }
 
 /** Whether the artist may still have the client's money. */
-const isOwed = ({ deposit }: ExchangeReading) => deposit.openCents > 0;
+const isOwed = ({ deposit }: SubmissionDetails) => deposit.openCents > 0;
 
 async function keepSome(
   tx: Database,
-  readings: readonly ExchangeReading[],
+  allDetails: readonly SubmissionDetails[],
   artistGoes: boolean,
 ): Promise<void> {
-  const replies = await toReplies(tx, readings);
+  const replies = await toReplies(tx, allDetails);
   const { id, seq, submissionId, kind, side, text, attachments, data, createdAt } = threadItems;
   const items = await tx
     .select({ id, seq, submissionId, kind, side, text, attachments, data, createdAt })
@@ -42,14 +42,14 @@ async function keepSome(
     .where(
       inArray(
         submissionId,
-        readings.map(({ submission }) => submission.id),
+        allDetails.map(({ submission }) => submission.id),
       ),
     )
     .orderBy(seq);
   const itemsOf = Map.groupBy(items, (item) => item.submissionId);
 
-  const kept = readings.map((reading, index) => {
-    const { submission, project, artist, bookings } = reading;
+  const kept = allDetails.map((details, index) => {
+    const { submission, project, artist, bookings } = details;
     const messages = itemsOf.get(submission.id) ?? [];
     return {
       id: submission.id,
@@ -57,7 +57,7 @@ async function keepSome(
       artistSlug: artist.slug,
       reply: {
         ...lastReply(replies[index]),
-        ...(artistGoes && (isOwed(reading) || !READINGS[reading.stage].closed) && loss(reading)),
+        ...(artistGoes && (isOwed(details) || !STAGE_VIEWS[details.stage].closed) && loss(details)),
       },
       sessions: bookings
         .filter((entry) => statusNow(entry) === 'COMPLETED')
@@ -92,7 +92,7 @@ function lastReply(reply: Reply): Reply {
 }
 
 /** What the client loses with the artist's account. */
-function loss({ bookings, deposit: { paidCents, openCents } }: ExchangeReading) {
+function loss({ bookings, deposit: { paidCents, openCents } }: SubmissionDetails) {
   const coming = bookings.find(({ startsAt }) => !isPast(startsAt));
   const money = paidCents ? { paidCents: openCents } : { paidCents: 0, dueCents: openCents };
   return { state: 'GONE', lost: { startsAt: coming?.startsAt ?? null, ...money } } as const;

@@ -5,14 +5,14 @@ import { isOver, statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
-import { pictureUrl } from '../../media/pictures.ts';
+import { publicImageUrl } from '../../media/images.ts';
 import { workplacesOf } from '../../workplaces/workplace.ts';
 import { heldDeposit, isDue, mayBePaid, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
-import { READINGS } from '../stages.ts';
+import { STAGE_VIEWS } from '../stages.ts';
 import { deadlineOf, type WhereToPay } from '../terms.ts';
 import { readHandOvers } from './hand-overs.ts';
-import { readExchanges, type ExchangeReading } from './readings.ts';
+import { readSubmissions, type SubmissionDetails } from './submission-details.ts';
 import { countUnread } from './unread.ts';
 
 /**
@@ -23,8 +23,8 @@ export async function repliesOf(db: Database, projectIds: readonly string[]): Pr
   if (!projectIds.length) return new Map();
   // If a request was passed on, the colleague's reply is shown instead.
   const listed = and(inArray(submissions.projectId, [...projectIds]), ne(submissions.state, 'PASSED'));
-  const readings = await readExchanges(db, listed);
-  const replies = await toReplies(db, readings);
+  const allDetails = await readSubmissions(db, listed);
+  const replies = await toReplies(db, allDetails);
   const { projectId, reply } = keptReplies;
   const kept = await db
     .select({ projectId, reply })
@@ -32,11 +32,11 @@ export async function repliesOf(db: Database, projectIds: readonly string[]): Pr
     .where(inArray(projectId, [...projectIds]));
   // If the artist has received the project again, the new reply replaces the saved one.
   const isLive = ({ projectId, reply }: (typeof kept)[number]) =>
-    readings.some(
+    allDetails.some(
       ({ submission, artist }) => submission.projectId === projectId && artist.slug === reply.artist.slug,
     );
   const all = [
-    ...replies.map((reply, index) => ({ reply, projectId: readings[index].submission.projectId })),
+    ...replies.map((reply, index) => ({ reply, projectId: allDetails[index].submission.projectId })),
     ...kept.filter((each) => !isLive(each)),
   ].sort((one, other) => Date.parse(one.reply.sentAt) - Date.parse(other.reply.sentAt));
   const ofProjects = Map.groupBy(all, (each) => each.projectId);
@@ -44,56 +44,56 @@ export async function repliesOf(db: Database, projectIds: readonly string[]): Pr
 }
 
 export async function readReply(db: Database, submissionId: string): Promise<Reply> {
-  const readings = await readExchanges(db, eq(submissions.id, submissionId));
-  const [reply] = await toReplies(db, readings);
+  const allDetails = await readSubmissions(db, eq(submissions.id, submissionId));
+  const [reply] = await toReplies(db, allDetails);
   return reply;
 }
 
-export async function toReplies(db: Database, readings: readonly ExchangeReading[]): Promise<Reply[]> {
-  const placeOf = await readPlaces(db, readings);
+export async function toReplies(db: Database, allDetails: readonly SubmissionDetails[]): Promise<Reply[]> {
+  const placeOf = await readPlaces(db, allDetails);
   const handOvers = await readHandOvers(
     db,
-    readings.filter(({ submission }) => submission.passedFrom).map(({ submission }) => submission.id),
+    allDetails.filter(({ submission }) => submission.passedFrom).map(({ submission }) => submission.id),
   );
   const unread = await countUnread(
     db,
     'CLIENT',
     inArray(
       submissions.id,
-      readings.map(({ submission }) => submission.id),
+      allDetails.map(({ submission }) => submission.id),
     ),
   );
-  const cancelledOf = await readCancelled(db, readings);
-  return readings.map((reading) => {
-    const { submission, artist, bookings } = reading;
+  const cancelledOf = await readCancelled(db, allDetails);
+  return allDetails.map((details) => {
+    const { submission, artist, bookings } = details;
     const sender = handOvers.get(submission.id)?.fromName;
     const booking = appointmentOf(bookings);
-    const appointment = booking && toAppointment(booking, placeOf(booking), reading);
+    const appointment = booking && toAppointment(booking, placeOf(booking), details);
     return {
       submissionId: submission.id,
-      state: replyState(reading, booking, appointment),
+      state: replyState(details, booking, appointment),
       sentAt: submission.receivedAt,
       awaitedSince: submission.answeredAt ?? submission.receivedAt,
       artist: {
         slug: artist.slug,
         displayName: artist.displayName,
-        photoUrl: pictureUrl(artist.logoUrl),
+        photoUrl: publicImageUrl(artist.logoUrl),
         studioName: artist.studioName,
         city: artist.city,
-        respondsInDays: reading.respondsInDays,
+        respondsInDays: details.respondsInDays,
         hasPage: artist.published,
       },
       passedFrom: sender ? { displayName: sender } : null,
       infoRequest: submission.question === null ? null : { text: submission.question },
-      proposal: toProposal(reading, placeOf),
+      proposal: toProposal(details, placeOf),
       changeRequestedAt: submission.changeRequestedAt,
       appointment,
       decline:
-        reading.stage === 'declined'
+        details.stage === 'declined'
           ? { reason: submission.declineReason, note: submission.declineNote, studio: submission.declinedBy }
           : null,
       suggestAlternatives: submission.suggestAlternatives,
-      held: heldOf(reading),
+      held: heldOf(details),
       unread: unread.get(submission.id) ?? 0,
       cancelled: cancelledOf.get(submission.id),
     };
@@ -103,10 +103,10 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
 /** Returns the last cancelled appointment of each request, unless it has another one or a newer proposal. */
 async function readCancelled(
   db: Database,
-  readings: readonly ExchangeReading[],
+  allDetails: readonly SubmissionDetails[],
 ): Promise<Map<string, Reply['cancelled']>> {
   const open = new Map(
-    readings.flatMap(({ submission, bookings, proposal }) =>
+    allDetails.flatMap(({ submission, bookings, proposal }) =>
       bookings.length ? [] : [[submission.id, proposal?.sentAt ?? '']],
     ),
   );
@@ -128,24 +128,24 @@ async function readCancelled(
 
 /** If the displayed appointment is unconfirmed, that determines the state, even after earlier sessions. */
 function replyState(
-  { stage, bookings, proposal }: ExchangeReading,
+  { stage, bookings, proposal }: SubmissionDetails,
   booking: EntryRow | null,
   appointment: Reply['appointment'],
 ): ReplyState {
   if (booking && statusNow(booking) === 'PENDING')
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
   const mayFollow = isOpenEnded(proposal) || plansMore(proposal, bookings.length);
-  return stage === 'done' && mayFollow ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
+  return stage === 'done' && mayFollow ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
 }
 
 /** The value 3 means "3 or more", so nobody knows which session is the last. */
-const isOpenEnded = (proposal: ExchangeReading['proposal']) => proposal?.sessions === 3;
+const isOpenEnded = (proposal: SubmissionDetails['proposal']) => proposal?.sessions === 3;
 
 /**
  * The deposit that the artist may have while no appointment shows it. Also returned if another one is due, so that
  * the client doesn't pay twice.
  */
-function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
+function heldOf({ deposit, bookings }: SubmissionDetails): Reply['held'] {
   const held = heldDeposit(deposit);
   if (held && !held.isPaid && bookings.some(isDue)) return held;
   return bookings.length && (held?.isPaid || bookings.some(({ status }) => status !== 'PENDING'))
@@ -162,9 +162,9 @@ export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
 }
 
 /** Loads the places of the displayed appointments and of the dates on offer. */
-async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
-  const booked = readings.flatMap(({ bookings }) => appointmentOf(bookings) ?? []);
-  const offered = readings.flatMap(({ artist, dates }) =>
+async function readPlaces(db: Database, allDetails: readonly SubmissionDetails[]) {
+  const booked = allDetails.flatMap(({ bookings }) => appointmentOf(bookings) ?? []);
+  const offered = allDetails.flatMap(({ artist, dates }) =>
     dates
       .filter(({ status }) => status === 'OFFERED')
       .map(({ id, startsAt, submissionId }) => ({ id, startsAt, submissionId, personId: artist.userId })),
@@ -176,7 +176,7 @@ async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
 }
 
 function toProposal(
-  { proposal, dates, deposit, whereToPay }: ExchangeReading,
+  { proposal, dates, deposit, whereToPay }: SubmissionDetails,
   placeOf: (date: { id: string }) => Place | null,
 ): Proposal | null {
   if (!proposal) return null;
@@ -212,7 +212,7 @@ function toProposal(
 function toAppointment(
   entry: EntryRow,
   place: Place | null,
-  { bookings, proposal, deposit, whereToPay }: ExchangeReading,
+  { bookings, proposal, deposit, whereToPay }: SubmissionDetails,
 ): NonNullable<Reply['appointment']> {
   const settled = bookings.filter(({ endsAt }) => isPast(endsAt, DAY)).length;
   const isOpen =

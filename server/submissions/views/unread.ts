@@ -15,14 +15,14 @@ const SAID = {
 export async function countUnread(
   db: Database,
   reader: keyof typeof SAID,
-  which: SQL | undefined,
+  where: SQL | undefined,
 ): Promise<Map<string, number>> {
   const { by, kinds, read } = SAID[reader];
   const counted = await db
     .select({ submissionId, unread: count() })
     .from(threadItems)
     .innerJoin(submissions, eq(submissions.id, submissionId))
-    .where(and(which, gt(seq, submissions[read]), eq(side, by), inArray(kind, [...kinds])))
+    .where(and(where, gt(seq, submissions[read]), eq(side, by), inArray(kind, [...kinds])))
     .groupBy(submissionId)
     .orderBy(desc(max(seq)));
   return new Map(counted.map(({ submissionId, unread }) => [submissionId, unread]));

@@ -21,10 +21,10 @@ import {
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './session/auth-interceptor.ts';
-import { keepaliveInterceptor } from './http/closing-page.ts';
+import { keepaliveInterceptor } from './http/unload-queue.ts';
 import { languageInterceptor } from './language/language-interceptor.ts';
 import { NextPages } from './navigation/next-pages.ts';
-import { onceInterceptor } from './http/once-interceptor.ts';
+import { idempotencyInterceptor } from './http/idempotency-interceptor.ts';
 import { hapticTap } from './device/platform.ts';
 import { PagePerRecord } from './navigation/page-per-record.ts';
 import { ROUTES } from './routes.ts';
@@ -59,7 +59,7 @@ export function appProviders({
     { provide: RouteReuseStrategy, useClass: PagePerRecord },
     provideHttpClient(
       withFetch(),
-      withInterceptors([keepaliveInterceptor, onceInterceptor, languageInterceptor, authInterceptor]),
+      withInterceptors([keepaliveInterceptor, idempotencyInterceptor, languageInterceptor, authInterceptor]),
     ),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },

@@ -165,7 +165,7 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'progetti/brief',
-    loadComponent: () => import('../pages/client-brief/wizard/brief.ts').then((m) => m.BriefPage),
+    loadComponent: () => import('../pages/client-brief/wizard/brief-wizard.ts').then((m) => m.BriefPage),
     data: clientRouteData('brief', 'Il tuo progetto', 'Progetti', { leadsTo: ['risultati', 'inviato'] }),
   },
   {

@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
+import { ImageError, workingImageUrl } from './image-error.ts';
 import { AVATAR_PAIRS, avatarPairIndex, initials, initialsFontSize } from './initials.ts';
 import { numberOr, optionalNumber } from './input-values.ts';
-import { PictureFailure, workingAddress } from './picture-failure.ts';
 import {
   fallbackPhotoKey,
   stockThumbUrl,
@@ -13,7 +13,7 @@ import {
 /** Small round image of a person or a studio: the photo, a stock drawing or the initials. */
 @Component({
   selector: 'vl-avatar',
-  imports: [PictureFailure],
+  imports: [ImageError],
   template: `
     @if (mode() === 'initials') {
       <span
@@ -29,7 +29,7 @@ import {
         [attr.src]="url()"
         [attr.alt]="alt()"
         [class.is-stock]="!working()"
-        (vlPictureFailed)="working.set(undefined)"
+        (vlImageError)="working.set(undefined)"
       />
     }
   `,
@@ -56,7 +56,7 @@ export class Avatar {
   readonly studio = input(false, { transform: booleanAttribute });
   readonly alt = input('');
 
-  protected readonly working = workingAddress(this.src);
+  protected readonly working = workingImageUrl(this.src);
   protected readonly url = computed(
     () =>
       thumbOf(this.working()) ??

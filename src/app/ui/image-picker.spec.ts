@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
+import { keepFocus } from './focus-restoration.ts';
 import { ImagePicker } from './image-picker.ts';
-import { keepFocus } from './place.ts';
 
 it('the image picker keeps the focus when its image is removed', async () => {
   const fixture = TestBed.createComponent(ImagePicker);

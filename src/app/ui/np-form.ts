@@ -22,7 +22,7 @@ import { Card } from './card.ts';
 import { Chip } from './chip.ts';
 import { ChipChoice } from './chip-choice.ts';
 import { ChipStrip } from './chip-strip.ts';
-import { OptionButton, Options } from './option.ts';
+import { OptionButton, Options } from './option-buttons.ts';
 import { SectionTitle } from './section-title.ts';
 import { TextInput } from './text-input.ts';
 import { Tr } from './tr.ts';

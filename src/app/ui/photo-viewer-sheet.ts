@@ -1,5 +1,5 @@
 import { Component, computed, input, model, output } from '@angular/core';
-import { pictureSrcset } from '../domain/pictures/picture-sizes.ts';
+import { imageSrcset } from '../domain/pictures/image-sizes.ts';
 import { translate } from '../domain/translate.ts';
 import { Button } from './button.ts';
 import { Sheet, SheetTitle } from './sheet.ts';
@@ -75,7 +75,7 @@ export class PhotoViewerSheet {
   protected readonly heading = computed(() => this.title() || translate('Foto'));
   protected readonly several = computed(() => this.urls().length > 1);
   protected readonly shown = computed(() => wrappedPosition(this.index(), 0, this.urls().length));
-  protected readonly srcset = pictureSrcset;
+  protected readonly srcset = imageSrcset;
   protected swipeStart: number | null = null;
 
   protected move(step: 1 | -1): void {

@@ -1,6 +1,6 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
-import { pictureSrcset, pictureThumb } from '../domain/pictures/picture-sizes.ts';
-import { PictureFailure, workingAddress } from './picture-failure.ts';
+import { imageSrcset, imageThumb } from '../domain/pictures/image-sizes.ts';
+import { ImageError, workingImageUrl } from './image-error.ts';
 import {
   bannerPhotoKey,
   fallbackPhotoKey,
@@ -22,7 +22,7 @@ export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'style' | 'none';
 /** An image that fills its box. A stock drawing replaces it if it is missing or fails to load. */
 @Component({
   selector: 'vl-photo',
-  imports: [PictureFailure],
+  imports: [ImageError],
   template: `
     @if (url(); as address) {
       <img
@@ -36,7 +36,7 @@ export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'style' | 'none';
         [class.is-stock]="isStandIn()"
         [class.is-dim]="dim()"
         [style.object-position]="focus()"
-        (vlPictureFailed)="working.set(undefined)"
+        (vlImageError)="working.set(undefined)"
       />
     }
   `,
@@ -56,17 +56,17 @@ export class Photo {
   readonly position = input<string>();
   readonly eager = input(false, { transform: booleanAttribute });
 
-  protected readonly working = workingAddress(this.src);
+  protected readonly working = workingImageUrl(this.src);
   protected readonly key = computed(() => (this.working() ? stockKeyOf(this.working()) : this.fallbackKey()));
   protected readonly url = computed(() => {
     const key = this.key();
-    if (!key) return this.thumb() ? pictureThumb(this.working()) : this.working();
+    if (!key) return this.thumb() ? imageThumb(this.working()) : this.working();
     return this.thumb() ? stockThumbUrl(key) : stockImageUrl(key);
   });
   protected readonly srcset = computed(() => {
     const key = this.key();
     if (this.thumb()) return null;
-    return key ? stockSrcset(key) : pictureSrcset(this.working());
+    return key ? stockSrcset(key) : imageSrcset(this.working());
   });
 
   protected readonly focus = computed(() => this.position() ?? stockFocus(this.key()));

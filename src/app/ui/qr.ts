@@ -26,8 +26,8 @@ export class Qr {
       if (!text) return;
       let stale = false;
       onCleanup(() => (stale = true));
-      const show = (picture: string | null) => {
-        if (!stale) this.dataUrl.set(picture);
+      const show = (image: string | null) => {
+        if (!stale) this.dataUrl.set(image);
       };
       qrDataUrl(text).then(show, () => show(null));
     });

@@ -15,7 +15,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { Place } from './place.ts';
+import { FocusAnchor } from './focus-restoration.ts';
 import { OPEN_SHEETS } from './sheet-registry-token.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
@@ -74,7 +74,7 @@ export class Sheet implements TitledSheet {
   readonly titleId = computed(() => this.labelledBy() || this.autoTitleId);
   protected readonly labelId = computed(() => (this.labelledBy() || this.titled() ? this.titleId() : null));
 
-  private opener: Place | null = null;
+  private opener: FocusAnchor | null = null;
   private release: (() => void) | undefined;
 
   constructor() {
@@ -116,7 +116,7 @@ export class Sheet implements TitledSheet {
     this.release = this.openSheets?.register(() => this.close());
     const { activeElement, body } = this.document;
     if (activeElement instanceof HTMLElement && activeElement !== body)
-      this.opener = new Place(activeElement);
+      this.opener = new FocusAnchor(activeElement);
     // Keeps the browser from focusing the first field, which would show an error as soon as it lost the focus.
     panel.inert = true;
     panel.showModal();

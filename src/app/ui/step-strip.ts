@@ -1,6 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import { translate } from '../domain/translate.ts';
-import { OptionButton } from './option.ts';
+import { OptionButton } from './option-buttons.ts';
 import { indexesOf } from './indexes.ts';
 
 /** The numbered steps of a form. Pressing a number goes to its step. */

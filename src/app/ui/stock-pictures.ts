@@ -1,4 +1,4 @@
-import { pictureThumb } from '../domain/pictures/picture-sizes.ts';
+import { imageThumb } from '../domain/pictures/image-sizes.ts';
 
 /**
  * Drawings for records without an image, with the width in pixels of the full-size file. Each one also exists in widths
@@ -124,7 +124,7 @@ export function stockKeyOf(path: string | null | undefined): StockKey | undefine
 /** Returns the URL of the smallest file, for uploaded images and stock drawings. */
 export function thumbOf(url: string | null | undefined): string | null | undefined {
   const key = stockKeyOf(url);
-  return key ? stockThumbUrl(key) : pictureThumb(url);
+  return key ? stockThumbUrl(key) : imageThumb(url);
 }
 
 /** Images with their main subject near the top. */

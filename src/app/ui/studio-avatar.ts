@@ -1,10 +1,10 @@
 import { Component, computed, input } from '@angular/core';
-import { PictureFailure, workingAddress } from './picture-failure.ts';
+import { ImageError, workingImageUrl } from './image-error.ts';
 import { stockThumbUrl, studioPhotoKey, thumbOf } from './stock-pictures.ts';
 
 @Component({
   selector: 'vl-studio-avatar',
-  imports: [PictureFailure],
+  imports: [ImageError],
   template: `
     <img
       alt=""
@@ -12,7 +12,7 @@ import { stockThumbUrl, studioPhotoKey, thumbOf } from './stock-pictures.ts';
       decoding="async"
       [attr.src]="url()"
       [class.is-stock]="!working()"
-      (vlPictureFailed)="working.set(undefined)"
+      (vlImageError)="working.set(undefined)"
     />
   `,
   styleUrls: ['./studio-avatar.css', './stock-tone.css'],
@@ -21,7 +21,7 @@ export class StudioAvatar {
   readonly name = input('');
   readonly src = input<string | null>();
 
-  protected readonly working = workingAddress(this.src);
+  protected readonly working = workingImageUrl(this.src);
   protected readonly url = computed(
     () => thumbOf(this.working()) ?? stockThumbUrl(studioPhotoKey(this.name())),
   );

@@ -9,12 +9,12 @@ import {
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
 import { emailAddress } from '../../../base/email-address.ts';
-import { EACH_TIME, ONCE, type Family } from '../../../base/services.ts';
+import { IDEMPOTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../../base/services.ts';
 import { readAgenda } from './agenda.ts';
 import { bookAppointment, checkBooking } from './booking.ts';
 
 /** The studio's shared calendar, and the appointments that the desk and the counter book in it. */
-export const agendaRoutes: Family = async (app, { db }) => {
+export const agendaRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.member('calendar', 'banco'));
 
   app.get(
@@ -26,7 +26,7 @@ export const agendaRoutes: Family = async (app, { db }) => {
   app.post(
     '/studios/:studioId/calendar/bookings/check',
     {
-      config: EACH_TIME,
+      config: NOT_IDEMPOTENT,
       schema: { params: StudioParams, body: BookingCheckBody, response: { 200: BookingCheck } },
     },
     async ({ member, body }) => ({ conflicts: await checkBooking(db, member, body) }),
@@ -35,7 +35,7 @@ export const agendaRoutes: Family = async (app, { db }) => {
   app.post(
     '/studios/:studioId/calendar/bookings',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       schema: { params: StudioParams, body: StudioBookingBody, response: { 200: AgendaEntry } },
     },
     async ({ member, body }) => {

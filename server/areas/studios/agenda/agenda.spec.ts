@@ -11,8 +11,8 @@ import type {
 } from '../../../../contract/studio-agenda.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
 import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
-import { endOf } from '../../../base/clock.ts';
-import { addAppointment } from '../../../calendar/taking-time.ts';
+import { addMinutes } from '../../../base/clock.ts';
+import { addAppointment } from '../../../calendar/calendar-writes.ts';
 import type { Database } from '../../../database/connect.ts';
 import { outbox } from '../../../database/schema/accounts.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
@@ -25,9 +25,9 @@ import {
   studios,
 } from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
-import { inDays, newProject } from '../../../testing/exchange.ts';
 import { PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
+import { inDays, newProject } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
 import { bookAppointment } from './booking.ts';
 
@@ -323,7 +323,7 @@ it('saves conflicting appointments if the studio allows them, marks both, and no
   // Once the second appointment is moved away, the first has no conflict any more.
   await db
     .update(calendarEntries)
-    .set({ startsAt: inDays(3, 10), endsAt: endOf(inDays(3, 10), 60) })
+    .set({ startsAt: inDays(3, 10), endsAt: addMinutes(inDays(3, 10), 60) })
     .where(eq(calendarEntries.id, second.id));
   expect(await marked()).toEqual([late.id]);
 

@@ -2,9 +2,9 @@ import { and, asc, eq, sql } from 'drizzle-orm';
 import type { AgendaEntry, StudioCalendar, StudioCalendarQuery } from '../../../../contract/studio-agenda.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf } from '../../../base/clock.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
+import { readStaying } from '../../../calendar/chair-occupancy.ts';
 import { spanOfDays } from '../../../calendar/days.ts';
-import { readStaying } from '../../../calendar/sitters.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
@@ -21,7 +21,7 @@ export async function readAgenda(
 ): Promise<StudioCalendar> {
   const { studioId, permissions } = member;
   const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
-  if (!studio) throw new Refusal('NOT_FOUND');
+  if (!studio) throw new HttpError('NOT_FOUND');
   const { stationsEnabled, sharedCalendar, timezone } = studio;
   const seesColleagues = !permissions.ownOnly || (permissions.banco && sharedCalendar);
   const people = (await readPeople(db, studioId)).filter(

@@ -3,12 +3,12 @@ import type { BookingConflict } from '../../../../contract/shared.ts';
 import type { AgendaEntry, BookingCheckBody, StudioBookingBody } from '../../../../contract/studio-agenda.ts';
 import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
 import type { Member } from '../../../auth/access.ts';
-import { endOf } from '../../../base/clock.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { addMinutes } from '../../../base/clock.ts';
+import { HttpError } from '../../../base/errors.ts';
 import { hasBegun } from '../../../calendar/availability.ts';
+import { addAppointment, lockCalendar } from '../../../calendar/calendar-writes.ts';
 import type { EntryRow } from '../../../calendar/entries.ts';
 import { studioClashes } from '../../../calendar/studio-times.ts';
-import { addAppointment, lockCalendar } from '../../../calendar/taking-time.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
@@ -35,7 +35,7 @@ export async function bookAppointment(
   const { startsAt } = appointment;
   return db.transaction(async (tx) => {
     const wanted = await readSeat(tx, member, body);
-    if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    if (hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
     await lockCalendar(tx, wanted.person.userId, wanted.station?.id);
     // Check again after getting the lock: the member may just have left the studio.
     const seat = await readSeat(tx, member, body);
@@ -45,11 +45,11 @@ export async function bookAppointment(
     const isBeyondStay =
       person.memberId !== member.id && conflicts.some(({ rule }) => rule === 'GUEST_OUTSIDE');
     if (isBeyondStay || (conflicts.length && studio.preventConflicts)) {
-      throw new Refusal('BOOKING_CONFLICT', { conflicts });
+      throw new HttpError('BOOKING_CONFLICT', { conflicts });
     }
     const entry = await addAppointment(tx, {
       ...appointment,
-      endsAt: endOf(startsAt, durationMin),
+      endsAt: addMinutes(startsAt, durationMin),
       clientPhone: clientPhone || null,
       personId: person.userId,
       studioId: studio.id,
@@ -103,7 +103,7 @@ async function readSeat(
   { id, studioId, permissions }: Member,
   { memberId, stationId }: Pick<StudioBookingBody, 'memberId'> & { stationId?: string | null },
 ) {
-  if (memberId !== id && permissions.ownOnly && !permissions.banco) throw new Refusal('FORBIDDEN');
+  if (memberId !== id && permissions.ownOnly && !permissions.banco) throw new HttpError('FORBIDDEN');
   const [found] = await db
     .select({
       studio: studios,
@@ -118,7 +118,7 @@ async function readSeat(
     .where(
       and(eq(studioMembers.id, memberId), eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere),
     );
-  if (!found?.userId) throw new Refusal('NOT_FOUND');
+  if (!found?.userId) throw new HttpError('NOT_FOUND');
   const { studio, userId, ...person } = found;
   const hasStation = studio.stationsEnabled && stationId;
   return {
@@ -134,7 +134,7 @@ async function readStation(db: Database, studioId: string, stationId: string) {
     .select({ id, name })
     .from(stations)
     .where(and(eq(id, stationId), eq(stations.studioId, studioId), active));
-  if (!station) throw new Refusal('NOT_FOUND');
+  if (!station) throw new HttpError('NOT_FOUND');
   return station;
 }
 
@@ -148,7 +148,7 @@ async function conflictsOf(
     personId: person.userId,
     stationId: station?.id ?? null,
     startsAt,
-    endsAt: endOf(startsAt, durationMin),
+    endsAt: addMinutes(startsAt, durationMin),
   });
   if (!permissions.ownOnly || person.memberId === id) return conflicts;
   return conflicts.map(withoutClient);

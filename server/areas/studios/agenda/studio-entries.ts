@@ -1,9 +1,9 @@
 /** The entries of a studio's agenda. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../../../base/clock.ts';
-import { isBooking, meets, type EntryRow } from '../../../calendar/entries.ts';
+import { spareChairs, type Occupancy } from '../../../calendar/chair-occupancy.ts';
+import { isBooking, overlapsSpan, type EntryRow } from '../../../calendar/entries.ts';
 import type { Taken } from '../../../calendar/person-calendar.ts';
-import { spareChairs, type Sitter } from '../../../calendar/sitters.ts';
 import { overlap, spanOf, type Span } from '../../../calendar/spans.ts';
 import {
   isAbsent,
@@ -66,8 +66,8 @@ export async function readStudioEntries(
 export function readSessions(
   db: Database,
   studioId: string,
-  during: Parameters<typeof meets>[0],
-  which?: SQL,
+  during: Parameters<typeof overlapsSpan>[0],
+  where?: SQL,
 ): Promise<Session[]> {
   const { id, personId, startsAt, endsAt, clientName, title, stationId, forced } = calendarEntries;
   return db
@@ -85,7 +85,7 @@ export function readSessions(
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, personId))
     .leftJoin(artists, eq(artists.userId, personId))
-    .where(and(eq(calendarEntries.studioId, studioId), isBooking, meets(during), which))
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, overlapsSpan(during), where))
     .orderBy(startsAt, id);
 }
 
@@ -96,13 +96,13 @@ type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'end
  * that time. If it has no chair because all are taken, the first person who has one.
  */
 export function inTheWayOf(
-  { people, sitters, chairs }: Pick<StudioCalendar, 'people' | 'sitters' | 'chairs'>,
+  { people, occupancies, chairs }: Pick<StudioCalendar, 'people' | 'occupancies' | 'chairs'>,
   session: Planned,
-): { readonly seated: readonly Sitter[]; readonly taken: readonly Taken[] } {
+): { readonly seated: readonly Occupancy[]; readonly taken: readonly Taken[] } {
   const { id, personId, stationId } = session;
   const span = spanOf(session);
   const meetsIt = (other: Span & { entryId: string | null }) => other.entryId !== id && overlap(other, span);
-  const others = sitters.filter((other) => other.personId !== personId && meetsIt(other));
+  const others = occupancies.filter((other) => other.personId !== personId && meetsIt(other));
   const { spare, standing } = spareChairs(chairs, others);
   const isFull = chairs.length > 0 && spare.length <= standing.length;
   const inChair = others.filter((other) => other.stationId === stationId);

@@ -7,16 +7,16 @@ import { artists } from '../../../database/schema/artists.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { projects, studioRequests } from '../../../database/schema/projects.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
-import { contactOf } from '../../../submissions/exchange.ts';
+import { contactOf } from '../../../submissions/locked-submission.ts';
 import { PROVEN_SENDER } from '../../../submissions/project-access.ts';
 import { beginsLike, clientsAmong, meetingsIn, type Meeting } from '../../artist-calendar/known-clients.ts';
-import { seenBy } from '../requests/desk.ts';
+import { seenBy } from '../requests/request-assignment.ts';
 
 /** Minimum length of a search. A single letter would match too many clients. */
-const SHORTEST = 2;
+const MIN_QUERY_LENGTH = 2;
 
 /**
- * Finds clients whose name starts with `typed` and whose contact details the member may see, because of an
+ * Finds clients whose name starts with `formState` and whose contact details the member may see, because of an
  * appointment in the studio or an assigned request. Returns every match: the page filters this list while the
  * user types on, and doesn't search again.
  */
@@ -26,7 +26,7 @@ export async function findStudioClients(
   userId: string,
   typed: string,
 ): Promise<KnownClient[]> {
-  if (typed.length < SHORTEST) return [];
+  if (typed.length < MIN_QUERY_LENGTH) return [];
   const { studioId, personId } = calendarEntries;
   const own = member.permissions.ownOnly ? eq(personId, userId) : undefined;
   const appointments = await meetingsIn(db, and(eq(studioId, member.studioId), own, beginsLike(typed)));

@@ -3,12 +3,12 @@ import { ClientsQuery, KnownClient } from '../../../../contract/calendar.ts';
 import { CounterSnapshot } from '../../../../contract/studio-agenda.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import type { Family } from '../../../base/services.ts';
+import type { RoutePlugin } from '../../../base/services.ts';
 import { findStudioClients } from './clients.ts';
 import { readCounter } from './counter.ts';
 
 /** What reception needs while a client is at the counter or on the phone. */
-export const counterRoutes: Family = async (app, { db }) => {
+export const counterRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/studios/:studioId/counter',
     {

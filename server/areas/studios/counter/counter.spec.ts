@@ -6,9 +6,9 @@ import { calendarEntries, unavailablePeriods, workingHours } from '../../../data
 import { studioRequests } from '../../../database/schema/projects.ts';
 import { stations, studioGuests, studioHours } from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
-import { inDays, newProject } from '../../../testing/exchange.ts';
 import { signUp } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
+import { inDays, newProject } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
 import { findStudioClients } from './clients.ts';
 import { readCounter } from './counter.ts';

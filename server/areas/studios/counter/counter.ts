@@ -2,12 +2,12 @@
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../contract/studio-agenda.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf, NEVER } from '../../../base/clock.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
+import { keepsOut, type Occupancy, readOccupancy } from '../../../calendar/chair-occupancy.ts';
 import { shortClient } from '../../../calendar/client-name.ts';
 import type { Day } from '../../../calendar/days.ts';
 import { readCalendars, type Taken } from '../../../calendar/person-calendar.ts';
-import { keepsOut, readSitters, type Sitter } from '../../../calendar/sitters.ts';
-import { overlap, without, type Span } from '../../../calendar/spans.ts';
+import { overlap, subtract, type Span } from '../../../calendar/spans.ts';
 import { readStudio, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -16,7 +16,7 @@ import { openingNow, presenceOf, seat, timesThere } from './presence.ts';
 
 export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
   const studio = await readStudio(db, member.studioId);
-  if (!studio) throw new Refusal('NOT_FOUND');
+  if (!studio) throw new HttpError('NOT_FOUND');
   const now = Date.now();
   const { rest, days, isOpen } = openingNow(studio, now);
   const answer = {
@@ -96,30 +96,30 @@ async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: rea
 interface Chair {
   readonly id: string;
   readonly name: string;
-  readonly sitters: readonly Sitter[];
+  readonly occupancies: readonly Occupancy[];
 }
 
 /** The first time today at which the chair is free: for one person, or for anybody. */
-function freeTimeOf({ sitters }: Chair, rest: Span, userId = ''): Span | undefined {
-  return without(
+function freeTimeOf({ occupancies }: Chair, rest: Span, userId = ''): Span | undefined {
+  return subtract(
     [rest],
-    sitters.filter((sitter) => keepsOut(sitter, userId)),
+    occupancies.filter((occupancy) => keepsOut(occupancy, userId)),
   ).at(0);
 }
 
 async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
   const places = (await stationsOf(db, studioId)).filter(({ active }) => active);
-  const sitters = await readSitters(db, studioId, rest);
+  const occupancies = await readOccupancy(db, studioId, rest);
   const chairs = places.map(({ id, name }) => ({
     id,
     name,
-    sitters: sitters.filter(({ stationId }) => stationId === id),
+    occupancies: occupancies.filter(({ stationId }) => stationId === id),
   }));
   // Reserve a free chair for each appointment that has none yet.
-  for (const standing of sitters.filter(({ stationId }) => stationId === null)) {
+  for (const standing of occupancies.filter(({ stationId }) => stationId === null)) {
     chairs
-      .findLast((chair) => !chair.sitters.some((other) => overlap(other, standing)))
-      ?.sitters.push(standing);
+      .findLast((chair) => !chair.occupancies.some((other) => overlap(other, standing)))
+      ?.occupancies.push(standing);
   }
   return chairs;
 }

@@ -3,7 +3,7 @@ import type { CounterBusy } from '../../../../contract/studio-agenda.ts';
 import { DAY, instantOf } from '../../../base/clock.ts';
 import { daysOf, openTimes, type Day } from '../../../calendar/days.ts';
 import type { PersonCalendar } from '../../../calendar/person-calendar.ts';
-import { common, join, overlap, without, type Span } from '../../../calendar/spans.ts';
+import { intersect, mergeSpans, overlap, subtract, type Span } from '../../../calendar/spans.ts';
 import { isAway, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
 
 /** How many days ahead to look for a person's return. */
@@ -20,7 +20,7 @@ export interface OpeningNow {
 export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNow {
   const days = daysOf(zone, { start: now, end: now + DAYS_AHEAD * DAY });
   const opening = openTimes(zone, days.slice(0, 1), hours);
-  const [rest] = without(opening, [{ start: -Infinity, end: now }]);
+  const [rest] = subtract(opening, [{ start: -Infinity, end: now }]);
   return { days, rest, isOpen: rest?.start === now };
 }
 
@@ -39,7 +39,7 @@ export function timesThere(
   const booked = person.taken
     .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
     .filter((appointment) => !isAway(studio, personId, appointment));
-  return join([...usualTimes(studio, personId, person, days), ...booked]);
+  return mergeSpans([...usualTimes(studio, personId, person, days), ...booked]);
 }
 
 /**
@@ -53,14 +53,14 @@ export function presenceOf(
   [today, ...later]: readonly Day[],
 ): Span | Absence {
   const now = rest.start;
-  const expected = common(there, [rest]);
-  const [free] = without(expected, taken);
+  const expected = intersect(there, [rest]);
+  const [free] = subtract(expected, taken);
   if (free?.start === now) return free;
 
   // A person without free time left today is busy until their last appointment ends, even if they haven't
   // arrived yet.
   const last = expected.at(-1);
-  const done = last && join(taken).find(({ end }) => end >= last.end)?.end;
+  const done = last && mergeSpans(taken).find(({ end }) => end >= last.end)?.end;
   const until = free?.start ?? (done && done < today.end ? done : null);
   if (until) {
     const isBooked = taken.some(

@@ -2,7 +2,7 @@ import { eq, sql } from 'drizzle-orm';
 import type { HoursRule, Weekday } from '../../../../contract/shared.ts';
 import type { OpeningHoursBody } from '../../../../contract/studios.ts';
 import { daysOf, openHours } from '../../../calendar/days.ts';
-import { holds, spanOf } from '../../../calendar/spans.ts';
+import { contains, spanOf } from '../../../calendar/spans.ts';
 import { readStudio } from '../../../calendar/studio-times.ts';
 import { changedWeek } from '../../../calendar/working-week.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -44,5 +44,5 @@ export async function countOutsideHours(db: Database, studioId: string): Promise
   const coming = (await readSessions(db, studioId, { start }))
     .map(spanOf)
     .filter((span) => span.start > start);
-  return coming.filter((span) => !holds(openHours(zone, daysOf(zone, span), hours), span)).length;
+  return coming.filter((span) => !contains(openHours(zone, daysOf(zone, span), hours), span)).length;
 }

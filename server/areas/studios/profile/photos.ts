@@ -1,10 +1,10 @@
 import { and, eq, max } from 'drizzle-orm';
 import { STUDIO_PROFILE_LIMITS } from '../../../../contract/limits.ts';
 import type { StudioPhoto } from '../../../../contract/studios.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
 import type { Database } from '../../../database/connect.ts';
 import { studioPhotos } from '../../../database/schema/studios.ts';
-import { acceptPicture, pictureUrl } from '../../../media/pictures.ts';
+import { acceptImage, publicImageUrl } from '../../../media/images.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 
 const ofStudio = (studioId: string) => eq(studioPhotos.studioId, studioId);
@@ -23,7 +23,7 @@ export async function readPhotos(db: Database, studioId: string): Promise<Studio
  * is a retry.
  */
 export async function hangPhoto(db: Database, studioId: string, typed: string): Promise<StudioPhoto> {
-  const url = await acceptPicture(db, typed);
+  const url = await acceptImage(db, typed);
   return db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
     const [known] = await tx
@@ -32,7 +32,7 @@ export async function hangPhoto(db: Database, studioId: string, typed: string): 
       .where(and(ofStudio(studioId), eq(studioPhotos.url, url)));
     if (known) return shown(known);
     const count = await tx.$count(studioPhotos, ofStudio(studioId));
-    if (count >= STUDIO_PROFILE_LIMITS.photosMax) throw new Refusal('STATE_CHANGED');
+    if (count >= STUDIO_PROFILE_LIMITS.photosMax) throw new HttpError('STATE_CHANGED');
     const [{ last }] = await tx
       .select({ last: max(studioPhotos.position) })
       .from(studioPhotos)
@@ -52,6 +52,6 @@ export async function takePhotoDown(db: Database, studioId: string, id: string):
 
 const shown = ({ id, url, position }: typeof studioPhotos.$inferSelect): StudioPhoto => ({
   id,
-  url: pictureUrl(url),
+  url: publicImageUrl(url),
   position,
 });

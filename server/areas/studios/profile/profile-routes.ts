@@ -11,7 +11,7 @@ import {
   StudioProfilePatch,
 } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { countOutsideHours, readOpeningHours, saveOpeningHours } from './opening-hours.ts';
 import { hangPhoto, readPhotos, takePhotoDown } from './photos.ts';
 import { changeProfile } from './profile.ts';
@@ -20,13 +20,13 @@ import { studioRecord } from './record.ts';
 const HOURS = { params: StudioParams, response: { 200: Type.Array(HoursRule) } };
 
 /** The studio's public profile, photos and opening hours. */
-export const studioProfileRoutes: Family = async (app, { db }) => {
+export const studioProfileRoutes: RoutePlugin = async (app, { db }) => {
   const onRequest = allow.member('profile');
 
   app.patch(
     '/studios/:studioId',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest,
       schema: { params: StudioParams, body: StudioProfilePatch, response: { 200: Studio } },
     },
@@ -45,7 +45,7 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
   app.post(
     '/studios/:studioId/photos',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest,
       schema: { params: StudioParams, body: StudioPhotoBody, response: { 200: StudioPhoto } },
     },
@@ -54,7 +54,7 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
 
   app.delete(
     '/studios/:studioId/photos/:photoId',
-    { config: ONCE, onRequest, schema: { params: StudioPhotoParams, response: NOTHING } },
+    { config: IDEMPOTENT, onRequest, schema: { params: StudioPhotoParams, response: NO_CONTENT } },
     async ({ member, params }) => takePhotoDown(db, member.studioId, params.photoId),
   );
 
@@ -70,7 +70,7 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
 
   app.put(
     '/studios/:studioId/hours',
-    { config: ONCE, onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
+    { config: IDEMPOTENT, onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
     async ({ member, body }) => {
       await saveOpeningHours(db, member.studioId, body);
       return readOpeningHours(db, member.studioId);

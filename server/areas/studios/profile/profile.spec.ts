@@ -3,8 +3,8 @@ import type { HoursRule } from '../../../../contract/shared.ts';
 import type { OutsideHours, Studio, StudioPhoto } from '../../../../contract/studios.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { openTestApp } from '../../../testing.ts';
-import { inDays } from '../../../testing/exchange.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
+import { inDays } from '../../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 

@@ -3,14 +3,14 @@ import type { StudioProfilePatch } from '../../../../contract/studios.ts';
 import { isValidPhone, isValidWebsite } from '../../../../src/app/domain/contacts/typed-contacts.ts';
 import { cityColumns } from '../../../artists/derived-columns.ts';
 import { emailAddress } from '../../../base/email-address.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
 import { changeJourneys } from '../../../calendar/open-slots.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { studios } from '../../../database/schema/studios.ts';
-import { acceptPicture } from '../../../media/pictures.ts';
-import { tellOfNewPlaces } from '../../../submissions/appointments/changed-places.ts';
+import { acceptImage } from '../../../media/images.ts';
+import { announceRelocations } from '../../../submissions/appointments/relocations.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isInTeam } from '../../../workplaces/members.ts';
 import { renameStudioOnPages } from '../../artist-work/own-profile.ts';
@@ -28,8 +28,8 @@ export async function changeProfile(
   const changes = {
     ...emptiedAsNull(patch),
     ...(city && placeOf(city)),
-    ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
-    ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
+    ...(coverUrl !== undefined && { coverUrl: await acceptImage(db, coverUrl) }),
+    ...(logoUrl !== undefined && { logoUrl: await acceptImage(db, logoUrl) }),
   };
   if (!Object.keys(changes).length) return;
   await changeJourneys(db, isInTeam(studioId), async (tx) => {
@@ -37,15 +37,15 @@ export async function changeProfile(
     const { name: newName = name, address: newAddress = address, city: newCity = city } = changes;
     const save = () => tx.update(studios).set(changes).where(eq(studios.id, studioId));
     if (newName === name && newAddress === address && newCity === city) await save();
-    else await tellOfNewPlaces(tx, eq(calendarEntries.studioId, studioId), save);
+    else await announceRelocations(tx, eq(calendarEntries.studioId, studioId), save);
     if (newName !== name) await renameStudioOnPages(tx, eq(artists.studioId, studioId), newName);
   });
 }
 
 function refuseOddContacts({ publicEmail, phone, website }: StudioProfilePatch): void {
   if (publicEmail) emailAddress(publicEmail);
-  if (phone && !isValidPhone(phone)) throw new Refusal('INVALID');
-  if (website && !isValidWebsite(website)) throw new Refusal('INVALID');
+  if (phone && !isValidPhone(phone)) throw new HttpError('INVALID');
+  if (website && !isValidWebsite(website)) throw new HttpError('INVALID');
 }
 
 function emptiedAsNull<T extends object>(patch: T): T {

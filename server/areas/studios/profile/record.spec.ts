@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { StudioRole } from '../../../../contract/studios.ts';
-import { DAY, fromNow } from '../../../base/clock.ts';
+import { DAY, isoNow } from '../../../base/clock.ts';
 import { stations, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
@@ -24,8 +24,8 @@ it('counts a studio’s members by role, its chairs and its guest stays', async 
   const stay = (from: number, to: number) => ({
     studioId,
     name: 'Luka',
-    startsAt: fromNow(from * DAY),
-    endsAt: fromNow(to * DAY),
+    startsAt: isoNow(from * DAY),
+    endsAt: isoNow(to * DAY),
   });
   await db.insert(studioGuests).values([stay(-5, -1), stay(-1, 1), stay(2, 4), stay(9, 12)]);
 

@@ -1,7 +1,7 @@
 import { and, eq, gt, lte, sql, type SQL } from 'drizzle-orm';
 import type { Studio, StudioCounts } from '../../../../contract/studios.ts';
 import type { Member } from '../../../auth/access.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
 import type { Database } from '../../../database/connect.ts';
 import {
   stations,
@@ -10,7 +10,7 @@ import {
   studioPhotos,
   studios,
 } from '../../../database/schema/studios.ts';
-import { pictureUrl } from '../../../media/pictures.ts';
+import { publicImageUrl } from '../../../media/images.ts';
 import { isActiveMember, isOpenStudio, tattoosHere } from '../../../workplaces/members.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
 import { countComing } from '../../artist-calendar/agenda.ts';
@@ -29,7 +29,7 @@ export async function studioRecord(
     .select()
     .from(studios)
     .where(and(eq(studios.id, studioId), isOpenStudio));
-  if (!studio) throw new Refusal('NOT_FOUND');
+  if (!studio) throw new HttpError('NOT_FOUND');
   const [photoCount, hours, counts, ownAppointments] = await Promise.all([
     db.$count(studioPhotos, eq(studioPhotos.studioId, studioId)),
     readOpeningHours(db, studioId),
@@ -39,8 +39,8 @@ export async function studioRecord(
   const { publicEmail, phone, instagram, website } = studio;
   return {
     ...studio,
-    coverUrl: pictureUrl(studio.coverUrl),
-    logoUrl: pictureUrl(studio.logoUrl),
+    coverUrl: publicImageUrl(studio.coverUrl),
+    logoUrl: publicImageUrl(studio.logoUrl),
     photoCount,
     openingDays: hours.map(({ weekday }) => weekday),
     contactsCount: [publicEmail, phone, instagram, website].filter(Boolean).length,

@@ -14,7 +14,7 @@ import {
 } from '../../../../src/app/domain/requests/candidate-sentences.ts';
 import type { MessageParams } from '../../../../src/app/domain/translate.ts';
 import { BOOKS, booksStatus, type Books } from '../../../artists/books.ts';
-import { DAY, fromNow, instantOf, MINUTE } from '../../../base/clock.ts';
+import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
 import { workTime } from '../../../calendar/availability.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
 import type { Span } from '../../../calendar/spans.ts';
@@ -39,7 +39,7 @@ import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/mem
 /** How far ahead the desk looks for a free date. */
 const AHEAD = 62 * DAY;
 /** The shortest session, in minutes. */
-const SHORTEST = 60;
+const MIN_MINUTES = 60;
 
 interface Colleague {
   readonly memberId: string;
@@ -104,7 +104,7 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
     db,
     here.flatMap(({ userId }) => userId ?? []),
     { start: now, end: now + AHEAD },
-    { minutes: SHORTEST, studio },
+    { minutes: MIN_MINUTES, studio },
   );
   return {
     zone,
@@ -195,9 +195,9 @@ export function isObvious(project: ProjectRow, { people }: Bench): boolean {
 function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): Time {
   const status = booksStatus(books);
   if (status !== 'OPEN') return { from: status === 'SOON' ? books.nextOpeningAt : null, isFree: false };
-  if (!keepsHours && !stay) return { from: fromNow(), isFree: false };
+  if (!keepsHours && !stay) return { from: isoNow(), isFree: false };
   if (slot) return { from: instantOf(slot.start), isFree: true };
-  return { from: stay ? null : fromNow(AHEAD), isFree: false };
+  return { from: stay ? null : isoNow(AHEAD), isFree: false };
 }
 
 const stayLabel = ({ startsAt, endsAt }: { startsAt: string; endsAt: string }, zone: string) =>

@@ -1,6 +1,6 @@
 import { toDateKey, type DateKey } from '../../../../src/app/domain/dates/day-keys.ts';
+import { readOccupancy } from '../../../calendar/chair-occupancy.ts';
 import { daysOf, spanOfDays, type Day } from '../../../calendar/days.ts';
-import { readSitters } from '../../../calendar/sitters.ts';
 import { overlap } from '../../../calendar/spans.ts';
 import { readStudio } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -14,7 +14,7 @@ interface ChairDay {
 }
 
 /** How many days ahead to look for a free one. */
-const AHEAD = 28;
+const DAYS_AHEAD = 28;
 
 /** State of the studio's chairs on a day, by their ids. The default is today. */
 export async function chairsOn(
@@ -26,14 +26,14 @@ export async function chairsOn(
   const studio = await readStudio(db, studioId);
   if (!studio) return new Map();
   const { zone, hours } = studio;
-  const span = spanOfDays(zone, day ?? toDateKey(zone, Date.now()), AHEAD);
+  const span = spanOfDays(zone, day ?? toDateKey(zone, Date.now()), DAYS_AHEAD);
   const days = daysOf(zone, span);
   const open = days.filter(({ weekday }) => !hours.length || hours.some((rule) => rule.weekday === weekday));
-  const sitters = await readSitters(db, studioId, span);
+  const occupancies = await readOccupancy(db, studioId, span);
   return new Map(
     stationIds.map((id) => {
-      const here = sitters.filter(({ stationId }) => stationId === id);
-      const onDay = (day: Day) => here.filter((sitter) => overlap(sitter, day));
+      const here = occupancies.filter(({ stationId }) => stationId === id);
+      const onDay = (day: Day) => here.filter((occupancy) => overlap(occupancy, day));
       const now = onDay(days[0]);
       return [
         id,

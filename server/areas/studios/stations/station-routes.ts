@@ -9,12 +9,12 @@ import {
 } from '../../../../contract/studio-team.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { stations } from '../../../database/schema/studios.ts';
 import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
 /** The chairs of a studio. Members who plan guest stays can read them too. */
-export const stationRoutes: Family = async (app, { db }) => {
+export const stationRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/studios/:studioId/stations',
     {
@@ -31,9 +31,9 @@ export const stationRoutes: Family = async (app, { db }) => {
   app.post(
     '/studios/:studioId/stations',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.member('stations'),
-      schema: { params: StudioParams, body: NewStationBody, response: NOTHING },
+      schema: { params: StudioParams, body: NewStationBody, response: NO_CONTENT },
     },
     async ({ member, body }) => addStation(db, member.studioId, body.name),
   );
@@ -41,7 +41,7 @@ export const stationRoutes: Family = async (app, { db }) => {
   app.patch(
     '/studios/:studioId/stations/:stationId',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.member('stations'),
       schema: { params: StationParams, body: StationPatch, response: { 200: Station } },
     },
@@ -56,9 +56,9 @@ export const stationRoutes: Family = async (app, { db }) => {
   app.delete(
     '/studios/:studioId/stations/:stationId',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.member('stations'),
-      schema: { params: StationParams, response: NOTHING },
+      schema: { params: StationParams, response: NO_CONTENT },
     },
     async ({ member, params }) => removeStation(db, member.studioId, params.stationId),
   );

@@ -6,8 +6,8 @@ import { toDateKey, weekdayOfKey } from '../../../../src/app/domain/dates/day-ke
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours } from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
-import { inDays } from '../../../testing/exchange.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
+import { inDays } from '../../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 

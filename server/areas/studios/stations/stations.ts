@@ -1,7 +1,7 @@
 import { and, eq, max, ne, type SQL } from 'drizzle-orm';
 import type { DateKey } from '../../../../contract/shared.ts';
 import type { Station, StationPatch } from '../../../../contract/studio-team.ts';
-import { brokenConstraint, Refusal } from '../../../base/errors.ts';
+import { HttpError, violatedConstraint } from '../../../base/errors.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -81,13 +81,13 @@ export async function changeStation(
     .update(stations)
     .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
   const changed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
-  if (!changed.length) throw new Refusal('NOT_FOUND');
+  if (!changed.length) throw new HttpError('NOT_FOUND');
 }
 
 /** Deletes a chair. Its appointments and guest stays remain, without a chair. */
 export async function removeStation(db: Database, studioId: string, id: string): Promise<void> {
   const removed = await db.delete(stations).where(stationOf(studioId, id)).returning({ id: stations.id });
-  if (!removed.length) throw new Refusal('NOT_FOUND');
+  if (!removed.length) throw new HttpError('NOT_FOUND');
 }
 
 /** Chair names are unique within a studio, ignoring case. Turns a violation of that constraint into `NAME_TAKEN`. */
@@ -95,6 +95,6 @@ async function named<T>(change: PromiseLike<T>): Promise<T> {
   try {
     return await change;
   } catch (error) {
-    throw brokenConstraint(error) === 'stations_name' ? new Refusal('NAME_TAKEN') : error;
+    throw violatedConstraint(error) === 'stations_name' ? new HttpError('NAME_TAKEN') : error;
   }
 }

@@ -3,15 +3,15 @@ import { Type } from 'typebox';
 import { GuestBody, GuestParams, GuestPatch, StudioGuest } from '../../../../contract/studio-team.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { studioGuests } from '../../../database/schema/studios.ts';
 import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
-import { countAnother, countInvitation } from './invitations.ts';
+import { rateLimitInvitation, rateLimitReinvite } from './invitations.ts';
 
 const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
 
 /** Guest artists of a studio, and the dates of their stays. */
-export const guestRoutes: Family = async (app, { db, countCall }) => {
+export const guestRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.addHook('onRequest', allow.member('guests'));
 
   const readGuest = async (studioId: string, id: string) => {
@@ -27,22 +27,22 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/studios/:studioId/guests',
-    { config: ONCE, schema: { ...GUEST, params: StudioParams } },
+    { config: IDEMPOTENT, schema: { ...GUEST, params: StudioParams } },
     async (request) => {
       const { user, member, body } = request;
-      if (body.email) await countInvitation(countCall, request, body.email);
+      if (body.email) await rateLimitInvitation(rateLimit, request, body.email);
       return readGuest(member.studioId, await addGuest(db, member, user, body));
     },
   );
 
   app.patch(
     '/studios/:studioId/guests/:guestId',
-    { config: ONCE, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
+    { config: IDEMPOTENT, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
     async (request) => {
       const { user, member, params, body } = request;
       const [before] = await readGuests(db, guestOf(member.studioId, params.guestId));
       const hasOtherDays = body.startsAt !== undefined || body.endsAt !== undefined;
-      if (hasOtherDays && before?.memberId) await countAnother(db, countCall, request, before.memberId);
+      if (hasOtherDays && before?.memberId) await rateLimitReinvite(db, rateLimit, request, before.memberId);
       await changeGuest(db, member, user, params.guestId, body);
       return readGuest(member.studioId, params.guestId);
     },
@@ -50,7 +50,7 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
 
   app.delete(
     '/studios/:studioId/guests/:guestId',
-    { config: ONCE, schema: { params: GuestParams, response: NOTHING } },
+    { config: IDEMPOTENT, schema: { params: GuestParams, response: NO_CONTENT } },
     async ({ member, params }) => removeGuest(db, member, params.guestId),
   );
 };

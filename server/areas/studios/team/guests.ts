@@ -3,9 +3,9 @@ import type { GuestBody, GuestPatch, StudioGuest } from '../../../../contract/st
 import type { Member } from '../../../auth/access.ts';
 import type { Person } from '../../../auth/person.ts';
 import { changedList } from '../../../base/changes.ts';
-import { DAY, fromNow, isPast, minutesBetween } from '../../../base/clock.ts';
+import { DAY, isPast, isoNow, minutesBetween } from '../../../base/clock.ts';
 import { emailAddress } from '../../../base/email-address.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
 import { changeJourneys } from '../../../calendar/open-slots.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import { stylesOf } from '../../../catalog/values.ts';
@@ -15,18 +15,18 @@ import { users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import {
   stations,
-  studioAsks,
+  studioApprovals,
   studioGuests,
   studioMembers,
   studios,
 } from '../../../database/schema/studios.ts';
-import { pictureUrl } from '../../../media/pictures.ts';
-import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
+import { publicImageUrl } from '../../../media/images.ts';
+import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, isInTeam, memberStyles } from '../../../workplaces/members.ts';
 import { stationOf } from '../stations/stations.ts';
-import { askMember, forgetAsked, isAsked } from './asking.ts';
 import { invite } from './invitations.ts';
+import { isApprovalPending, requestApproval, withdrawApprovals } from './member-approvals.ts';
 
 /** How many days ahead the desk is notified of an arriving guest. */
 export const GUEST_NOTICE_DAYS = 3;
@@ -36,7 +36,7 @@ export const isAboutToCome = () =>
   and(
     studioGuests.expected,
     gt(studioGuests.startsAt, sql`now()`),
-    lte(studioGuests.startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
+    lte(studioGuests.startsAt, isoNow(GUEST_NOTICE_DAYS * DAY)),
   );
 
 export const arrivalCause = (guestId: string) => `guest ${guestId}`;
@@ -49,7 +49,7 @@ export const guestOf = (studioId: string, id: string) =>
   and(eq(studioGuests.studioId, studioId), eq(studioGuests.id, id));
 
 /** Returns guest stays, sorted by start. */
-export async function readGuests(db: Database, which: SQL | undefined): Promise<StudioGuest[]> {
+export async function readGuests(db: Database, where: SQL | undefined): Promise<StudioGuest[]> {
   const rows = await db
     .select({
       ...getTableColumns(studioGuests),
@@ -57,21 +57,21 @@ export async function readGuests(db: Database, which: SQL | undefined): Promise<
       photo: artists.logoUrl,
       styleSlugs: memberStyles,
       // Keep `id` first: Drizzle returns null for the whole object if the first column is null.
-      ask: { id: studioAsks.id, startsAt: studioAsks.startsAt, endsAt: studioAsks.endsAt },
+      ask: { id: studioApprovals.id, startsAt: studioApprovals.startsAt, endsAt: studioApprovals.endsAt },
     })
     .from(studioGuests)
     .leftJoin(stations, eq(stations.id, studioGuests.stationId))
     .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .leftJoin(studioAsks, and(eq(studioAsks.guestId, studioGuests.id), isAsked))
-    .where(which)
+    .leftJoin(studioApprovals, and(eq(studioApprovals.guestId, studioGuests.id), isApprovalPending))
+    .where(where)
     .orderBy(studioGuests.startsAt, studioGuests.name);
   return rows.map(({ photo, styleSlugs, ask, ...guest }) => ({
     ...guest,
     asked: ask?.startsAt && ask.endsAt ? { startsAt: ask.startsAt, endsAt: ask.endsAt } : null,
     styles: stylesOf(styleSlugs),
     state: isPast(guest.startsAt) ? 'IN_PROGRESS' : 'UPCOMING',
-    photoUrl: pictureUrl(photo),
+    photoUrl: publicImageUrl(photo),
   }));
 }
 
@@ -88,7 +88,7 @@ export function addGuest(
   { email: typed, ...stay }: GuestBody,
 ): Promise<string> {
   const { studioId } = member;
-  if (endsTooEarly(stay)) throw new Refusal('INVALID');
+  if (endsTooEarly(stay)) throw new HttpError('INVALID');
   const email = typed ? emailAddress(typed) : null;
   return changeJourneys(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
@@ -105,7 +105,8 @@ export function addGuest(
           .values({ ...columns, studioId, email, memberId: guest?.id === member.id ? member.id : null })
           .returning({ id: studioGuests.id });
     if (guest?.status === 'ACTIVE') {
-      if (guest.id !== member.id) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
+      if (guest.id !== member.id)
+        await requestApproval(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
     } else if (email) {
       await invite(tx, member, inviter, { name: stay.name, email, role: guest?.role ?? 'GUEST' });
     }
@@ -120,7 +121,10 @@ async function isExpecting(
   { id, memberId }: Stay,
 ): Promise<boolean> {
   if (status === 'INVITED') return isFresh;
-  return memberId !== null || (await tx.$count(studioAsks, and(eq(studioAsks.guestId, id), isAsked))) > 0;
+  return (
+    memberId !== null ||
+    (await tx.$count(studioApprovals, and(eq(studioApprovals.guestId, id), isApprovalPending))) > 0
+  );
 }
 
 /**
@@ -135,17 +139,17 @@ export async function changeGuest(
   { email: _, works, from, ...patch }: GuestPatch,
 ): Promise<void> {
   const { studioId } = member;
-  const which = guestOf(studioId, id);
+  const where = guestOf(studioId, id);
   await changeJourneys(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
-    const [before] = await tx.select().from(studioGuests).where(which).for('update');
-    if (!before) throw new Refusal('NOT_FOUND');
+    const [before] = await tx.select().from(studioGuests).where(where).for('update');
+    if (!before) throw new HttpError('NOT_FOUND');
     const stay = {
       ...before,
       ...patch,
       works: changedList(before.works, works ?? before.works, from?.works),
     };
-    if (endsTooEarly(stay)) throw new Refusal('STATE_CHANGED');
+    if (endsTooEarly(stay)) throw new HttpError('STATE_CHANGED');
     const guest = await guestIn(tx, before);
     const isNew = hasOtherDays(before, stay);
     const isMore = isNew && !(before.memberId && isWithin(stay, before));
@@ -154,16 +158,16 @@ export async function changeGuest(
     await tx
       .update(studioGuests)
       .set({ ...columns, ...(isToAccept && before.memberId && daysOf(before)) })
-      .where(which);
-    await dropWaiting(tx, arrivalCause(id));
+      .where(where);
+    await cancelQueued(tx, arrivalCause(id));
     // Going back to the accepted dates withdraws any others that the guest was asked to accept.
     const isBack = !isNew && before.memberId !== null && Boolean(patch.startsAt ?? patch.endsAt);
-    if (isBack) await forgetAsked(tx, eq(studioAsks.guestId, id));
+    if (isBack) await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
     if (!guest || !isNew) return;
-    if (isToAccept) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
+    if (isToAccept) await requestApproval(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
     else if (guest.status === 'INVITED' && isMore) await invite(tx, member, inviter, guest);
     else {
-      await forgetAsked(tx, eq(studioAsks.guestId, id));
+      await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
       if (guest.id !== member.id) await tellOfStay(tx, before, stay);
     }
   });
@@ -173,13 +177,13 @@ export async function changeGuest(
 /** Cancels a stay. The guest remains in the team, and the agenda marks appointments made for those days. */
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
   await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
-    const which = guestOf(member.studioId, id);
-    const [stay] = await tx.select().from(studioGuests).where(which).for('update');
-    if (!stay) throw new Refusal('NOT_FOUND');
-    await forgetAsked(tx, eq(studioAsks.guestId, id));
+    const where = guestOf(member.studioId, id);
+    const [stay] = await tx.select().from(studioGuests).where(where).for('update');
+    if (!stay) throw new HttpError('NOT_FOUND');
+    await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
     if (stay.memberId !== member.id) await tellOfStay(tx, stay, null);
-    await tx.delete(studioGuests).where(which);
-    await dropWaiting(tx, arrivalCause(id));
+    await tx.delete(studioGuests).where(where);
+    await cancelQueued(tx, arrivalCause(id));
   });
   await seatWaiting(db, member.studioId);
 }
@@ -194,7 +198,10 @@ const hasOtherDays = (days: Days, other: Days) => !(isWithin(days, other) && isW
 
 /** The member who has accepted this stay, or was asked to. */
 async function guestIn(tx: Database, { id, memberId }: Stay) {
-  const asked = tx.select({ id: studioAsks.memberId }).from(studioAsks).where(eq(studioAsks.guestId, id));
+  const asked = tx
+    .select({ id: studioApprovals.memberId })
+    .from(studioApprovals)
+    .where(eq(studioApprovals.guestId, id));
   const { name, email, role, status } = studioMembers;
   const [guest] = await tx
     .select({ id: studioMembers.id, name, email, role, status })
@@ -224,7 +231,7 @@ async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody,
   const { stationId, city } = stay;
   // The station may just have been deleted.
   if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
-    throw new Refusal('STATE_CHANGED');
+    throw new HttpError('STATE_CHANGED');
   }
   return { ...stay, city: city || null };
 }

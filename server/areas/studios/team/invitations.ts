@@ -6,42 +6,42 @@ import { isInCharge, isToAccept } from '../../../../src/app/domain/studios/team-
 import type { Member } from '../../../auth/access.ts';
 import type { Person } from '../../../auth/person.ts';
 import { linkHash, linkToken } from '../../../auth/tokens.ts';
-import { fromNow } from '../../../base/clock.ts';
+import { isoNow } from '../../../base/clock.ts';
 import { emailAddress } from '../../../base/email-address.ts';
-import { Refusal } from '../../../base/errors.ts';
-import type { CountCall } from '../../../base/limits.ts';
+import { HttpError } from '../../../base/errors.ts';
+import type { RateLimit } from '../../../base/rate-limits.ts';
 import { changeJourneys } from '../../../calendar/open-slots.ts';
 import type { Database } from '../../../database/connect.ts';
 import { users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
-import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
-import { bringBack } from '../../../submissions/appointments/changed-places.ts';
+import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import { relocateAfterReturning } from '../../../submissions/appointments/relocations.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isOpenStudio } from '../../../workplaces/members.ts';
 import { joinNamedStudio } from '../../artist-work/own-profile.ts';
-import { acceptAsked, INVITATION_LIFE } from './asking.ts';
+import { acceptApproval, INVITATION_LIFE } from './member-approvals.ts';
 
 export const invitationCause = (memberId: string) => `invitation ${memberId}`;
 
 /** Rate limits invitations, because anybody can create an account and send them to any email address. */
-export async function countInvitation(
-  countCall: CountCall,
+export async function rateLimitInvitation(
+  rateLimit: RateLimit,
   request: FastifyRequest,
   email: string,
 ): Promise<void> {
-  await countCall('mailToStranger', request, email);
-  await countCall('invitation', request);
-  if (!request.user.emailProven) await countCall('unprovenInvitation', request);
+  await rateLimit('mailToStranger', request, email);
+  await rateLimit('invitation', request);
+  if (!request.user.emailProven) await rateLimit('unprovenInvitation', request);
 }
 
 /**
- * Like `countInvitation`, for a change that sends another invitation to a person who hasn't joined yet. A
+ * Like `rateLimitInvitation`, for a change that sends another invitation to a person who hasn't joined yet. A
  * lesser role sends none, so it isn't limited.
  */
-export async function countAnother(
+export async function rateLimitReinvite(
   db: Database,
-  countCall: CountCall,
+  rateLimit: RateLimit,
   request: FastifyRequest,
   memberId: string,
   newRole?: StudioRole,
@@ -50,7 +50,7 @@ export async function countAnother(
   const isInvited = and(eq(studioId, request.member.studioId), eq(id, memberId), eq(status, 'INVITED'));
   const [invited] = await db.select({ email, role }).from(studioMembers).where(isInvited);
   if (!invited || (newRole && !isToAccept(invited.role, newRole))) return;
-  await countInvitation(countCall, request, invited.email);
+  await rateLimitInvitation(rateLimit, request, invited.email);
 }
 
 /**
@@ -73,16 +73,16 @@ export function invite(
       .where(
         and(eq(studioMembers.studioId, studioId), or(eq(studioMembers.email, email), eq(users.email, email))),
       );
-    if (known.some(({ status }) => status === 'ACTIVE')) throw new Refusal('ALREADY_MEMBER');
-    if (!known.every((pending) => isInCharge(rank, pending))) throw new Refusal('FORBIDDEN');
+    if (known.some(({ status }) => status === 'ACTIVE')) throw new HttpError('ALREADY_MEMBER');
+    if (!known.every((pending) => isInCharge(rank, pending))) throw new HttpError('FORBIDDEN');
 
     const { token, hash } = linkToken();
     const invitation = {
       name,
       role,
       inviteHash: hash,
-      invitedAt: fromNow(),
-      inviteExpiresAt: fromNow(INVITATION_LIFE),
+      invitedAt: isoNow(),
+      inviteExpiresAt: isoNow(INVITATION_LIFE),
     };
     const [invited] = await tx
       .insert(studioMembers)
@@ -94,10 +94,10 @@ export function invite(
         setWhere: eq(studioMembers.status, 'INVITED'),
       })
       .returning({ id: studioMembers.id });
-    if (!invited) throw new Refusal('ALREADY_MEMBER');
+    if (!invited) throw new HttpError('ALREADY_MEMBER');
     const stays = await comeBackToStays(tx, { studioId, email, memberId: invited.id });
     const cause = invitationCause(invited.id);
-    await dropWaiting(tx, cause);
+    await cancelQueued(tx, cause);
     await enqueueMail(tx, {
       template: 'invitation',
       cause,
@@ -150,7 +150,7 @@ async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'lo
  */
 export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
   return changeJourneys(db, eq(artists.userId, user.id), async (tx) => {
-    const asked = await acceptAsked(tx, user, token);
+    const asked = await acceptApproval(tx, user, token);
     if (asked) return asked;
     const ofToken = eq(studioMembers.inviteHash, linkHash(token));
     const [invited] = await tx
@@ -171,18 +171,18 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
       .for('update', { of: studioMembers });
     const { member, studio, isFresh } = invitation ?? {};
     if (member?.userId === user.id) return member.studioId;
-    if (!member || member.userId || !isFresh) throw new Refusal('INVITATION_DEAD');
-    if (member.email !== user.email) throw new Refusal('INVITATION_OTHER');
+    if (!member || member.userId || !isFresh) throw new HttpError('INVITATION_DEAD');
+    if (member.email !== user.email) throw new HttpError('INVITATION_OTHER');
 
     const { studioId } = member;
     const inTeam = and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, user.id));
-    if (await tx.$count(studioMembers, inTeam)) throw new Refusal('ALREADY_MEMBER');
+    if (await tx.$count(studioMembers, inTeam)) throw new HttpError('ALREADY_MEMBER');
     await tx
       .update(studioMembers)
-      .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: fromNow() })
+      .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: isoNow() })
       .where(eq(studioMembers.id, member.id));
     await joinNamedStudio(tx, user.id, { ...studio, role: member.role });
-    await bringBack(tx, user.id, studioId);
+    await relocateAfterReturning(tx, user.id, studioId);
     return studioId;
   });
 }

@@ -1,14 +1,14 @@
 import { and, eq, gt, sql } from 'drizzle-orm';
 import type { TeamMemberDetail } from '../../../../contract/studio-team.ts';
 import type { Member } from '../../../auth/access.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import { readWeek } from '../../../calendar/working-week.ts';
 import type { Database } from '../../../database/connect.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
-import { stations, studioAsks, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { stations, studioApprovals, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { countComing } from '../../artist-calendar/agenda.ts';
-import { isAsked, roleOf } from './asking.ts';
+import { isApprovalPending, roleOf } from './member-approvals.ts';
 import { isAlone, lastOwnerOf, readTeam } from './team.ts';
 
 /** Returns a team member's details: their agreement with the studio, and their work there. */
@@ -20,7 +20,7 @@ export async function memberRecord(
   const [row] = await db.select().from(studioMembers).where(eq(studioMembers.id, memberId));
   const team = await readTeam(db, studioId);
   const person = team.find(({ id }) => id === memberId);
-  if (!row || !person) throw new Refusal('NOT_FOUND');
+  if (!row || !person) throw new HttpError('NOT_FOUND');
   const { userId, splitKind: kind, splitValue: value } = row;
   const assigned = and(eq(studioRequests.assigneeId, memberId), eq(studioRequests.state, 'ASSIGNED'));
   return {
@@ -39,8 +39,8 @@ export async function memberRecord(
 }
 
 async function askedRole(db: Database, memberId: string): Promise<TeamMemberDetail['askedRole']> {
-  const asked = and(roleOf(memberId), isAsked);
-  const [ask] = await db.select({ role: studioAsks.role }).from(studioAsks).where(asked);
+  const asked = and(roleOf(memberId), isApprovalPending);
+  const [ask] = await db.select({ role: studioApprovals.role }).from(studioApprovals).where(asked);
   return ask?.role ?? null;
 }
 

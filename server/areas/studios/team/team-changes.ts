@@ -10,23 +10,33 @@ import {
 import { WORK_SPLIT_KINDS } from '../../../../src/app/domain/studios/work-splits.ts';
 import type { Member } from '../../../auth/access.ts';
 import type { Person } from '../../../auth/person.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { HttpError } from '../../../base/errors.ts';
 import { changeJourneys } from '../../../calendar/open-slots.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
-import { studioAsks, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
-import { dropWaiting, enqueueMail } from '../../../outbox/enqueue.ts';
-import { bringBack, placesOf, takeAlong } from '../../../submissions/appointments/changed-places.ts';
+import { studioApprovals, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import {
+  placesOf,
+  relocateAfterLeaving,
+  relocateAfterReturning,
+} from '../../../submissions/appointments/relocations.ts';
 import { dropNewsOfStudio } from '../../../submissions/views/former-studios.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isInTeam } from '../../../workplaces/members.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../../artist-work/own-profile.ts';
-import { closeStudio, keepRequests, returnRequests } from '../requests/desk.ts';
-import { askMember, forgetAsked, hasAgreed, noteAgreed, roleOf } from './asking.ts';
+import { closeStudio, keepRequests, returnRequests } from '../requests/request-assignment.ts';
 import { tellOfStay } from './guests.ts';
 import { invitationCause, invite } from './invitations.ts';
+import {
+  hasApproved,
+  recordApproval,
+  requestApproval,
+  roleOf,
+  withdrawApprovals,
+} from './member-approvals.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
 
 /**
@@ -43,24 +53,24 @@ export function changeMember(
   refuseOddSplit({ splitKind, splitValue });
   return changeJourneys(db, isInTeam(member.studioId), async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
-    if (!target) throw new Refusal('NOT_FOUND');
-    if (!canEditMember(viewer, target)) throw new Refusal('FORBIDDEN');
+    if (!target) throw new HttpError('NOT_FOUND');
+    if (!canEditMember(viewer, target)) throw new HttpError('FORBIDDEN');
     if (role && role !== target.role) {
-      if (target.lastOwner) throw new Refusal('LAST_OWNER');
-      if (!roleChoices(viewer, target).includes(role)) throw new Refusal('FORBIDDEN');
+      if (target.lastOwner) throw new HttpError('LAST_OWNER');
+      if (!roleChoices(viewer, target).includes(role)) throw new HttpError('FORBIDDEN');
     }
     const isMore = role && isToAccept(target.role, role);
-    const isAsked = isMore && target.userId !== null && !(await hasAgreed(tx, memberId, role));
+    const isAsked = isMore && target.userId !== null && !(await hasApproved(tx, memberId, role));
     await tx
       .update(studioMembers)
       .set({ role: isAsked ? target.role : (role ?? target.role), splitKind, splitValue })
       .where(eq(studioMembers.id, memberId));
-    if (isAsked) await askMember(tx, memberId, inviter, { role });
-    else if (role) await forgetAsked(tx, roleOf(memberId));
+    if (isAsked) await requestApproval(tx, memberId, inviter, { role });
+    else if (role) await withdrawApprovals(tx, roleOf(memberId));
     if (role && !isAsked && target.userId) {
-      if (isToAccept(role, target.role)) await noteAgreed(tx, memberId, target.role);
+      if (isToAccept(role, target.role)) await recordApproval(tx, memberId, target.role);
       await joinNamedStudio(tx, target.userId, { ...studio, role });
-      await bringBack(tx, target.userId, member.studioId);
+      await relocateAfterReturning(tx, target.userId, member.studioId);
     }
     // The invitation that was already sent names a lesser role, so send a new one.
     if (isMore && !target.userId) {
@@ -72,7 +82,7 @@ export function changeMember(
 function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind' | 'splitValue'>): void {
   if (splitKind === undefined && splitValue === undefined) return;
   if (!splitKind || !WORK_SPLIT_KINDS[splitKind].steps.some((step) => step === splitValue)) {
-    throw new Refusal('INVALID');
+    throw new HttpError('INVALID');
   }
 }
 
@@ -92,14 +102,14 @@ export async function removeMember(
     // Already removed.
     if (!target) return;
     const { userId, isSelf, isLast, lastOwner } = target;
-    if (!isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
-    if (lastOwner && !isLast) throw new Refusal('LAST_OWNER');
-    if (isLast !== closes) throw new Refusal('STATE_CHANGED');
+    if (!isSelf && !isInCharge(viewer, target)) throw new HttpError('FORBIDDEN');
+    if (lastOwner && !isLast) throw new HttpError('LAST_OWNER');
+    if (isLast !== closes) throw new HttpError('STATE_CHANGED');
     if (isLast) {
       await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
       await closeStudio(tx, studio);
     } else await returnRequests(tx, memberId, studio.name);
-    await forgetAsked(tx, eq(studioAsks.memberId, memberId));
+    await withdrawApprovals(tx, eq(studioApprovals.memberId, memberId));
     if (!isSelf) {
       const stays = await tx.select().from(studioGuests).where(eq(studioGuests.memberId, memberId));
       for (const stay of stays) await tellOfStay(tx, stay, null);
@@ -110,11 +120,11 @@ export async function removeMember(
       .where(eq(studioGuests.memberId, memberId));
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
     if (!userId) {
-      await dropWaiting(tx, invitationCause(memberId));
+      await cancelQueued(tx, invitationCause(memberId));
       return;
     }
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
-    const coming = await takeAlong(tx, userId, studio.id);
+    const coming = await relocateAfterLeaving(tx, userId, studio.id);
     await dropNewsOfStudio(tx, userId, studio.id);
     if (isSelf) return;
     const data = { studio: studio.name, appointments: coming.length, places: await placesOf(tx, coming) };
@@ -130,7 +140,7 @@ async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string
   const team = await tx.select().from(studioMembers).where(eq(studioMembers.studioId, studioId));
   // Read the caller's role again, because it may have changed while waiting for the lock.
   const viewer = team.find((each) => each.id === id);
-  if (!viewer) throw new Refusal('NOT_FOUND');
+  if (!viewer) throw new HttpError('NOT_FOUND');
   const target = team.find((each) => each.id === memberId);
   return {
     studio,

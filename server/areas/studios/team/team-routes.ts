@@ -10,15 +10,15 @@ import {
 } from '../../../../contract/studio-team.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { NOTHING, ONCE, type Family } from '../../../base/services.ts';
+import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
-import { countAnother, countInvitation, invite } from './invitations.ts';
+import { invite, rateLimitInvitation, rateLimitReinvite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
 import { changeMember, removeMember } from './team-changes.ts';
 import { readTeam } from './team.ts';
 
 /** The members of a studio, managed by its owners and managers. */
-export const teamRoutes: Family = async (app, { db, countCall }) => {
+export const teamRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   const onRequest = allow.member('team');
 
   app.get(
@@ -30,13 +30,13 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studios/:studioId/team',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest,
       schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } },
     },
     async (request) => {
       const { user, member, body } = request;
-      await countInvitation(countCall, request, body.email);
+      await rateLimitInvitation(rateLimit, request, body.email);
       const id = await invite(db, member, user, body);
       const [invited] = await readTeam(db, member.studioId, eq(studioMembers.id, id));
       return invited;
@@ -51,10 +51,14 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
 
   app.patch(
     '/studios/:studioId/team/:memberId',
-    { config: ONCE, onRequest, schema: { params: MemberParams, body: MemberPatch, response: NOTHING } },
+    {
+      config: IDEMPOTENT,
+      onRequest,
+      schema: { params: MemberParams, body: MemberPatch, response: NO_CONTENT },
+    },
     async (request) => {
       const { user, member, params, body } = request;
-      if (body.role) await countAnother(db, countCall, request, params.memberId, body.role);
+      if (body.role) await rateLimitReinvite(db, rateLimit, request, params.memberId, body.role);
       return changeMember(db, member, user, params.memberId, body);
     },
   );
@@ -63,9 +67,9 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
   app.delete(
     '/studios/:studioId/team/:memberId',
     {
-      config: ONCE,
+      config: IDEMPOTENT,
       onRequest: allow.member(),
-      schema: { params: MemberParams, querystring: RemoveMemberQuery, response: NOTHING },
+      schema: { params: MemberParams, querystring: RemoveMemberQuery, response: NO_CONTENT },
     },
     async ({ member, params, query }) => removeMember(db, member, params.memberId, query),
   );

@@ -7,7 +7,7 @@ import type { StudioRequest, StudioRequestDetail } from '../../../../contract/st
 import type { TeamMember, TeamMemberDetail } from '../../../../contract/studio-team.ts';
 import type { StudioOverview, StudioRole } from '../../../../contract/studios.ts';
 import type { Thread } from '../../../../contract/threads.ts';
-import { DAY, fromNow } from '../../../base/clock.ts';
+import { DAY, isoNow } from '../../../base/clock.ts';
 import { outbox, users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
@@ -15,11 +15,11 @@ import { studioRequests, submissions } from '../../../database/schema/projects.t
 import { stations, studioMembers } from '../../../database/schema/studios.ts';
 import { enqueueMail } from '../../../outbox/enqueue.ts';
 import { openTestApp } from '../../../testing.ts';
-import { inDays, newArtist, newProject, newRequest, workEveryDay } from '../../../testing/exchange.ts';
 import { PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
+import { inDays, newArtist, newProject, newRequest, workEveryDay } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
-import { reopenRequest } from '../requests/desk.ts';
+import { reopenRequest } from '../requests/request-assignment.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db);
@@ -190,7 +190,7 @@ it('lets a receptionist tattoo in the studio only after they have accepted the n
 it('returns a leaving member’s open requests to the desk, and leaves them their appointments', async () => {
   const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST', studioName: 'Ago Nero' });
   await workEveryDay(db, nina.user.id);
-  const received = { receivedAt: fromNow(-3 * DAY), unassignedSince: fromNow(-3 * DAY) };
+  const received = { receivedAt: isoNow(-3 * DAY), unassignedSince: isoNow(-3 * DAY) };
   const give = async () => {
     const project = await newProject(db, { targetStudioId: studio.id });
     const [{ id }] = await db
@@ -214,7 +214,7 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
     kind: 'BOOKING',
   } as const;
   await db.insert(calendarEntries).values([
-    { ...session, startsAt: fromNow(-DAY), endsAt: fromNow(-DAY / 2), status: 'COMPLETED' },
+    { ...session, startsAt: isoNow(-DAY), endsAt: isoNow(-DAY / 2), status: 'COMPLETED' },
     { ...session, startsAt: inDays(3, 10), endsAt: inDays(3, 12), submissionId: booked.submissionId },
   ]);
   await db
@@ -283,7 +283,7 @@ it('hides requests that a former member had passed on, except for messages about
     const own = `/studio/requests/${id}`;
     const thread = `/me/projects/${project.publicToken}/artists/${artist.slug}/thread`;
     await owner.browser.post(`${thread}/messages`, message);
-    await db.update(submissions).set({ state: 'PASSED', closedAt: fromNow() }).where(eq(submissions.id, id));
+    await db.update(submissions).set({ state: 'PASSED', closedAt: isoNow() }).where(eq(submissions.id, id));
     return { id, own, thread };
   };
   const [plain, paid] = [await passOn(), await passOn()];

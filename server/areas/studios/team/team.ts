@@ -6,7 +6,7 @@ import { stylesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
-import { pictureUrl } from '../../../media/pictures.ts';
+import { publicImageUrl } from '../../../media/images.ts';
 
 /** The studio's only active owner, who can't leave or lose the role. Null if there are several. */
 export function lastOwnerOf<Person extends Pick<TeamMember, 'role' | 'status'>>(
@@ -21,13 +21,13 @@ export const isAlone = <Person extends Pick<TeamMember, 'status'>>(person: Perso
   team.every((other) => (other.status === 'ACTIVE') === (other === person));
 
 /** Returns the studio's members in the order in which they joined, including invited people. */
-export async function readTeam(db: Database, studioId: string, which?: SQL): Promise<TeamMember[]> {
+export async function readTeam(db: Database, studioId: string, where?: SQL): Promise<TeamMember[]> {
   const rows = await db
     .select({ member: getTableColumns(studioMembers), artist: getTableColumns(artists), books: BOOKS })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(and(eq(studioMembers.studioId, studioId), which))
+    .where(and(eq(studioMembers.studioId, studioId), where))
     .orderBy(studioMembers.joinedAt, studioMembers.invitedAt, studioMembers.name);
   return rows.map(({ member: { id, name, role, status, inviteExpiresAt, email, title }, artist, books }) => ({
     id,
@@ -39,7 +39,7 @@ export async function readTeam(db: Database, studioId: string, which?: SQL): Pro
     name: artist?.displayName ?? name,
     styles: artist ? stylesOf([...artist.styleSlugs, ...artist.secondaryStyleSlugs]) : [],
     city: artist?.city ?? null,
-    photoUrl: pictureUrl(artist?.logoUrl ?? null),
+    photoUrl: publicImageUrl(artist?.logoUrl ?? null),
     avatarUrl: null,
     // Don't link to an unpublished page.
     artistSlug: artist?.published ? artist.slug : null,

@@ -1,9 +1,9 @@
 import { and, eq } from 'drizzle-orm';
 import { MINUTE } from '../../../base/clock.ts';
 import { nextStart } from '../../../calendar/availability.ts';
+import { readOccupancy } from '../../../calendar/chair-occupancy.ts';
 import { daysOf, openTimes } from '../../../calendar/days.ts';
-import { readSitters } from '../../../calendar/sitters.ts';
-import { without, type Span } from '../../../calendar/spans.ts';
+import { subtract, type Span } from '../../../calendar/spans.ts';
 import type { StudioTimes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { stations } from '../../../database/schema/studios.ts';
@@ -21,7 +21,7 @@ export async function freeChairs(
 ): Promise<FreeChair[]> {
   const days = daysOf(studio.zone, span);
   const opening = openTimes(studio.zone, days, studio.hours);
-  const sitters = await readSitters(db, studio.id, span);
+  const occupancies = await readOccupancy(db, studio.id, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })
     .from(stations)
@@ -29,11 +29,11 @@ export async function freeChairs(
     .orderBy(stations.position);
   return chairs
     .flatMap(({ id, name }) => {
-      const taken = sitters.filter(({ stationId }) => stationId === id);
+      const taken = occupancies.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
       // Split by day, even in a studio without opening hours.
       return opening
-        .flatMap((open) => without([open], [past, ...taken]))
+        .flatMap((open) => subtract([open], [past, ...taken]))
         .map((free) => ({ ...free, station: name }));
     })
     .filter(({ start, end }) => start < span.end && end - start >= minutes * MINUTE)

@@ -3,7 +3,7 @@ import { and, eq, exists, gt, inArray, isNull, or, sql, type SQL } from 'drizzle
 import { alias } from 'drizzle-orm/pg-core';
 import type { Instant } from '../../../../contract/shared.ts';
 import { instantOf } from '../../../base/clock.ts';
-import { around, spanOf, type Span } from '../../../calendar/spans.ts';
+import { boundingSpan, spanOf, type Span } from '../../../calendar/spans.ts';
 import { isAbsent, readStudioCalendar, type StudioTimes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
@@ -87,7 +87,7 @@ async function overlapsAmong(
   sessions: readonly Session[],
 ): Promise<Overlap[]> {
   if (!sessions.length) return [];
-  const during = around(sessions.map(spanOf));
+  const during = boundingSpan(sessions.map(spanOf));
   const people = [...new Set(sessions.map(({ personId }) => personId))];
   const calendar = await readStudioCalendar(db, studio, people, during);
   const { chairs, stationNames } = calendar;

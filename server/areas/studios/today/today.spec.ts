@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
 import type { StudioOverview } from '../../../../contract/studios.ts';
-import { fromNow, MINUTE } from '../../../base/clock.ts';
+import { isoNow, MINUTE } from '../../../base/clock.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { stations, studioGuests } from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
-import { inDays } from '../../../testing/exchange.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
+import { inDays } from '../../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 
@@ -98,7 +98,7 @@ it('doesn’t expect members on their days off, and warns the desk of appointmen
     await db.insert(calendarEntries).values({ ...session, kind: 'BOOKING' });
   };
   // An appointment that is under way, whenever the test runs.
-  await book(fromNow(-MINUTE), fromNow(MINUTE));
+  await book(isoNow(-MINUTE), isoNow(MINUTE));
   await book(inDays(2, 10), inDays(2, 12));
   const read = async () => {
     const answer = await desk.browser.get(`/studios/${id}/overview`);

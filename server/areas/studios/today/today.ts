@@ -10,25 +10,25 @@ import { DAY_MIN, DEFAULT_TIME_ZONE, minutesOfDay } from '../../../../src/app/do
 import { daysBetweenInstants } from '../../../../src/app/domain/dates/days-ago.ts';
 import { firstWord, formatShortName } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
-import { DAY, fromNow, instantOf, MINUTE } from '../../../base/clock.ts';
-import { Refusal } from '../../../base/errors.ts';
+import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
+import { HttpError } from '../../../base/errors.ts';
 import { shortClient } from '../../../calendar/client-name.ts';
 import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
 import { hoursOf } from '../../../calendar/person-calendar.ts';
-import { common, spanOf, type Span } from '../../../calendar/spans.ts';
+import { intersect, spanOf, type Span } from '../../../calendar/spans.ts';
 import { isAway, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
-import { pictureUrl } from '../../../media/pictures.ts';
+import { publicImageUrl } from '../../../media/images.ts';
 import { isOpenRequest } from '../../../submissions/stages.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { appointmentsIn } from '../../artist-calendar/agenda.ts';
 import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
-import { IS_BACK } from '../requests/desk.ts';
+import { IS_BACK } from '../requests/request-assignment.ts';
 import { isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
 import { comingConflicts } from './studio-overlaps.ts';
@@ -39,7 +39,7 @@ type Card = StudioAttentionCard;
 export async function readToday(db: Database, member: Member): Promise<StudioOverview> {
   const [studio] = await db.select().from(studios).where(eq(studios.id, member.studioId));
   const times = await readStudio(db, member.studioId);
-  if (!studio || !times) throw new Refusal('NOT_FOUND');
+  if (!studio || !times) throw new HttpError('NOT_FOUND');
   const now = Date.now();
   const [today] = daysOf(studio.timezone, { start: now, end: now + 1 });
   const people = await readPeople(db, studio.id);
@@ -114,7 +114,7 @@ async function rosterOf(
     return [
       {
         ...known,
-        photoUrl: pictureUrl(photoUrl),
+        photoUrl: publicImageUrl(photoUrl),
         station: studio.hasStations && place ? { name: place } : null,
         startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
         endMin: keepsHours ? minuteOf(Math.max(...there.map(({ end }) => end))) : null,
@@ -153,7 +153,7 @@ function readQueue(db: Database, studioId: string) {
  * others.
  */
 function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
-  if (!oldest || oldest.unassignedSince > fromNow(-DAY)) return [];
+  if (!oldest || oldest.unassignedSince > isoNow(-DAY)) return [];
   const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
   const data = {
     requestId: oldest.id,
@@ -221,7 +221,7 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
 // Free chairs
 
 /** The shortest time that a chair must be free to be mentioned, in minutes. */
-const SHORTEST_GAP = 120;
+const MIN_GAP_MINUTES = 120;
 
 /** The first free chair of the week that somebody could fill, or else the first one. */
 async function spaceIn(
@@ -230,7 +230,7 @@ async function spaceIn(
   queue: readonly Waiting[],
 ): Promise<FreeChair | null> {
   const now = Date.now();
-  const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, SHORTEST_GAP);
+  const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, MIN_GAP_MINUTES);
   if (!chairs.length) return null;
   const bench = await readBench(db, studio);
   const sessions = await openSessions(db, bench);
@@ -238,7 +238,7 @@ async function spaceIn(
   const fillersOf = (chair: Span) =>
     asked.filter(({ userId, free }) => {
       const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
-      return common([chair], free).some(({ start, end }) => end - start >= shortest);
+      return intersect([chair], free).some(({ start, end }) => end - start >= shortest);
     });
   const chair = chairs.find((each) => fillersOf(each).length) ?? chairs[0];
   return {

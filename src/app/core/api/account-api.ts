@@ -15,7 +15,7 @@ import type {
   RevokedSessions,
 } from '../../../../contract/account.ts';
 import type { User } from '../../../../contract/auth.ts';
-import { path, WITH_CREDENTIALS, WITHOUT_KEY } from '../http/http.ts';
+import { NO_IDEMPOTENCY_KEY, path, WITH_CREDENTIALS } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })
@@ -32,7 +32,7 @@ export class AccountApi extends ApiClient {
   }
 
   changeEmail(body: ChangeEmailBody): Observable<PendingEmail> {
-    return this.post('/me/email', body, WITHOUT_KEY);
+    return this.post('/me/email', body, NO_IDEMPOTENCY_KEY);
   }
 
   /** Emails a confirmation link to the account's address, unless it has already been confirmed. */
@@ -41,7 +41,7 @@ export class AccountApi extends ApiClient {
   }
 
   changePassword(body: ChangePasswordBody): Observable<RevokedSessions> {
-    return this.post('/me/password', body, WITHOUT_KEY);
+    return this.post('/me/password', body, NO_IDEMPOTENCY_KEY);
   }
 
   sessions(): Observable<DeviceSession[]> {
@@ -65,7 +65,7 @@ export class AccountApi extends ApiClient {
   }
 
   deleteAccount(body: DeleteAccountBody): Observable<void> {
-    return this.http.delete<void>(`${this.apiBase}/me`, { ...WITH_CREDENTIALS, ...WITHOUT_KEY, body });
+    return this.http.delete<void>(`${this.apiBase}/me`, { ...WITH_CREDENTIALS, ...NO_IDEMPOTENCY_KEY, body });
   }
 
   createArtistProfile(body: ArtistProfileBody = {}): Observable<void> {

@@ -5,10 +5,10 @@ import type { UrlAnswer } from '../../../../contract/shared.ts';
 import { API_BASE } from '../device/platform.ts';
 import {
   fileNameFromDisposition,
+  type NO_IDEMPOTENCY_KEY,
   queryParams,
   type QueryRecord,
   WITH_CREDENTIALS,
-  type WITHOUT_KEY,
 } from '../http/http.ts';
 
 /** A file that the server generates, such as a data export. */
@@ -43,7 +43,11 @@ export abstract class ApiClient {
     return this.http.get<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });
   }
 
-  protected post<T = void>(path: string, body: object = {}, options?: typeof WITHOUT_KEY): Observable<T> {
+  protected post<T = void>(
+    path: string,
+    body: object = {},
+    options?: typeof NO_IDEMPOTENCY_KEY,
+  ): Observable<T> {
     return this.http.post<T>(this.apiBase + path, body, { ...WITH_CREDENTIALS, ...options });
   }
 

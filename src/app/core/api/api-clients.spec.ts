@@ -4,7 +4,7 @@ import { PLATFORM_ID, type Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, type Observable } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { ClosingPage, keepaliveInterceptor } from '../http/closing-page.ts';
+import { UnloadQueue, keepaliveInterceptor } from '../http/unload-queue.ts';
 import { MediaApi } from '../pictures/media-api.ts';
 import { AccountApi } from './account-api.ts';
 import { AppointmentsApi } from './appointments-api.ts';
@@ -77,8 +77,8 @@ describe('an API request', () => {
   });
 
   it('uploads an image under its own name, a given one or a default', () => {
-    const nameOf = (picture: Blob, name?: string) => {
-      const { body } = sent(MediaApi, (api) => api.upload(picture, 'flash', name));
+    const nameOf = (image: Blob, name?: string) => {
+      const { body } = sent(MediaApi, (api) => api.upload(image, 'flash', name));
       return ((body as FormData).get('file') as File).name;
     };
     const file = new File([''], 'rosa.png');
@@ -90,11 +90,11 @@ describe('an API request', () => {
   });
 
   it('uploads the original of a large image that can’t be scaled down', async () => {
-    const picture = new Blob([new Uint8Array(2_000_000)]);
-    TestBed.inject(MediaApi).upload(picture, 'flash').subscribe();
+    const image = new Blob([new Uint8Array(2_000_000)]);
+    TestBed.inject(MediaApi).upload(image, 'flash').subscribe();
     const isSent = () => TestBed.inject(HttpTestingController).expectOne(() => true);
     const { body } = (await vi.waitFor(isSent)).request;
-    expect(((body as FormData).get('file') as File).size).toBe(picture.size);
+    expect(((body as FormData).get('file') as File).size).toBe(image.size);
   });
 
   it('uses a default name for a downloaded file if the server sends none', async () => {
@@ -125,7 +125,7 @@ it('sets keepalive on requests that are sent while the page is closing', () => {
   configure();
   const isKept = () => sent(ProjectsApi, (api) => api.withdraw('t1', 'anna')).keepalive;
   const kept: boolean[] = [];
-  const callOff = TestBed.inject(ClosingPage).add(() => kept.push(isKept()));
+  const callOff = TestBed.inject(UnloadQueue).add(() => kept.push(isKept()));
   const close = () => window.dispatchEvent(new Event('pagehide'));
   close();
   callOff();

@@ -73,8 +73,8 @@ import type {
   WorkWindowBody,
   WorkWindowPatch,
 } from '../../../../contract/settings.ts';
-import type { Piece, UrlAnswer } from '../../../../contract/shared.ts';
-import { BY_ITSELF, path } from '../http/http.ts';
+import type { Pagination, UrlAnswer } from '../../../../contract/shared.ts';
+import { BACKGROUND_REQUEST, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** The signed-in artist's own workspace. Shared studios have `StudiosApi`. */
@@ -90,8 +90,8 @@ export class ArtistApi extends ApiClient {
     return this.patch('/studio/profile', body);
   }
 
-  today(piece: Piece): Observable<ArtistToday> {
-    return this.get('/studio/today', piece);
+  today(pagination: Pagination): Observable<ArtistToday> {
+    return this.get('/studio/today', pagination);
   }
 
   setBooks(body: BooksPatch): Observable<BooksSettings> {
@@ -100,8 +100,8 @@ export class ArtistApi extends ApiClient {
 
   // Requests
 
-  requests(tab: RequestTab, piece: Piece): Observable<RequestList> {
-    return this.get('/studio/requests', { tab, ...piece });
+  requests(tab: RequestTab, pagination: Pagination): Observable<RequestList> {
+    return this.get('/studio/requests', { tab, ...pagination });
   }
 
   request(id: string): Observable<ArtistRequestDetail> {
@@ -222,7 +222,7 @@ export class ArtistApi extends ApiClient {
   }
 
   checkSchedule(body: ScheduleBody): Observable<ScheduleCheck> {
-    return this.post('/studio/calendar/schedule/check-week', body, BY_ITSELF);
+    return this.post('/studio/calendar/schedule/check-week', body, BACKGROUND_REQUEST);
   }
 
   addUnavailableDays(body: UnavailableBody): Observable<UnavailablePeriod> {

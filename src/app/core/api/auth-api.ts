@@ -8,14 +8,14 @@ import type {
   ResetPasswordBody,
   User,
 } from '../../../../contract/auth.ts';
-import { path, WITHOUT_KEY } from '../http/http.ts';
+import { NO_IDEMPOTENCY_KEY, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** Password reset and email confirmation. `AuthService` handles signing in and out. */
 @Injectable({ providedIn: 'root' })
 export class AuthApi extends ApiClient {
   requestPasswordReset(body: ForgotPasswordBody): Observable<void> {
-    return this.http.post<void>(`${this.apiBase}/auth/password/forgot`, body, WITHOUT_KEY);
+    return this.http.post<void>(`${this.apiBase}/auth/password/forgot`, body, NO_IDEMPOTENCY_KEY);
   }
 
   resetLinkStatus(token: string): Observable<ResetLinkStatus> {
@@ -23,7 +23,7 @@ export class AuthApi extends ApiClient {
   }
 
   resetPassword(body: ResetPasswordBody): Observable<AuthResponse> {
-    return this.post('/auth/password/reset', body, WITHOUT_KEY);
+    return this.post('/auth/password/reset', body, NO_IDEMPOTENCY_KEY);
   }
 
   confirmEmailChange(body: ConfirmEmailBody): Observable<User> {

@@ -4,7 +4,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
-import { MissedFailures } from '../frame/missed-failures.ts';
+import { GlobalErrors } from '../frame/global-errors.ts';
 import { AuthService } from '../session/auth.ts';
 import { StudiosApi } from './studios-api.ts';
 
@@ -39,6 +39,6 @@ it.each([
   }
   await new Promise((resolve) => setTimeout(resolve));
   expect([router.url, auth.loadStudios.mock.calls.length]).toEqual([url, times]);
-  const told = TestBed.inject(MissedFailures).shown()?.text();
+  const told = TestBed.inject(GlobalErrors).shown()?.text();
   expect(told).toBe(url === '/studio' ? 'Non fai più parte del team di Ago Nero.' : undefined);
 });

@@ -19,7 +19,7 @@ import type {
   SuggestedArtist,
   TakeBackBody,
 } from '../../../../contract/projects.ts';
-import { BY_ITSELF, path } from '../http/http.ts';
+import { BACKGROUND_REQUEST, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** A client's projects, from the first draft to the artists' replies. */
@@ -76,7 +76,7 @@ export class ProjectsApi extends ApiClient {
 
   claimDrafts(deviceTokens: readonly string[]): Observable<ClaimedProjects> {
     const body = { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) };
-    return this.post('/me/projects/claim', body, BY_ITSELF);
+    return this.post('/me/projects/claim', body, BACKGROUND_REQUEST);
   }
 
   project(token: string): Observable<ProjectDetail> {

@@ -8,7 +8,7 @@ import type {
   ConsentTab,
   SentConsent,
 } from '../../../../contract/consents.ts';
-import type { DateKey, HoursRule, Piece, UrlAnswer } from '../../../../contract/shared.ts';
+import type { DateKey, HoursRule, Pagination, UrlAnswer } from '../../../../contract/shared.ts';
 import type {
   AgendaEntry,
   BookingCheck,
@@ -53,7 +53,7 @@ import type {
   StudioPreferencesPatch,
   StudioProfilePatch,
 } from '../../../../contract/studios.ts';
-import { BY_ITSELF, path, type QueryRecord, WITH_CREDENTIALS } from '../http/http.ts';
+import { BACKGROUND_REQUEST, path, type QueryRecord, WITH_CREDENTIALS } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 import { membershipCheck } from './membership-check.ts';
 
@@ -126,9 +126,9 @@ export class StudiosApi extends ApiClient {
   requests(
     studioId: string,
     state: StudioRequestState = 'UNASSIGNED',
-    piece: Piece = {},
+    pagination: Pagination = {},
   ): Observable<StudioRequest[]> {
-    return this.get(path`/studios/${studioId}/requests`, { stato: state, ...piece });
+    return this.get(path`/studios/${studioId}/requests`, { stato: state, ...pagination });
   }
 
   requestCounts(studioId: string): Observable<StudioRequestCounts> {
@@ -159,7 +159,7 @@ export class StudiosApi extends ApiClient {
 
   /** Returns the conflicts that a booking would have, without saving anything. */
   checkBooking(studioId: string, body: BookingCheckBody): Observable<BookingCheck> {
-    return this.post(path`/studios/${studioId}/calendar/bookings/check`, body, BY_ITSELF);
+    return this.post(path`/studios/${studioId}/calendar/bookings/check`, body, BACKGROUND_REQUEST);
   }
 
   createBooking(studioId: string, body: StudioBookingBody): Observable<AgendaEntry> {
@@ -232,8 +232,8 @@ export class StudiosApi extends ApiClient {
 
   // Consent forms
 
-  consents(studioId: string, tab: ConsentTab = 'oggi', piece: Piece = {}): Observable<ConsentList> {
-    return this.get(path`/studios/${studioId}/consents`, { tab, ...piece });
+  consents(studioId: string, tab: ConsentTab = 'oggi', pagination: Pagination = {}): Observable<ConsentList> {
+    return this.get(path`/studios/${studioId}/consents`, { tab, ...pagination });
   }
 
   consent(studioId: string, consentId: string): Observable<Consent> {

@@ -1,5 +1,5 @@
 import { inject, Injectable, InjectionToken } from '@angular/core';
-import { once } from '../../domain/once.ts';
+import { lazy } from '../../domain/lazy.ts';
 import { PlatformService } from './platform.ts';
 
 /** Keys of everything that is stored on the device. The native app loads exactly these when it starts. */
@@ -55,7 +55,7 @@ export const DEVICE_STORE = new InjectionToken<() => Promise<DeviceStore>>('DEVI
 @Injectable({ providedIn: 'root' })
 export class StorageService {
   private readonly platform = inject(PlatformService);
-  private readonly deviceStore = once(inject(DEVICE_STORE));
+  private readonly deviceStore = lazy(inject(DEVICE_STORE));
   private readonly mirror = new Map<string, string>();
   private preload?: Promise<void>;
 

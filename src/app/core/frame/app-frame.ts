@@ -14,12 +14,12 @@ import {
 import { RouterLink, RouterOutlet } from '@angular/router';
 import { isOneOf } from '../../domain/cases.ts';
 import { translate } from '../../domain/translate.ts';
-import { keepFocus } from '../../ui/place.ts';
+import { keepFocus } from '../../ui/focus-restoration.ts';
 import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { HeaderTitleService } from '../navigation/header-title.ts';
-import { MissedFailures } from './missed-failures.ts';
+import { GlobalErrors } from './global-errors.ts';
 import { Environment, PlatformService } from '../device/platform.ts';
 import { RefreshCoordinator } from '../pull-to-refresh/refresh-coordinator.ts';
 import type { Shell } from '../navigation/route-data.ts';
@@ -81,7 +81,7 @@ export class AppFrame {
   protected readonly platform = inject(PlatformService);
   protected readonly headerTitle = inject(HeaderTitleService);
   protected readonly back = inject(BackNavigationService);
-  protected readonly missed = inject(MissedFailures);
+  protected readonly missed = inject(GlobalErrors);
   protected readonly unreachable = inject(UnreachablePage);
 
   private readonly outlet = viewChild.required(RouterOutlet);

@@ -15,21 +15,21 @@ import { type MessageParams, currentLocale, msg, translate } from '../../domain/
 /** The request carries the session's cookies. */
 export const WITH_CREDENTIALS = { withCredentials: true } as const;
 
-export const HAS_KEY = new HttpContextToken(() => true);
+export const HAS_IDEMPOTENCY_KEY = new HttpContextToken(() => true);
 
 /**
  * Option for requests that the server would repeat each time they arrive, such as uploads, emailed links and
  * new passwords. They carry no idempotency key, and aren't retried automatically as other writes are.
  */
-export const WITHOUT_KEY = { context: new HttpContext().set(HAS_KEY, false) } as const;
+export const NO_IDEMPOTENCY_KEY = { context: new HttpContext().set(HAS_IDEMPOTENCY_KEY, false) } as const;
 
-export const IS_DEED = new HttpContextToken(() => true);
+export const IS_USER_ACTION = new HttpContextToken(() => true);
 
 /**
  * Option for requests that the app sends by itself, without the user having changed anything. They don't
  * count as writes, so cached data stays valid.
  */
-export const BY_ITSELF = { context: new HttpContext().set(IS_DEED, false) } as const;
+export const BACKGROUND_REQUEST = { context: new HttpContext().set(IS_USER_ACTION, false) } as const;
 
 /** Query parameters by name. An array is sent as one parameter, joined by commas. */
 export type QueryRecord = Readonly<Record<string, unknown>>;
@@ -50,7 +50,7 @@ export function path(texts: TemplateStringsArray, ...values: string[]): string {
 }
 
 /** Fails with status 0 if there is no response within `ms`. For requests that others have to wait for. */
-export function givenUpAfter<T>(ms: number): MonoTypeOperatorFunction<T> {
+export function responseTimeout<T>(ms: number): MonoTypeOperatorFunction<T> {
   return timeout({ first: ms, with: () => throwError(() => new HttpErrorResponse({ status: 0 })) });
 }
 
@@ -72,13 +72,13 @@ export function isMissingError(error: unknown): boolean {
 }
 
 /** Whether there was no response. The server may or may not have processed the request. */
-export function isUnansweredError(error: unknown): boolean {
+export function isNoResponseError(error: unknown): boolean {
   return [0, 502, 504].includes(httpStatus(error) ?? -1);
 }
 
 /** Whether this error means that the data on the page is outdated, or may be. */
 export function isOutdatedError(error: unknown): boolean {
-  return errorCode(error) === 'STATE_CHANGED' || isMissingError(error) || isUnansweredError(error);
+  return errorCode(error) === 'STATE_CHANGED' || isMissingError(error) || isNoResponseError(error);
 }
 
 /** Returns the API's own error body. Null for errors from a proxy or a framework. */
@@ -147,7 +147,7 @@ function tryAgainText(until: Date): string {
  * errors are bugs: they are reported to `faults`, and get a general message, because `fallback` may blame the
  * connection.
  */
-export function wordedFailure(
+export function lazyErrorText(
   error: unknown,
   fallback: string,
   faults: ErrorHandler,
@@ -162,7 +162,9 @@ export function wordedFailure(
  * For writes that got no response. Tells the user to check before retrying: the page reloads its data, which
  * shows whether the write succeeded.
  */
-export const MAYBE_DONE = msg('Non sappiamo se siamo riusciti a {task}: controlla prima di riprovare.');
+export const OUTCOME_UNKNOWN_TEXT = msg(
+  'Non sappiamo se siamo riusciti a {task}: controlla prima di riprovare.',
+);
 
 interface Undone {
   /** What the user tried to do. Completes the sentence "Non siamo riusciti a …". */
@@ -171,14 +173,14 @@ interface Undone {
   readonly fallback: string;
 }
 
-/** Like `wordedFailure`, but for writes: without a response, the message says that the outcome is unknown. */
-export function wordedLoss(
+/** Like `lazyErrorText`, but for writes: without a response, the message says that the outcome is unknown. */
+export function lazyMutationErrorText(
   error: unknown,
   { task, values, fallback }: Undone,
   faults: ErrorHandler,
 ): () => string {
-  if (!isUnansweredError(error)) return wordedFailure(error, fallback, faults, values);
-  return () => translate(MAYBE_DONE, { task: translate(task, values) });
+  if (!isNoResponseError(error)) return lazyErrorText(error, fallback, faults, values);
+  return () => translate(OUTCOME_UNKNOWN_TEXT, { task: translate(task, values) });
 }
 
 function serverMessages(body: unknown): string[] {

@@ -1,12 +1,12 @@
 import { Component, input } from '@angular/core';
 import type { ContactLink } from '../../domain/contacts/contact-links.ts';
 import { ListGroup, ListRow } from '../../ui/list-row.ts';
-import { OutsideLink } from './outside-link.ts';
+import { ExternalLink } from './external-link.ts';
 
 /** Contact details of an artist or studio, as links. */
 @Component({
   selector: 'vl-contact-list',
-  imports: [ListGroup, ListRow, OutsideLink],
+  imports: [ExternalLink, ListGroup, ListRow],
   template: `
     <vl-list-group>
       @for (contact of contacts(); track contact.kind) {
@@ -16,7 +16,7 @@ import { OutsideLink } from './outside-link.ts';
           [label]="contact.label"
           [value]="contact.value + ' ↗'"
           [noBorder]="$last"
-          [vlOutside]="contact.external"
+          [vlExternal]="contact.external"
           [href]="contact.href"
         ></a>
       }

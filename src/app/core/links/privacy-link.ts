@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
 import { Tr } from '../../ui/tr.ts';
 import { WEB_ORIGIN } from '../device/platform.ts';
-import { OutsideLink } from './outside-link.ts';
+import { ExternalLink } from './external-link.ts';
 
 /**
  * Link to the privacy policy, for forms in which visitors enter their contact details. Opens separately, so
@@ -9,8 +9,8 @@ import { OutsideLink } from './outside-link.ts';
  */
 @Component({
   selector: 'vl-privacy-link',
-  imports: [OutsideLink, Tr],
-  template: `<a vlOutside [href]="url">{{ 'Leggi l’informativa privacy' | tr }}</a>`,
+  imports: [ExternalLink, Tr],
+  template: `<a vlExternal [href]="url">{{ 'Leggi l’informativa privacy' | tr }}</a>`,
   styles: `
     a {
       display: inline-block;

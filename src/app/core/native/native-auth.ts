@@ -4,7 +4,7 @@ import { firstValueFrom } from 'rxjs';
 import type { GoogleSessionBody } from '../../../../contract/auth.ts';
 import { ArtistApi } from '../api/artist-api.ts';
 import { newSecret } from '../device/new-secret.ts';
-import { Outdated } from '../server-state/outdated.ts';
+import { RefetchTrigger } from '../server-state/refetch-trigger.ts';
 import { API_BASE, PlatformService, WEB_ORIGIN } from '../device/platform.ts';
 import { inAppPath, RETURN_PARAM } from '../session/return-paths.ts';
 import { AuthService } from '../session/auth.ts';
@@ -24,7 +24,7 @@ export class NativeAuth {
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
   private readonly google = inject(GoogleAnswer);
-  private readonly outdated = inject(Outdated);
+  private readonly refetch = inject(RefetchTrigger);
   private started = false;
 
   start(): void {
@@ -54,7 +54,7 @@ export class NativeAuth {
     const path = inAppPath(url, WEB_ORIGIN, { allowAuth: true });
     if (!path) return;
     // The link may come from an email about a change, and its page may already be open with the old data.
-    this.outdated.next();
+    this.refetch.next();
     await this.router.navigateByUrl(path);
   }
 
@@ -103,7 +103,7 @@ export class NativeAuth {
   private async linkCalendar(answer: string): Promise<void> {
     this.google.forget();
     await attempt(() => firstValueFrom(this.injector.get(ArtistApi).finishGoogleCalendar({ answer })));
-    this.outdated.next();
+    this.refetch.next();
     await this.router.navigateByUrl('/artista/impostazioni/disponibilita');
   }
 }

@@ -4,7 +4,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { GoogleSessionBody, User } from '../../../../contract/auth.ts';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { FakeServer } from '../testing/fake-server.ts';
-import { Outdated } from '../server-state/outdated.ts';
+import { RefetchTrigger } from '../server-state/refetch-trigger.ts';
 import { WEB_ORIGIN } from '../device/platform.ts';
 import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
@@ -132,7 +132,7 @@ describe('a link that opens the native app', () => {
     const { app, visited } = start();
     await settled();
     const readAnew = vi.fn();
-    TestBed.inject(Outdated).subscribe(readAnew);
+    TestBed.inject(RefetchTrigger).subscribe(readAnew);
     app.emit('appUrlOpen', { url });
     await settled();
     expect(visited).toEqual(expected);

@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
-import { Reading } from '../server-state/reading.ts';
+import { ServerResource } from '../server-state/server-resource.ts';
 import { AuthService } from '../session/auth.ts';
 import { fakePhone, fakePlugin } from '../testing/fake-phone.ts';
 import { FakeServer } from '../testing/fake-server.ts';
@@ -155,7 +155,7 @@ it('reloads the page of a tapped notification if it is already open', async () =
   const { plugin } = start();
   await settled();
   const ask = vi.fn(() => of('10:00'));
-  TestBed.runInInjectionContext(() => new Reading(ask, ''));
+  TestBed.runInInjectionContext(() => new ServerResource(ask, ''));
   TestBed.tick();
   expect(ask).toHaveBeenCalledOnce();
   const data = { path: TestBed.inject(Router).url };

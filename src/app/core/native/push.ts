@@ -5,7 +5,7 @@ import { firstValueFrom } from 'rxjs';
 import type { DeviceRegistration } from '../../../../contract/auth.ts';
 import { API_BASE, Environment, PlatformService, WEB_ORIGIN } from '../device/platform.ts';
 import { encodeSegment } from '../http/http.ts';
-import { Outdated } from '../server-state/outdated.ts';
+import { RefetchTrigger } from '../server-state/refetch-trigger.ts';
 import { AuthService } from '../session/auth.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 import { pushTarget } from './push-target.ts';
@@ -28,7 +28,7 @@ export class PushService {
   private readonly platform = inject(PlatformService);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
-  private readonly outdated = inject(Outdated);
+  private readonly refetch = inject(RefetchTrigger);
   private readonly plugins = inject(NATIVE_PLUGINS);
   private readonly isOffered = inject(NATIVE_PUSH) && this.platform.isNative();
 
@@ -85,7 +85,7 @@ export class PushService {
     await PushNotifications.addListener('registrationError', () => (this.registering = false));
     await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
       // The page may already be open with the old data.
-      this.outdated.next();
+      this.refetch.next();
       void this.router.navigateByUrl(pushTarget(notification.data, WEB_ORIGIN));
     });
   }

@@ -1,7 +1,7 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { type Observable, Subject } from 'rxjs';
-import { isNote } from './note-navigation.ts';
+import { isUrlSync } from './url-sync.ts';
 import { PlatformService } from '../device/platform.ts';
 
 /**
@@ -22,7 +22,7 @@ export class ScrollService {
 
   constructor() {
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationEnd && !isNote(this.router)) this.startPage(event.urlAfterRedirects);
+      if (event instanceof NavigationEnd && !isUrlSync(this.router)) this.startPage(event.urlAfterRedirects);
     });
   }
 
@@ -54,13 +54,13 @@ export class ScrollService {
   }
 
   scrollToTop(): void {
-    this.container()?.scrollTo({ top: 0, behavior: smoothly() });
+    this.container()?.scrollTo({ top: 0, behavior: scrollBehavior() });
   }
 
   scrollToId(id: string, smooth = false): void {
     if (!this.isBrowser) return;
     const target = this.document.getElementById(id);
-    target?.scrollIntoView({ block: 'start', behavior: smooth ? smoothly() : 'auto' });
+    target?.scrollIntoView({ block: 'start', behavior: smooth ? scrollBehavior() : 'auto' });
     target?.focus({ preventScroll: true });
   }
 
@@ -68,7 +68,7 @@ export class ScrollService {
   revealFocused(): void {
     const focused = this.document.activeElement;
     if (focused && this.element?.contains(focused)) {
-      focused.scrollIntoView({ block: 'center', behavior: smoothly() });
+      focused.scrollIntoView({ block: 'center', behavior: scrollBehavior() });
     }
   }
 
@@ -92,6 +92,6 @@ export class ScrollService {
 }
 
 /** Returns smooth scrolling, unless the user prefers reduced motion. */
-export function smoothly(): ScrollBehavior {
+export function scrollBehavior(): ScrollBehavior {
   return globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
 }

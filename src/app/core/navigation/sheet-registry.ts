@@ -1,6 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
-import { isNote } from './note-navigation.ts';
+import { isUrlSync } from './url-sync.ts';
 
 interface OpenSheet {
   readonly id: number;
@@ -18,7 +18,7 @@ export class SheetRegistry {
   constructor() {
     const router = inject(Router);
     router.events.subscribe((event) => {
-      if (event instanceof NavigationStart && !isNote(router)) this.closeAll();
+      if (event instanceof NavigationStart && !isUrlSync(router)) this.closeAll();
     });
   }
 

@@ -12,7 +12,7 @@ type HistoryState = Readonly<Record<string, unknown>>;
 
 /**
  * Stores the steps within a page as entries of the browser's history, so that its back button and a reload
- * respect them. Create it in an injection context. Pages with sheets use `UndoHistory` instead.
+ * respect them. Create it in an injection context. Pages with sheets use `InPageHistory` instead.
  */
 export class StepHistory {
   private readonly location = inject(Location);

@@ -2,9 +2,9 @@ import { Injectable, inject } from '@angular/core';
 import { type Observable, defer, switchMap } from 'rxjs';
 import type { MediaKind, UrlAnswer } from '../../../../contract/shared.ts';
 import { ApiClient } from '../api/api-client.ts';
-import { givenUpAfter, queryParams, WITH_CREDENTIALS, WITHOUT_KEY } from '../http/http.ts';
+import { NO_IDEMPOTENCY_KEY, queryParams, responseTimeout, WITH_CREDENTIALS } from '../http/http.ts';
 import { AuthService } from '../session/auth.ts';
-import { lighterPicture } from './lighter-picture.ts';
+import { compressImage } from './compress-image.ts';
 
 /**
  * Size in bytes above which images are scaled down before the upload. For smaller ones, that takes longer
@@ -16,7 +16,7 @@ const HEAVY = 1_000_000;
  * Timeout of an upload: a fixed time, plus the time that the file takes at this speed. The next uploads wait
  * for this one. A slower connection counts as dead, even if four uploads share it.
  */
-const ANSWER_MS = 60_000;
+const RESPONSE_TIMEOUT_MS = 60_000;
 const BYTES_PER_MS = 2.5;
 
 /** Uploads an image and returns its URL, which the caller then saves in its own record. */
@@ -25,18 +25,18 @@ export class MediaApi extends ApiClient {
   private readonly auth = inject(AuthService);
 
   upload(file: Blob, kind: MediaKind, name?: string): Observable<UrlAnswer> {
-    const send = (picture: Blob) => {
+    const send = (image: Blob) => {
       const form = new FormData();
-      form.set('file', picture, name || (file instanceof File && file.name) || 'image');
+      form.set('file', image, name || (file instanceof File && file.name) || 'image');
       return this.http
         .post<UrlAnswer>(`${this.apiBase}/media/upload`, form, {
           ...WITH_CREDENTIALS,
-          ...WITHOUT_KEY,
+          ...NO_IDEMPOTENCY_KEY,
           params: queryParams({ kind }),
         })
-        .pipe(givenUpAfter(ANSWER_MS + picture.size / BYTES_PER_MS));
+        .pipe(responseTimeout(RESPONSE_TIMEOUT_MS + image.size / BYTES_PER_MS));
     };
     if (file.size < HEAVY) return send(file);
-    return defer(() => lighterPicture(file)).pipe(this.auth.whileSamePerson(), switchMap(send));
+    return defer(() => compressImage(file)).pipe(this.auth.whileSameUser(), switchMap(send));
   }
 }

@@ -2,10 +2,10 @@ import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked }
 import { EMPTY, type Observable, Subject, catchError, map, mergeAll, of, switchMap, tap } from 'rxjs';
 import type { MediaKind } from '../../../../contract/shared.ts';
 import { msg } from '../../domain/translate.ts';
-import { MissedFailures } from '../frame/missed-failures.ts';
-import { isOutdatedError, wordedFailure } from '../http/http.ts';
-import { SameDeed } from '../http/once-interceptor.ts';
-import { Outdated } from '../server-state/outdated.ts';
+import { GlobalErrors } from '../frame/global-errors.ts';
+import { isOutdatedError, lazyErrorText } from '../http/http.ts';
+import { IdempotencyScope } from '../http/idempotency-interceptor.ts';
+import { RefetchTrigger } from '../server-state/refetch-trigger.ts';
 import { AuthService } from '../session/auth.ts';
 import { MediaApi } from './media-api.ts';
 
@@ -21,12 +21,12 @@ interface PendingUpload {
   /** Chosen by itself, and on its way for the first time. */
   readonly isAlone: boolean;
   /** Another try puts the same photo there, whatever becomes of the others. */
-  readonly deed: SameDeed;
+  readonly idempotency: IdempotencyScope;
 }
 
 interface UploadOptions<T> {
   readonly kind: MediaKind;
-  /** See `Sending`. */
+  /** See `Mutation`. */
   readonly isRead?: () => unknown;
   /** Puts the stored picture where it belongs. */
   readonly put: (url: string) => Observable<T>;
@@ -36,7 +36,7 @@ interface UploadOptions<T> {
 }
 
 /** With more at once, nothing else would get through on a weak line: not even the renewal of a session. */
-const AT_ONCE = 4;
+const MAX_PARALLEL_UPLOADS = 4;
 
 /** Pictures on their way to the server. Created while their page is being created. */
 export class Uploads<T> {
@@ -45,8 +45,8 @@ export class Uploads<T> {
   private readonly auth = inject(AuthService);
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(MissedFailures);
-  private readonly outdated = inject(Outdated);
+  private readonly missed = inject(GlobalErrors);
+  private readonly refetch = inject(RefetchTrigger);
   private readonly list = signal<readonly PendingUpload[]>([]);
   private readonly turns = new Subject<Observable<unknown>>();
   private lastKey = 0;
@@ -63,7 +63,7 @@ export class Uploads<T> {
 
   constructor(options: UploadOptions<T>) {
     this.options = options;
-    this.turns.pipe(mergeAll(AT_ONCE)).subscribe();
+    this.turns.pipe(mergeAll(MAX_PARALLEL_UPLOADS)).subscribe();
     // For good: once the photo is taken away again, nobody waits for it.
     effect(() => {
       const arrived = this.list().filter(({ url }) => url && options.isThere?.(url));
@@ -79,7 +79,7 @@ export class Uploads<T> {
       file,
       preview: URL.createObjectURL(file),
       isAlone,
-      deed: new SameDeed(),
+      idempotency: new IdempotencyScope(),
     }));
     this.list.update((uploads) => [...uploads, ...added]);
     added.forEach((upload) => this.send(upload));
@@ -96,10 +96,10 @@ export class Uploads<T> {
   }
 
   private send(upload: PendingUpload): void {
-    const page = this.missed.here();
-    const sent = upload.deed.during(this.store(upload).pipe(switchMap(this.options.put))).pipe(
+    const page = this.missed.url();
+    const sent = upload.idempotency.run(this.store(upload).pipe(switchMap(this.options.put))).pipe(
       // Its turn may come when the device is another person's.
-      this.auth.whileSamePerson(),
+      this.auth.whileSameUser(),
       tap((answer) => {
         // What has begun arrives also when the page was left, but there is nobody to tell.
         if (this.life.destroyed) return;
@@ -107,12 +107,12 @@ export class Uploads<T> {
         this.options.done(answer, upload);
       }),
       catchError((error: unknown) => {
-        if (isOutdatedError(error)) this.outdated.next();
+        if (isOutdatedError(error)) this.refetch.next();
         const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
-        const problem = wordedFailure(error, fallback, this.faults);
+        const problem = lazyErrorText(error, fallback, this.faults);
         const { isRead = () => true } = this.options;
         const isMissed = !isRead() || this.missed.isLeft(this.life);
-        if (isMissed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
+        if (isMissed) this.missed.report({ task: msg('caricare la foto') }, error, page);
         this.change(upload.key, { problem });
         return EMPTY;
       }),

@@ -11,8 +11,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { authInterceptor } from './auth-interceptor.ts';
 import { fakePhone } from '../testing/fake-phone.ts';
 import { Environment } from '../device/platform.ts';
-import { onceInterceptor } from '../http/once-interceptor.ts';
-import { AuthService, SENDER_LEFT } from './auth.ts';
+import { idempotencyInterceptor } from '../http/idempotency-interceptor.ts';
+import { AuthService, USER_CHANGED } from './auth.ts';
 import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
 
 const EXPIRED = { status: 401, statusText: 'Unauthorized' };
@@ -23,7 +23,7 @@ let server: HttpTestingController;
 function start(...providers: unknown[]): void {
   TestBed.configureTestingModule({
     providers: [
-      provideHttpClient(withInterceptors([onceInterceptor, authInterceptor])),
+      provideHttpClient(withInterceptors([idempotencyInterceptor, authInterceptor])),
       provideHttpClientTesting(),
       providers,
     ],
@@ -127,7 +127,7 @@ describe('an API request in a browser', () => {
     hanging.flush(null, failure);
     await settle();
     server.expectNone(() => true);
-    expect(told).toHaveBeenCalledExactlyOnceWith(SENDER_LEFT);
+    expect(told).toHaveBeenCalledExactlyOnceWith(USER_CHANGED);
   });
 
   it.each([

@@ -12,7 +12,7 @@ export const AUTH_PATH_PATTERN =
 /**
  * Adds the session to every API request. If the session has expired, it is refreshed and the request is
  * retried once. Concurrent requests share one refresh. After a sign-out, or once another user has signed in,
- * requests aren't retried and fail with `SENDER_LEFT`.
+ * requests aren't retried and fail with `USER_CHANGED`.
  *
  * In a browser the API has the same origin, so cookies are sent automatically. Setting `withCredentials` here
  * would keep Angular from reusing the responses that were loaded during server-side rendering.
@@ -24,7 +24,7 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
   const send = () => next(request.clone({ setHeaders: auth.authHeaders() }));
   if (AUTH_PATH_PATTERN.test(request.url)) return send();
 
-  const whileSamePerson = auth.whileSamePerson();
+  const whileSamePerson = auth.whileSameUser();
   const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
     const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
     if (!expired || !auth.mayRefresh()) return throwError(() => error);

@@ -10,14 +10,14 @@ import type {
   User,
 } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
-import { givenUpAfter, httpStatus, isUnansweredError, WITHOUT_KEY } from '../http/http.ts';
+import { httpStatus, isNoResponseError, NO_IDEMPOTENCY_KEY, responseTimeout } from '../http/http.ts';
 import { API_BASE, PlatformService } from '../device/platform.ts';
 import { RETURN_PARAM, safeReturnPath } from './return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
 import { NO_PERMISSIONS, permissionsForRole } from './studio-permissions.ts';
 import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
 import { forgetOwnedProjects } from './project-keys.ts';
-import { forgetWritten } from './written.ts';
+import { clearUnsent } from './unsent-storage.ts';
 
 /** `unknown` while the session is being looked up, for the first time or again. */
 export type SessionState = 'unknown' | 'authenticated' | 'anonymous';
@@ -40,7 +40,7 @@ interface StudioLoad {
 }
 
 /** Timeout of session requests. The whole app waits for them, and a dead connection may never report an error. */
-const ANSWER_MS = 10_000;
+const RESPONSE_TIMEOUT_MS = 10_000;
 /** Delays in milliseconds between retries, when looking up or refreshing the session. */
 const PROBE_PAUSES = [400, 1000, 2500];
 /**
@@ -70,8 +70,8 @@ const SESSION_MARK = 'vellora_session=';
 /** Statuses of a failed refresh that mean that the session has ended. */
 const SESSION_OVER = [400, 401, 403];
 
-/** Error of requests whose sender has signed out or been replaced by another user. See `whileSamePerson`. */
-export const SENDER_LEFT = new HttpErrorResponse({ status: 401 });
+/** Error of requests whose sender has signed out or been replaced by another user. See `whileSameUser`. */
+export const USER_CHANGED = new HttpErrorResponse({ status: 401 });
 
 /**
  * The session: who is signed in, signing in and out, and refreshing an expired session. In a browser it is
@@ -193,13 +193,13 @@ export class AuthService {
 
   /**
    * Returns an operator that ties a request to the current user. After a sign-out, or once a different user
-   * has signed in, the request isn't sent any more and fails with `SENDER_LEFT`. Use it for requests that are
+   * has signed in, the request isn't sent any more and fails with `USER_CHANGED`. Use it for requests that are
    * sent later than the user's action.
    */
-  whileSamePerson(): <T>(request: Observable<T>) => Observable<T> {
+  whileSameUser(): <T>(request: Observable<T>) => Observable<T> {
     const sender = untracked(this.person);
     const check = () => {
-      if (sender !== untracked(this.person)) throw SENDER_LEFT;
+      if (sender !== untracked(this.person)) throw USER_CHANGED;
     };
     return (request) => request.pipe(tap({ subscribe: check, next: check, error: check }));
   }
@@ -261,7 +261,7 @@ export class AuthService {
     this.passOn();
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
-    forgetWritten(this.storage);
+    clearUnsent(this.storage);
     const registered = this.storage.getJson<{ email?: string }>(STORAGE_KEYS.preregistration);
     if (registered?.email?.toLowerCase() === this.user()?.email) {
       this.storage.remove(STORAGE_KEYS.preregistration);
@@ -360,7 +360,7 @@ export class AuthService {
         // response, open the app for the last known user without waiting for it.
         void this.refresh();
         const known = this.user() ? null : this.offlineUser();
-        if (known && isUnansweredError(error)) return known;
+        if (known && isNoResponseError(error)) return known;
       }
     }
     return (await this.refresh()) ? this.user() : this.offlineUser();
@@ -426,7 +426,7 @@ export class AuthService {
   ): Promise<T> {
     const turn = this.turn;
     try {
-      return await firstValueFrom(ask.pipe(givenUpAfter(ANSWER_MS)));
+      return await firstValueFrom(ask.pipe(responseTimeout(RESPONSE_TIMEOUT_MS)));
     } catch (error) {
       const status = httpStatus(error);
       const mayPass = status === 0 || (status !== null && status >= 500);
@@ -445,7 +445,7 @@ export class AuthService {
     if (native && !refreshToken) return false;
     const hadSession = native || this.hasSessionMark();
     const body = native ? { refreshToken } : {};
-    const ask = this.http.post<AuthResponse>(`${this.apiBase}/auth/refresh`, body, WITHOUT_KEY);
+    const ask = this.http.post<AuthResponse>(`${this.apiBase}/auth/refresh`, body, NO_IDEMPOTENCY_KEY);
     // Don't retry when the native app starts: offline it should open at once, for the last known user.
     const pauses = native && !this.user() ? [] : PROBE_PAUSES;
     try {
@@ -482,7 +482,7 @@ export class AuthService {
     }
     if (isOther) {
       this.studioList.set(null);
-      forgetWritten(this.storage, user.id);
+      clearUnsent(this.storage, user.id);
     }
     this.sessionState.set('authenticated');
     if (announce || isOther) this.eventStream.next('signed-in');
@@ -534,7 +534,7 @@ export class AuthService {
   private async fetchStudios(user: User): Promise<StudioMembership[]> {
     try {
       const ask = this.http.get<{ studios: RawMembership[] }>(`${this.apiBase}/studios/mine`);
-      const answer = await firstValueFrom(ask.pipe(givenUpAfter(ANSWER_MS)));
+      const answer = await firstValueFrom(ask.pipe(responseTimeout(RESPONSE_TIMEOUT_MS)));
       return answer.studios.map(withPermissions);
     } catch {
       return (user.studios ?? []).map(withPermissions);
@@ -552,11 +552,13 @@ export class AuthService {
   }
 
   private fetchUser(): Promise<User> {
-    return firstValueFrom(this.http.get<User>(`${this.apiBase}/auth/me`).pipe(givenUpAfter(ANSWER_MS)));
+    return firstValueFrom(
+      this.http.get<User>(`${this.apiBase}/auth/me`).pipe(responseTimeout(RESPONSE_TIMEOUT_MS)),
+    );
   }
 
   private post<T>(path: string, body: object): Promise<T> {
-    return firstValueFrom(this.http.post<T>(this.apiBase + path, body, WITHOUT_KEY));
+    return firstValueFrom(this.http.post<T>(this.apiBase + path, body, NO_IDEMPOTENCY_KEY));
   }
 }
 

@@ -4,27 +4,27 @@ import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../.
 import { msg, translate } from '../../domain/translate.ts';
 import { ThreadsApi } from '../api/threads-api.ts';
 import { STORAGE_KEYS } from '../device/storage.ts';
-import { MissedFailures } from '../frame/missed-failures.ts';
-import { ClosingPage } from '../http/closing-page.ts';
+import { GlobalErrors } from '../frame/global-errors.ts';
 import {
   errorBody,
   errorCode,
-  givenUpAfter,
   httpStatus,
   isMissingError,
-  isUnansweredError,
-  wordedFailure,
+  isNoResponseError,
+  lazyErrorText,
+  responseTimeout,
 } from '../http/http.ts';
+import { UnloadQueue } from '../http/unload-queue.ts';
 import { MediaApi } from '../pictures/media-api.ts';
-import { Outdated } from '../server-state/outdated.ts';
+import { RefetchTrigger } from '../server-state/refetch-trigger.ts';
 import { AuthService } from '../session/auth.ts';
-import type { Written } from '../session/written.ts';
-import { KeptWords } from './kept-words.ts';
+import type { UnsentRecord } from '../session/unsent-storage.ts';
+import { DraftStorage } from './draft-storage.ts';
 import {
-  type ConversationPlace,
-  draftName,
+  conversationKey,
+  type ConversationRef,
+  draftKey,
   isIn,
-  nameOf,
   type NewMessage,
   type UnsentMessage,
   UnsentMessages,
@@ -43,22 +43,22 @@ export interface SentMessage {
   readonly item?: ThreadItem;
 }
 
-const ANSWER_MS = 30_000;
+const RESPONSE_TIMEOUT_MS = 30_000;
 /**
  * Older messages are handed back to their writer instead of being sent late: "I'll be ten minutes late" is no
  * use an hour later.
  */
-const TIMELY_MS = 60 * 60_000;
+const MAX_MESSAGE_AGE_MS = 60 * 60_000;
 /** HTTP statuses after which a retry would fail in the same way. */
 const REFUSALS = [400, 403, 404, 409, 413];
 const NOT_SENT = msg('Non siamo riusciti a inviare il messaggio.');
 const GIVEN_BACK = msg('Un messaggio non è partito: il testo ti aspetta nella conversazione.');
 const PICTURE_GONE = msg('Una foto non è partita e non c’è più: sceglila di nuovo nella conversazione.');
 
-const pageOf = (place: ConversationPlace): string =>
-  'request' in place
-    ? `/artista/richieste/${place.request}/conversazione`
-    : `/app/progetti/${place.token}/${place.artist}`;
+const pageOf = (conversation: ConversationRef): string =>
+  'request' in conversation
+    ? `/artista/richieste/${conversation.request}/conversazione`
+    : `/app/progetti/${conversation.token}/${conversation.artist}`;
 
 /**
  * Sends the messages of all conversations, in order, even after the user has left the page. Messages are
@@ -70,10 +70,10 @@ export class MessageQueue {
   private readonly auth = inject(AuthService);
   private readonly faults = inject(ErrorHandler);
   private readonly media = inject(MediaApi);
-  private readonly missed = inject(MissedFailures);
-  private readonly outdated = inject(Outdated);
+  private readonly missed = inject(GlobalErrors);
+  private readonly refetch = inject(RefetchTrigger);
   private readonly threads = inject(ThreadsApi);
-  private readonly words = inject(KeptWords);
+  private readonly drafts = inject(DraftStorage);
 
   private readonly unsent = new UnsentMessages();
   private readonly refusals = signal<readonly RefusedMessage[]>([]);
@@ -85,14 +85,15 @@ export class MessageQueue {
 
   constructor() {
     this.unsent.goneElsewhere.subscribe((message) => this.departures.next({ message }));
-    inject(ClosingPage).add(() => {
+    inject(UnloadQueue).add(() => {
       const lost = this.unsent.onlyHere().filter(({ needsPicture }) => !needsPicture);
       for (const message of lost) this.post(message).subscribe({ error: () => undefined });
     });
     this.auth.events.subscribe((event) => {
       const user = this.auth.user();
       const isForgotten = this.unsent.areForgotten();
-      const isTheirs = ({ owner }: Written) => !isForgotten && (!user || owner === null || owner === user.id);
+      const isTheirs = ({ owner }: UnsentRecord) =>
+        !isForgotten && (!user || owner === null || owner === user.id);
       this.unsent.readAnew(isTheirs);
       this.refusals.update((refusals) => refusals.filter(isTheirs));
       if (event === 'signed-in') this.resume();
@@ -100,26 +101,26 @@ export class MessageQueue {
   }
 
   /** Returns the unsent messages of a conversation, oldest first. */
-  in(place: ConversationPlace): UnsentMessage[] {
-    return this.unsent.in(place);
+  in(conversation: ConversationRef): UnsentMessage[] {
+    return this.unsent.in(conversation);
   }
 
-  refusedIn(place: ConversationPlace): RefusedMessage[] {
-    return this.refusals().filter(isIn(place));
+  refusedIn(conversation: ConversationRef): RefusedMessage[] {
+    return this.refusals().filter(isIn(conversation));
   }
 
   picturesOf(message: UnsentMessage): readonly string[] {
     return this.unsent.picturesOf(message);
   }
 
-  add(to: ConversationPlace, message: Omit<NewMessage, 'to' | 'owner'>): void {
+  add(to: ConversationRef, message: Omit<NewMessage, 'to' | 'owner'>): void {
     this.unsent.add({ ...message, to, owner: this.auth.user()?.id ?? null });
     this.retry(to);
   }
 
-  retry(place: ConversationPlace): void {
-    this.unsent.update(isIn(place), { hasFailed: false });
-    void this.sendAll(place);
+  retry(conversation: ConversationRef): void {
+    this.unsent.update(isIn(conversation), { hasFailed: false });
+    void this.sendAll(conversation);
   }
 
   /** Sends messages that an earlier page has left in the queue. Failed ones wait until the user retries. */
@@ -136,22 +137,22 @@ export class MessageQueue {
   }
 
   /** Removes the refused messages of a conversation, once the writer has seen the reason. */
-  forgetRefused(place: ConversationPlace): void {
-    this.refusedIn(place).forEach((refusal) => this.unsent.releasePicture(refusal));
-    const isHere = isIn(place);
+  forgetRefused(conversation: ConversationRef): void {
+    this.refusedIn(conversation).forEach((refusal) => this.unsent.releasePicture(refusal));
+    const isHere = isIn(conversation);
     this.refusals.update((refusals) => refusals.filter((refusal) => !isHere(refusal)));
   }
 
   // Sending
 
-  private async sendAll(place: ConversationPlace): Promise<void> {
-    const name = nameOf(place);
-    if (this.running.has(name) || !this.in(place).length) return;
+  private async sendAll(conversation: ConversationRef): Promise<void> {
+    const name = conversationKey(conversation);
+    if (this.running.has(name) || !this.in(conversation).length) return;
     this.running.add(name);
     await alone(`${STORAGE_KEYS.messages}/${name}`, async () => {
       this.unsent.readAnew();
-      let goesOn = await this.giveBackLate(place);
-      for (let next = this.next(place); next && goesOn; next = this.next(place)) {
+      let goesOn = await this.giveBackLate(conversation);
+      for (let next = this.next(conversation); next && goesOn; next = this.next(conversation)) {
         goesOn = await this.send(next);
       }
       this.running.delete(name);
@@ -162,8 +163,8 @@ export class MessageQueue {
    * Returns the next message to send. Null if there is none, or if the oldest has failed and waits for a
    * retry.
    */
-  private next(place: ConversationPlace): UnsentMessage | null {
-    const first = this.in(place).at(0);
+  private next(conversation: ConversationRef): UnsentMessage | null {
+    const first = this.in(conversation).at(0);
     return first && !first.hasFailed ? first : null;
   }
 
@@ -173,7 +174,9 @@ export class MessageQueue {
       const attachments = await this.uploaded(message);
       // Another tab has sent it in the meantime.
       if (!this.unsent.isWaiting(message)) return true;
-      const item = await firstValueFrom(this.post({ ...message, attachments }).pipe(givenUpAfter(ANSWER_MS)));
+      const item = await firstValueFrom(
+        this.post({ ...message, attachments }).pipe(responseTimeout(RESPONSE_TIMEOUT_MS)),
+      );
       this.unsent.remove([message]);
       this.departures.next({ message, item: { ...item, clientMessageId: message.id } });
       return true;
@@ -215,17 +218,17 @@ export class MessageQueue {
   private fail({ id, to }: UnsentMessage, error: unknown): void {
     if (httpStatus(error) === null) this.faults.handleError(error);
     this.unsent.update((message) => message.id === id, { hasFailed: true });
-    if (this.isElsewhere(to)) this.missed.tellOf({ task: msg('inviare il messaggio') }, error, pageOf(to));
+    if (this.isElsewhere(to)) this.missed.report({ task: msg('inviare il messaggio') }, error, pageOf(to));
   }
 
   private refuse(message: UnsentMessage, error: unknown): void {
     const isClosed = errorCode(error) === 'CONVERSATION_CLOSED' || isMissingError(error);
-    this.giveUp([message], isClosed ? null : wordedFailure(error, NOT_SENT, this.faults));
-    if (isClosed) this.outdated.next();
+    this.giveUp([message], isClosed ? null : lazyErrorText(error, NOT_SENT, this.faults));
+    if (isClosed) this.refetch.next();
   }
 
   private async hasArrived(message: UnsentMessage, error: unknown): Promise<boolean> {
-    if (!isUnansweredError(error)) return false;
+    if (!isNoResponseError(error)) return false;
     const found = await this.readSince(message.to, message.writtenAt).catch(() => null);
     if (found?.ids.has(message.id)) this.noteArrived([message]);
     return !this.unsent.isWaiting(message);
@@ -242,15 +245,15 @@ export class MessageQueue {
    * to have been delivered are only removed from the queue. Resolves to true if the remaining ones can be
    * sent.
    */
-  private async giveBackLate(place: ConversationPlace): Promise<boolean> {
+  private async giveBackLate(conversation: ConversationRef): Promise<boolean> {
     const late: UnsentMessage[] = [];
-    for (const message of this.in(place)) {
-      const isTimely = Date.now() - message.writtenAt < TIMELY_MS;
+    for (const message of this.in(conversation)) {
+      const isTimely = Date.now() - message.writtenAt < MAX_MESSAGE_AGE_MS;
       if (!(isTimely && (await this.unsent.findPicture(message)))) late.push(message);
     }
     if (!late.length) return true;
     try {
-      const { ids, closed } = await this.readSince(place, late[0].writtenAt);
+      const { ids, closed } = await this.readSince(conversation, late[0].writtenAt);
       const [arrived, left] = [true, false].map((isIn) => late.filter(({ id }) => ids.has(id) === isIn));
       this.noteArrived(arrived);
       const hadPicture = left.some(({ attachments, needsPicture }) => needsPicture || attachments.length);
@@ -267,22 +270,24 @@ export class MessageQueue {
   }
 
   /** Loads the ids of the messages in the conversation since the time `since`. */
-  private async readSince(place: ConversationPlace, since: number) {
+  private async readSince(conversation: ConversationRef, since: number) {
     const ids = new Set<string | undefined>();
     let page: Thread;
     let before: string | undefined;
     do {
-      page = await firstValueFrom(this.read(place, { before }).pipe(givenUpAfter(ANSWER_MS)));
+      page = await firstValueFrom(
+        this.read(conversation, { before }).pipe(responseTimeout(RESPONSE_TIMEOUT_MS)),
+      );
       page.items.forEach(({ clientMessageId }) => ids.add(clientMessageId));
       before = page.items.at(0)?.id;
     } while (page.hasMore && Date.parse(page.items[0].createdAt) > since);
     return { ids, closed: page.closed };
   }
 
-  private read(place: ConversationPlace, query: ThreadQuery): Observable<Thread> {
-    return 'request' in place
-      ? this.threads.artistThread(place.request, query)
-      : this.threads.clientThread(place.token, place.artist, query);
+  private read(conversation: ConversationRef, query: ThreadQuery): Observable<Thread> {
+    return 'request' in conversation
+      ? this.threads.artistThread(conversation.request, query)
+      : this.threads.clientThread(conversation.token, conversation.artist, query);
   }
 
   /**
@@ -299,19 +304,19 @@ export class MessageQueue {
       this.giveBack(messages);
       messages.slice(0, -1).forEach((message) => this.unsent.releasePicture(message));
     }
-    if (this.isElsewhere(to)) this.missed.tell(reason ?? (() => translate(NOT_SENT)), pageOf(to));
+    if (this.isElsewhere(to)) this.missed.show(reason ?? (() => translate(NOT_SENT)), pageOf(to));
   }
 
   /** Puts the text back into the input field, before anything typed since. */
   private giveBack(messages: readonly UnsentMessage[]): void {
-    const name = draftName(messages[0].to);
+    const name = draftKey(messages[0].to);
     const typed = messages.map((message) => message.typed).filter(Boolean);
     if (typed.length)
-      this.words.keep(name, [...typed, this.words.get<string>(name)].filter(Boolean).join(' '));
+      this.drafts.keep(name, [...typed, this.drafts.get<string>(name)].filter(Boolean).join(' '));
   }
 
-  private isElsewhere(place: ConversationPlace): boolean {
-    return this.missed.here().split('?')[0] !== pageOf(place);
+  private isElsewhere(conversation: ConversationRef): boolean {
+    return this.missed.url().split('?')[0] !== pageOf(conversation);
   }
 }
 
@@ -327,6 +332,6 @@ async function alone(name: string, work: () => Promise<void>): Promise<void> {
     return work();
   };
   await navigator.locks
-    .request(name, { signal: AbortSignal.timeout(ANSWER_MS) }, begin)
+    .request(name, { signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS) }, begin)
     .catch(() => (hasBegun ? undefined : work()));
 }

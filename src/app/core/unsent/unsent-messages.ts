@@ -1,20 +1,20 @@
 import { DOCUMENT, inject, signal } from '@angular/core';
 import { type Observable, Subject } from 'rxjs';
-import { keptPictures } from '../device/kept-pictures.ts';
 import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
+import { unsentImages } from '../device/unsent-images.ts';
 import { makeClientMessageId } from '../http/client-message-id.ts';
-import { type Written, writtenHere } from '../session/written.ts';
-import type { WordsName } from './kept-words.ts';
+import { type UnsentRecord, readUnsent } from '../session/unsent-storage.ts';
+import type { DraftKey } from './draft-storage.ts';
 
 /** Identifies a conversation: for the client by project token and artist, for the artist by request id. */
-export type ConversationPlace =
+export type ConversationRef =
   { readonly token: string; readonly artist: string } | { readonly request: string };
 
 /** A message that the user has sent, but that the server hasn't stored yet. */
-export interface UnsentMessage extends Written {
+export interface UnsentMessage extends UnsentRecord {
   /** Stays the same on a retry, so that the server stores the message only once. */
   readonly id: string;
-  readonly to: ConversationPlace;
+  readonly to: ConversationRef;
   readonly writtenAt: number;
   /** What the user typed. Empty when `text` only names the image. */
   readonly typed: string;
@@ -45,15 +45,16 @@ interface Picture {
   readonly preview: string;
 }
 
-export const nameOf = (place: ConversationPlace): string =>
-  'request' in place ? place.request : `${place.token}/${place.artist}`;
+export const conversationKey = (conversation: ConversationRef): string =>
+  'request' in conversation ? conversation.request : `${conversation.token}/${conversation.artist}`;
 
-/** Name under which `KeptWords` stores the text being typed in a conversation. */
-export const draftName = (place: ConversationPlace): WordsName => `message/${nameOf(place)}`;
+/** Name under which `DraftStorage` stores the text being typed in a conversation. */
+export const draftKey = (conversation: ConversationRef): DraftKey =>
+  `message/${conversationKey(conversation)}`;
 
-export const isIn = (place: ConversationPlace) => {
-  const name = nameOf(place);
-  return ({ to }: UnsentMessage) => nameOf(to) === name;
+export const isIn = (conversation: ConversationRef) => {
+  const name = conversationKey(conversation);
+  return ({ to }: UnsentMessage) => conversationKey(to) === name;
 };
 
 /**
@@ -63,7 +64,7 @@ export const isIn = (place: ConversationPlace) => {
 export class UnsentMessages {
   private readonly storage = inject(StorageService);
 
-  private readonly pictures = new Map<string, Picture>();
+  private readonly images = new Map<string, Picture>();
   private readonly messages = signal<readonly UnsentMessage[]>(this.onDevice() ?? []);
   private readonly gone = new Subject<UnsentMessage>();
   /** Ids of messages that exist only in this tab, because the device's storage was full. */
@@ -80,8 +81,8 @@ export class UnsentMessages {
     });
   }
 
-  in(place: ConversationPlace): UnsentMessage[] {
-    return this.messages().filter(isIn(place));
+  in(conversation: ConversationRef): UnsentMessage[] {
+    return this.messages().filter(isIn(conversation));
   }
 
   isWaiting({ id }: UnsentMessage): boolean {
@@ -104,7 +105,7 @@ export class UnsentMessages {
     const id = makeClientMessageId();
     if (file) {
       this.showPicture(id, file);
-      void keptPictures.keep(id, file);
+      void unsentImages.keep(id, file);
     }
     this.change((messages) => {
       const writtenAt = Math.max(Date.now(), after + 1, (messages.at(-1)?.writtenAt ?? 0) + 1);
@@ -139,31 +140,31 @@ export class UnsentMessages {
   // Pictures
 
   fileOf({ id }: UnsentMessage): Blob | undefined {
-    return this.pictures.get(id)?.file;
+    return this.images.get(id)?.file;
   }
 
   picturesOf({ id, attachments }: UnsentMessage): readonly string[] {
-    const picture = this.pictures.get(id);
-    return picture ? [picture.preview] : attachments;
+    const image = this.images.get(id);
+    return image ? [image.preview] : attachments;
   }
 
   /** Loads the message's image from the device. Resolves to false if it needs one and the image is gone. */
   async findPicture({ id, needsPicture }: UnsentMessage): Promise<boolean> {
-    if (!needsPicture || this.pictures.has(id)) return true;
-    const kept = await keptPictures.get(id);
+    if (!needsPicture || this.images.has(id)) return true;
+    const kept = await unsentImages.get(id);
     if (kept) this.showPicture(id, kept);
     return kept !== null;
   }
 
   releasePicture({ id }: UnsentMessage): void {
-    const picture = this.pictures.get(id);
-    if (picture) URL.revokeObjectURL(picture.preview);
-    this.pictures.delete(id);
-    void keptPictures.drop(id);
+    const image = this.images.get(id);
+    if (image) URL.revokeObjectURL(image.preview);
+    this.images.delete(id);
+    void unsentImages.drop(id);
   }
 
   private showPicture(id: string, file: Blob): void {
-    this.pictures.set(id, { file, preview: URL.createObjectURL(file) });
+    this.images.set(id, { file, preview: URL.createObjectURL(file) });
     this.messages.update((messages) => [...messages]);
   }
 
@@ -205,6 +206,6 @@ export class UnsentMessages {
   }
 
   private onDevice(): UnsentMessage[] | null {
-    return writtenHere(this.storage, STORAGE_KEYS.messages);
+    return readUnsent(this.storage, STORAGE_KEYS.messages);
   }
 }

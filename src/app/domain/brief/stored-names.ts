@@ -5,16 +5,16 @@
 import { BODY_ZONES, zoneByName, zoneBySlug } from '../catalog/body-map.ts';
 import { moodBySlug, MOODS } from '../catalog/moods.ts';
 import { findStyle, STYLES } from '../catalog/styles.ts';
-import { once } from '../once.ts';
+import { lazy } from '../lazy.ts';
 import { withinLine } from '../short-texts.ts';
 import { currentLocale, currentLocaleTag, isItalianLocale, translate } from '../translate.ts';
 import { TIMINGS } from './brief-options.ts';
 
 export type StoredName = string | { readonly name?: string | null; readonly slug?: string | null };
 
-const zonesByComparedName = /* @__PURE__ */ once(() => byComparedName(BODY_ZONES));
-const stylesByComparedName = /* @__PURE__ */ once(() => byComparedName(STYLES));
-const moodsByComparedName = /* @__PURE__ */ once(() => byComparedName(MOODS));
+const zonesByComparedName = /* @__PURE__ */ lazy(() => byComparedName(BODY_ZONES));
+const stylesByComparedName = /* @__PURE__ */ lazy(() => byComparedName(STYLES));
+const moodsByComparedName = /* @__PURE__ */ lazy(() => byComparedName(MOODS));
 
 export function zoneLabel(stored: StoredName): string {
   const { text, slug } = read(stored);

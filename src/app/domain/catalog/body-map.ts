@@ -1,4 +1,4 @@
-import { once } from '../once.ts';
+import { lazy } from '../lazy.ts';
 import { slugify } from '../slug.ts';
 import {
   BODY_VIEW_DEFS,
@@ -52,9 +52,9 @@ export const BODY_REGIONS: readonly BodyRegion[] = /* @__PURE__ */ BODY_VIEWS.fl
 
 export const BODY_ZONES: readonly BodyZone[] = /* @__PURE__ */ listZones();
 
-const zonesBySlug = /* @__PURE__ */ once(() => new Map(BODY_ZONES.map((zone) => [zone.slug, zone])));
-const zonesByName = /* @__PURE__ */ once(() => new Map(BODY_ZONES.map((zone) => [zone.name, zone])));
-const regionsById = /* @__PURE__ */ once(() => new Map(BODY_REGIONS.map((region) => [region.id, region])));
+const zonesBySlug = /* @__PURE__ */ lazy(() => new Map(BODY_ZONES.map((zone) => [zone.slug, zone])));
+const zonesByName = /* @__PURE__ */ lazy(() => new Map(BODY_ZONES.map((zone) => [zone.name, zone])));
+const regionsById = /* @__PURE__ */ lazy(() => new Map(BODY_REGIONS.map((region) => [region.id, region])));
 
 /** Builds the body map. A zone that several regions list is created once and shared by them. */
 export function buildBodyMap(): BodyView[] {

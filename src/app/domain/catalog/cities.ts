@@ -1,4 +1,4 @@
-import { once } from '../once.ts';
+import { lazy } from '../lazy.ts';
 import { dashed, foldAccents } from '../slug.ts';
 
 export interface City {
@@ -183,8 +183,8 @@ export const CITIES: readonly City[] = /* @__PURE__ */ ROWS.map(([name, lat, lng
   country,
 }));
 
-const citiesBySlug = /* @__PURE__ */ once(() => new Map(CITIES.map((city) => [city.slug, city])));
-const citiesByKey = /* @__PURE__ */ once(() => new Map(CITIES.map((city) => [cityKey(city.name), city])));
+const citiesBySlug = /* @__PURE__ */ lazy(() => new Map(CITIES.map((city) => [city.slug, city])));
+const citiesByKey = /* @__PURE__ */ lazy(() => new Map(CITIES.map((city) => [cityKey(city.name), city])));
 
 export function citySlug(name: string): string {
   return dashed(foldAccents(name.trim()));

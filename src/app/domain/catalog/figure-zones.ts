@@ -1,5 +1,5 @@
+import { lazy } from '../lazy.ts';
 import { everywhere, type LocaleCode, type LocalizedText } from '../locales.ts';
-import { once } from '../once.ts';
 import { percentOf } from '../percent.ts';
 import { BODY_ZONES, regionById, type BodyZone } from './body-map.ts';
 import { type BodyViewId } from './body-regions.ts';
@@ -46,7 +46,7 @@ export interface FigureZone {
 
 export const FIGURE_ZONES: readonly FigureZone[] = /* @__PURE__ */ BODY_ZONES.map(figureZone);
 
-const figureZones = /* @__PURE__ */ once(() => new Map(FIGURE_ZONES.map((zone) => [zone.slug, zone])));
+const figureZones = /* @__PURE__ */ lazy(() => new Map(FIGURE_ZONES.map((zone) => [zone.slug, zone])));
 
 export function figureZone(zone: BodyZone): FigureZone {
   const [x, y, width, height] = regionById(zone.regionId)?.hit ?? [0, 0, 0, 0];

@@ -1,5 +1,5 @@
+import { lazy } from '../lazy.ts';
 import { everywhere, localized, type LocalizedText } from '../locales.ts';
-import { once } from '../once.ts';
 import { slugify } from '../slug.ts';
 import { msg } from '../translate.ts';
 
@@ -65,7 +65,7 @@ export const MOOD_FAMILIES: readonly MoodFamily[] = /* @__PURE__ */ MOOD_CATALOG
   moods: MOODS.filter((mood) => mood.familyId === id).map((mood) => ({ slug: mood.slug, name: mood.name })),
 }));
 
-const moodsBySlug = /* @__PURE__ */ once(() => new Map(MOODS.map((mood) => [mood.slug, mood])));
+const moodsBySlug = /* @__PURE__ */ lazy(() => new Map(MOODS.map((mood) => [mood.slug, mood])));
 
 export function moodBySlug(slug: string): Mood | undefined {
   return moodsBySlug().get(slug);

@@ -1,6 +1,6 @@
 import { everywhere, localized, type LocaleCode, type LocalizedText } from '../locales.ts';
 import { LEGACY_STYLE_MAP } from './legacy-styles.ts';
-import { once } from '../once.ts';
+import { lazy } from '../lazy.ts';
 import { slugify } from '../slug.ts';
 import type { ThemeId } from './style-themes.ts';
 import { msg } from '../translate.ts';
@@ -187,7 +187,7 @@ export const STYLES: readonly Style[] = /* @__PURE__ */ STYLE_CATALOGUE.flatMap(
 
 export const STYLE_LABELS: readonly Pick<Style, 'slug' | 'name' | 'label' | 'themeId'>[] = STYLES;
 
-const stylesBySlug = /* @__PURE__ */ once(() => new Map(STYLES.map((style) => [style.slug, style])));
+const stylesBySlug = /* @__PURE__ */ lazy(() => new Map(STYLES.map((style) => [style.slug, style])));
 
 /** Only finds current slugs, unlike `findStyle`. */
 export function styleBySlug(slug: string): Style | undefined {

@@ -5,11 +5,11 @@ import {
   copyDayHours,
   copySourceDay,
   hoursDays,
+  mergeWeekChanges,
   openDayRules,
   sameWeek,
   setDayOpen,
   timeOptions,
-  withWeekChanges,
 } from './week-hours.ts';
 
 const rule = (weekday: number, start: number, end: number) =>
@@ -53,5 +53,5 @@ it.each([
   ['closes later on all days', [rule(1, 9, 20), rule(6, 10, 20)], [rule(1, 8, 20)]],
 ])('%s without undoing newer changes to the week', (_case, after, expected) => {
   const before = [rule(1, 9, 18), rule(6, 10, 14)];
-  expect(withWeekChanges([rule(1, 8, 18)], before, after)).toEqual(expected);
+  expect(mergeWeekChanges([rule(1, 8, 18)], before, after)).toEqual(expected);
 });

@@ -94,7 +94,7 @@ export function confirmLabel(deposit: ProposalDeposit | null): string {
     : translate('Conferma appuntamento');
 }
 
-export function deadlineLine(dueAt: Instant): string {
+export function depositDueText(dueAt: Instant): string {
   return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
 }
 
@@ -120,7 +120,7 @@ export function dueLines(deposit: Deposit | null, artist: string): string[] {
   const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
   return [
     deposit.mayBePaid ? payOnceText(artist) : '',
-    deposit.dueAt ? deadlineLine(deposit.dueAt) : '',
+    deposit.dueAt ? depositDueText(deposit.dueAt) : '',
     depositHowTo(deposit),
     saysWhere ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),
   ].filter(Boolean);

@@ -3,10 +3,10 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject, type Subscription } from 'rxjs';
 import type { CalendarAppointment, CalendarDay, CalendarRange } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { isUnansweredError } from '../../core/http/http.ts';
-import { timeToAskAgain } from '../../core/server-state/keep-fresh.ts';
-import { LastShown } from '../../core/server-state/last-shown.ts';
-import { Outdated } from '../../core/server-state/outdated.ts';
+import { isNoResponseError } from '../../core/http/http.ts';
+import { retryBackoff } from '../../core/server-state/polling.ts';
+import { RefetchTrigger } from '../../core/server-state/refetch-trigger.ts';
+import { ResponseCache } from '../../core/server-state/response-cache.ts';
 import { daysInMonth, weekOf } from '../../domain/dates/calendar-days.ts';
 import { type CalendarSlot, slotInstant } from '../../domain/dates/calendar-slots.ts';
 import { type DateKey, addDaysToKey } from '../../domain/dates/day-keys.ts';
@@ -30,7 +30,7 @@ export class CalendarData {
   private readonly time = inject(CalendarTime);
   private readonly selection = inject(CalendarSelection);
   private readonly life = inject(DestroyRef);
-  private readonly shown = inject(LastShown);
+  private readonly cache = inject(ResponseCache);
 
   private readonly known = signal<ReadonlyMap<DateKey, CalendarDay>>(new Map());
   private readonly latest = signal<Omit<CalendarRange, 'days'>>({ hours: null, rules: [], bufferMin: 0 });
@@ -92,7 +92,7 @@ export class CalendarData {
 
   constructor() {
     this.life.onDestroy(() => this.stop());
-    inject(Outdated)
+    inject(RefetchTrigger)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.reload());
     effect(() => {
@@ -145,7 +145,7 @@ export class CalendarData {
     this.inflight.get(range)?.unsubscribe();
     this.failed.update((failed) => without(failed, range));
     const [view, from] = range.split(':') as ['week' | 'month', DateKey];
-    const remembered = this.shown.of<CalendarRange>(range);
+    const remembered = this.cache.of<CalendarRange>(range);
     const last = remembered.last();
     if (last && this.isNew) this.take(range, last);
     const keep = remembered.keeper();
@@ -161,12 +161,12 @@ export class CalendarData {
       error: (error: unknown) => {
         this.inflight.delete(range);
         this.failed.update((failed) => new Set(failed).add(range));
-        if (!isUnansweredError(error)) return;
+        if (!isNoResponseError(error)) return;
         this.later?.unsubscribe();
         // Retry in the background, because the visible data may be older than the artist's last change. If no
         // data is visible, the error message has a retry button instead.
         if (this.calState() === 'error') return;
-        this.later = timeToAskAgain(this.repeats).subscribe(() => {
+        this.later = retryBackoff(this.repeats).subscribe(() => {
           this.repeats++;
           this.readMissing();
         });

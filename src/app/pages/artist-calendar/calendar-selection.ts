@@ -1,7 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { NOTE_NAVIGATION } from '../../core/navigation/note-navigation.ts';
+import { URL_SYNC_NAVIGATION } from '../../core/navigation/url-sync.ts';
 import { addMonthsToKey, isDateKey } from '../../domain/dates/calendar-days.ts';
 import { type DateKey, addDaysToKey } from '../../domain/dates/day-keys.ts';
 import { CalendarTime } from './calendar-time.ts';
@@ -60,7 +60,7 @@ export class CalendarSelection {
       replaceUrl: true,
       // Keep the history state, which counts the entries that this page has added, for example for sheets.
       state: this.location.getState() as object,
-      info: NOTE_NAVIGATION,
+      info: URL_SYNC_NAVIGATION,
     });
   }
 

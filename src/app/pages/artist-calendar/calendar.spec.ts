@@ -10,8 +10,8 @@ import type {
   CalendarRange,
 } from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/testing/fake-server.ts';
-import { LastShown } from '../../core/server-state/last-shown.ts';
-import { Outdated } from '../../core/server-state/outdated.ts';
+import { ResponseCache } from '../../core/server-state/response-cache.ts';
+import { RefetchTrigger } from '../../core/server-state/refetch-trigger.ts';
 import { weekOf } from '../../domain/dates/calendar-days.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { SheetRegistry } from '../../core/navigation/sheet-registry.ts';
@@ -149,7 +149,7 @@ it('ignores a week cached on an earlier visit that would move an appointment bac
   const before = { ...ANNA, startsAt: `${later}T08:00:00.000Z` };
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT), week(later));
   const page = await open(server);
-  TestBed.inject(LastShown).of(`week:${later}`).keeper()(week(later, before));
+  TestBed.inject(ResponseCache).of(`week:${later}`).keeper()(week(later, before));
   const weeks = ['successiva', 'successiva', 'precedente', 'precedente'];
   for (const which of weeks) await page.tap(`Settimana ${which}`);
   expect(page.find('Anna, Lunedì 4 maggio')).toBeDefined();
@@ -168,7 +168,7 @@ it('retries in the background if reloading after a change gets no response', asy
   const weeks = [week(MONDAY, ANNA), week(NEXT), 0, 0, week(MONDAY, moved), week(NEXT)];
   const page = await open(new FakeServer().on('GET /studio/calendar', ...weeks));
   vi.useFakeTimers();
-  TestBed.inject(Outdated).next();
+  TestBed.inject(RefetchTrigger).next();
   await vi.advanceTimersByTimeAsync(3100);
   expect(page.find('Anna, Lunedì 4 maggio, 14:00')).toBeDefined();
 });

@@ -14,16 +14,16 @@ import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-i
 import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../core/server-state/keep-fresh.ts';
+import { pollWhileVisible } from '../../core/server-state/polling.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
-import { UndoHistory } from '../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { columnDayLabel, dayAriaLabel, weekOf, weekdayLabel } from '../../domain/dates/calendar-days.ts';
 import { parseDateKey, weekdayOfKey } from '../../domain/dates/day-keys.ts';
 import { isItalianLocale, msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Legend, type LegendItem } from '../../ui/legend.ts';
-import { OptionButton, Options } from '../../ui/option.ts';
+import { OptionButton, Options } from '../../ui/option-buttons.ts';
 import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { type StripDay, WeekStrip } from '../../ui/week-strip.ts';
@@ -156,11 +156,11 @@ export class ArtistCalendarPage {
   constructor() {
     const { moves } = this;
     const isMoving = computed(() => moves.moveMode() !== null);
-    new UndoHistory({ mode: { isOn: isMoving, end: () => moves.cancelMoveMode() } });
+    new InPageHistory({ mode: { isOn: isMoving, end: () => moves.cancelMoveMode() } });
     effect((onCleanup) => {
       if (isMoving()) onCleanup(untracked(() => this.back.register(() => this.leaveMoveMode())));
     });
-    keepFresh(() => this.data.reload());
+    pollWhileVisible(() => this.data.reload());
     effect(() => this.selection.follow({ giorno: this.giorno(), vista: this.vista() }));
     const asked = linkedSignal(() => this.appuntamento());
     effect(() => {

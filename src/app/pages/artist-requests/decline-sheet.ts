@@ -15,9 +15,9 @@ import type { ArtistRequest, Colleague, LeftRequests } from '../../../../contrac
 import type { DeclineReason, ShortClient } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { errorCode } from '../../core/http/http.ts';
-import { KeptWords, type WordsName, keptWords } from '../../core/unsent/kept-words.ts';
-import { Reading } from '../../core/server-state/reading.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { type DraftKey, DraftStorage, savedDraft } from '../../core/unsent/draft-storage.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { QUICK_DECLINE_REASONS } from '../../domain/requests/request-answers.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Card } from '../../ui/card.ts';
@@ -32,7 +32,7 @@ import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { Tr } from '../../ui/tr.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
 import { without } from './bulk-actions.ts';
-import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-rules.ts';
+import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-texts.ts';
 import { answerRefusal } from './request-status.ts';
 
 /** The fields of a request that the sheet needs. */
@@ -81,7 +81,7 @@ export class DeclineSheet implements OnInit {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
-  private readonly words = inject(KeptWords);
+  private readonly drafts = inject(DraftStorage);
 
   /** The requests as they were when the sheet opened. The page below may have reloaded them since. */
   private readonly asked = computed(() => untracked(this.requests));
@@ -90,16 +90,16 @@ export class DeclineSheet implements OnInit {
   protected readonly reasons = QUICK_DECLINE_REASONS;
   protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
-  private readonly draftName = (): WordsName => `decline/${this.ids().join()}`;
-  protected readonly note = keptWords(this.draftName, () => '');
+  private readonly draftName = (): DraftKey => `decline/${this.ids().join()}`;
+  protected readonly note = savedDraft(this.draftName, () => '');
   protected readonly suggest = signal(true);
   protected readonly passOn = signal(false);
   protected readonly passTo = signal<string | null>(null);
   protected readonly colleagues = signal<readonly Colleague[]>([]);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   private readonly hasMoved = signal(false);
   /** The current state of the request, loaded if the server says that it has changed. */
-  private readonly moved = new Reading(
+  private readonly moved = new ServerResource(
     () => (this.hasMoved() ? this.api.request(this.ids()[0]) : null),
     msg('Controlla la connessione e riprova.'),
   );
@@ -154,7 +154,7 @@ export class DeclineSheet implements OnInit {
         : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),
       failed: (error) => this.hasMoved.set(this.single() && errorCode(error) === 'STATE_CHANGED'),
       stored: ({ left }) => {
-        this.words.forget(this.draftName());
+        this.drafts.forget(this.draftName());
         this.store.moved(without(ids, left), 'declinate');
       },
       done: (answer) => {

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import type { DepositNote } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
@@ -66,7 +66,7 @@ export class DepositNoteWidget {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   /** True after the first tap. The second one notifies the client. */
   protected readonly armed = signal(false);
 

@@ -4,7 +4,7 @@ import type { CalendarLink } from '../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../contract/settings.ts';
 import { AccountApi } from '../../core/api/account-api.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { ClosingPage } from '../../core/http/closing-page.ts';
+import { UnloadQueue } from '../../core/http/unload-queue.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { withWeek } from './hours/week.ts';
 import { type SaveIntent, type SettingsChange, newestOf } from './settings/intents.ts';
@@ -45,7 +45,7 @@ export class ArtistSettingsStore {
   private turn = 0;
 
   constructor() {
-    inject(ClosingPage).add(() => {
+    inject(UnloadQueue).add(() => {
       for (const intent of newestOf(this.pending)) this.send(intent).subscribe({ error: () => undefined });
     });
     inject(AuthService).events.subscribe(() => {

@@ -1,7 +1,7 @@
 import { Component, inject, output, signal } from '@angular/core';
 import type { ScheduleBody } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
@@ -38,10 +38,10 @@ export class MissingHours {
   private readonly api = inject(ArtistApi);
   private readonly settings = inject(ArtistSettingsStore);
   protected readonly isOpen = signal(false);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   protected open(): void {
-    this.sending.forgive();
+    this.sending.clearError();
     this.isOpen.set(true);
   }
 

@@ -5,7 +5,7 @@ import { AccountApi } from '../../core/api/account-api.ts';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http/http.ts';
 import { PlatformService } from '../../core/device/platform.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { RETURN_PARAM } from '../../core/session/return-paths.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
@@ -49,7 +49,7 @@ export class ConfirmEmailPage {
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
-  protected readonly outcome = new Reading(() => {
+  protected readonly outcome = new ServerResource(() => {
     const key = this.key();
     return this.isBrowser ? defer(() => this.confirm(key)) : null;
   }, msg('Link non valido.'));

@@ -14,7 +14,7 @@ import { BackNavigationService } from '../../core/navigation/back-navigation.ts'
 import { errorCode, errorText, httpStatus } from '../../core/http/http.ts';
 import { LocaleService } from '../../core/language/locale.ts';
 import { Environment } from '../../core/device/platform.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
@@ -98,7 +98,7 @@ export class LoginPage {
   protected readonly pwVisible = signal(false);
   protected readonly studioName = signal('');
   protected readonly city = signal('');
-  protected readonly entering = new Sending();
+  protected readonly entering = new Mutation();
   private langPicked = false;
 
   /** Keeps the error of a failed Google sign-in after `errore` is removed from the URL. */

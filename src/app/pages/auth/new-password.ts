@@ -6,8 +6,8 @@ import { BackNavigationService } from '../../core/navigation/back-navigation.ts'
 import { HeaderTitleService } from '../../core/navigation/header-title.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http/http.ts';
 import { PlatformService } from '../../core/device/platform.ts';
-import { Reading } from '../../core/server-state/reading.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -54,7 +54,7 @@ export class NewPasswordPage {
   private readonly focus = fieldFocus();
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
-  private readonly check = new Reading(
+  private readonly check = new ServerResource(
     () => (this.platform.isBrowser && this.key() ? this.api.resetLinkStatus(this.key()) : null),
     AUTH_MESSAGES.generic,
   );
@@ -71,7 +71,7 @@ export class NewPasswordPage {
   protected readonly password = signal('');
   protected readonly repeat = signal('');
   protected readonly visible = signal(false);
-  protected readonly saving = new Sending();
+  protected readonly saving = new Mutation();
   protected readonly problem = signal<AuthProblem | null>(null);
 
   constructor() {

@@ -8,7 +8,7 @@ import { errorText, httpStatus } from '../../core/http/http.ts';
 import { LocaleService } from '../../core/language/locale.ts';
 import { PlatformService } from '../../core/device/platform.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { StepHistory } from '../../core/navigation/step-history.ts';
 import { GUEST_PROJECT_TEXT } from '../../domain/brief/guest-project.ts';
@@ -50,10 +50,10 @@ export class RecoverPage {
 
   protected readonly email = inject(EmailDraftService).value;
   protected readonly step = signal<RecoverStep>('form');
-  protected readonly asking = new Sending();
+  protected readonly asking = new Mutation();
   protected readonly problem = signal<AuthProblem | null>(null);
   protected readonly sentTo = signal('');
-  protected readonly again = new Sending();
+  protected readonly again = new Mutation();
   private readonly offer = signal<Exclude<ResendState, 'sending'>>('waiting');
   protected readonly resend = computed<ResendState>(() => (this.again.busy() ? 'sending' : this.offer()));
 

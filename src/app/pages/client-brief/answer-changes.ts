@@ -101,7 +101,7 @@ export function withExistingTattoo(answers: BriefAnswers, hasExistingTattoo: boo
 }
 
 export function withoutReference(answers: BriefAnswers, id: string): BriefAnswers {
-  const references = answers.references.filter((picture) => picture.id !== id);
+  const references = answers.references.filter((image) => image.id !== id);
   return { ...answers, references };
 }
 

@@ -154,7 +154,7 @@ export class BriefDraft {
     this.endLook();
     if (before.token !== null) this.services.device.disown(before.token);
     const dropped = before.answers.references.filter(
-      (picture) => !isLocal(picture) && !answers.references.includes(picture),
+      (image) => !isLocal(image) && !answers.references.includes(image),
     );
     const removedReferences = [...before.removedReferences, ...dropped.map(({ id }) => id)];
     const changeTimes = timesOfChanges(before.changeTimes, before.answers, answers);
@@ -509,7 +509,7 @@ export class BriefDraft {
       const removedReferences = this.current().removedReferences.filter((other) => other !== id);
       this.update({ removedReferences });
     }
-    for (const picture of this.answers().references.filter(isLocal)) await this.attachAgain(token, picture);
+    for (const image of this.answers().references.filter(isLocal)) await this.attachAgain(token, image);
   }
 
   private async attachAgain(token: string, { id, url, name, kind }: ProjectReference): Promise<void> {
@@ -554,7 +554,7 @@ export class BriefDraft {
     const { answers, removedReferences } = this.current();
     return [
       ...stored.filter(({ id }) => !removedReferences.includes(id)),
-      ...answers.references.filter((picture) => isLocal(picture) && picture.id !== added),
+      ...answers.references.filter((image) => isLocal(image) && image.id !== added),
     ];
   }
 
@@ -588,8 +588,8 @@ function isLocal({ id }: ProjectReference): boolean {
 
 /** Marks all images as still to be added to a project. */
 function withLocalPictures(answers: BriefAnswers): BriefAnswers {
-  const references = answers.references.map((picture) =>
-    isLocal(picture) ? picture : { ...picture, id: LOCAL_ID + picture.id },
+  const references = answers.references.map((image) =>
+    isLocal(image) ? image : { ...image, id: LOCAL_ID + image.id },
   );
   return { ...answers, references };
 }

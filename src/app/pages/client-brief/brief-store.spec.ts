@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { DraftPatch, Project } from '../../../../contract/projects.ts';
 import { STORAGE_KEYS } from '../../core/device/storage.ts';
-import { MissedFailures } from '../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../core/frame/global-errors.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { FakeServer } from '../../core/testing/fake-server.ts';
 import { OriginService } from '../client-discovery/origin.ts';
@@ -1009,7 +1009,7 @@ describe('sending', () => {
     await store.startNew();
     upload.resolve(500);
     expect(await added).toBe(false);
-    expect(TestBed.inject(MissedFailures).shown()?.text()).toMatch(/^Immagine non caricata/);
+    expect(TestBed.inject(GlobalErrors).shown()?.text()).toMatch(/^Immagine non caricata/);
   });
 
   it('doesn’t report a lost image after its owner has signed out', async () => {
@@ -1024,7 +1024,7 @@ describe('sending', () => {
     await auth.logout();
     upload.resolve(500);
     expect(await added).toBe(false);
-    expect(TestBed.inject(MissedFailures).shown()).toBeNull();
+    expect(TestBed.inject(GlobalErrors).shown()).toBeNull();
   });
 
   it('doesn’t affect a brief that was opened meanwhile', async () => {

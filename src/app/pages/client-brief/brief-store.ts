@@ -15,12 +15,12 @@ import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { newSecret, type Secret } from '../../core/device/new-secret.ts';
 import { PlatformService } from '../../core/device/platform.ts';
-import { MissedFailures } from '../../core/frame/missed-failures.ts';
-import { ClosingPage } from '../../core/http/closing-page.ts';
+import { GlobalErrors } from '../../core/frame/global-errors.ts';
 import { errorCode, httpStatus } from '../../core/http/http.ts';
+import { UnloadQueue } from '../../core/http/unload-queue.ts';
 import { MediaApi } from '../../core/pictures/media-api.ts';
 import { RefreshCoordinator } from '../../core/pull-to-refresh/refresh-coordinator.ts';
-import { AuthService, SENDER_LEFT } from '../../core/session/auth.ts';
+import { AuthService, USER_CHANGED } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
 import { ANYWHERE_KM } from '../../domain/brief/brief-options.ts';
 import { msg } from '../../domain/translate.ts';
@@ -86,8 +86,8 @@ export class BriefStore {
   private readonly device = inject(DeviceProjects);
   private readonly claim = inject(ProjectClaim);
   private readonly auth = inject(AuthService);
-  private readonly closing = inject(ClosingPage);
-  private readonly missed = inject(MissedFailures);
+  private readonly unload = inject(UnloadQueue);
+  private readonly missed = inject(GlobalErrors);
   private readonly origin = inject(OriginService);
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly services: DraftServices = {
@@ -351,7 +351,7 @@ export class BriefStore {
     const answer = firstValueFrom(this.projects.takeBack(token, { secret: key?.secret }));
     const made = answer.catch(async (error: unknown) => {
       // A different user is signed in by now.
-      if (!key || error === SENDER_LEFT) throw error;
+      if (!key || error === USER_CHANGED) throw error;
       // If only the response was lost, now or in an earlier attempt, the new draft exists.
       const draft = await firstValueFrom(this.projects.draft(key.hash)).catch(() => null);
       if (draft?.status !== 'DRAFT') throw error;
@@ -364,7 +364,7 @@ export class BriefStore {
   }
 
   async deleteDraft(token: string): Promise<void> {
-    if (this.closing.isNow) {
+    if (this.unload.isNow) {
       this.projects.deleteDraft(token).subscribe({ error: () => undefined });
       this.forgetDraft(token);
       return;
@@ -524,7 +524,7 @@ export class BriefStore {
     const isAdded = await draft.attach(file, kind, name);
     // Another brief is open by now, so neither the wizard nor sending would report the problem.
     const problem = draft === this.draft() ? null : draft.takeUploadProblem();
-    if (problem && person === this.auth.person()) this.missed.tell(() => problem);
+    if (problem && person === this.auth.person()) this.missed.show(() => problem);
     return isAdded;
   }
 

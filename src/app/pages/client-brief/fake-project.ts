@@ -64,8 +64,8 @@ export function keepDraft(server: FakeServer, draft = fakeProject()): (patch: Dr
     .on('POST /projects', change)
     .on(`GET ${address}`, () => stored)
     .on(`PATCH ${address}`, changeShown)
-    .on(`POST ${address}/references`, (picture: ReferenceBody) => {
-      const references = [...stored.references, { id: `r${stored.references.length + 1}`, ...picture }];
+    .on(`POST ${address}/references`, (image: ReferenceBody) => {
+      const references = [...stored.references, { id: `r${stored.references.length + 1}`, ...image }];
       return (stored = { ...patched(stored, {}), references });
     });
   return change;

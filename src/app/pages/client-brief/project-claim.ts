@@ -3,7 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import type { Project } from '../../../../contract/projects.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PlatformService } from '../../core/device/platform.ts';
-import { LastShown } from '../../core/server-state/last-shown.ts';
+import { ResponseCache } from '../../core/server-state/response-cache.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { DeviceProjects } from './device-projects.ts';
 
@@ -17,7 +17,7 @@ export class ProjectClaim {
   private readonly auth = inject(AuthService);
   private readonly device = inject(DeviceProjects);
   private readonly projects = inject(ProjectsApi);
-  private readonly shown = inject(LastShown);
+  private readonly cache = inject(ResponseCache);
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
   /** User and projects of the last successful request, so that it isn't repeated. */
@@ -58,7 +58,7 @@ export class ProjectClaim {
     try {
       const { claimed, tokens: own } = await firstValueFrom(this.projects.claimDrafts(tokens));
       this.claimedKey = key;
-      if (claimed) this.shown.forget();
+      if (claimed) this.cache.forget();
       const known = this.device.tokens();
       for (const token of own) if (!known.includes(token)) this.device.remember(token);
       this.device.own(...own);

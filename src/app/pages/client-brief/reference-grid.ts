@@ -12,14 +12,14 @@ export interface ReferenceGrid {
 
 /** `slots` is the number of slots that the client has opened, or null if none. */
 export function referenceGrid(slots: number | null, references: readonly ProjectReference[]): ReferenceGrid {
-  const pictures = references.filter(({ kind }) => kind === 'REFERENCE');
-  if (slots === null && pictures.length < 2) {
-    return { mode: 'single', tiles: [pictures[0] ?? null], canAdd: false };
+  const images = references.filter(({ kind }) => kind === 'REFERENCE');
+  if (slots === null && images.length < 2) {
+    return { mode: 'single', tiles: [images[0] ?? null], canAdd: false };
   }
-  const count = Math.min(MAX_REFERENCES, usedSlots(slots, pictures.length));
+  const count = Math.min(MAX_REFERENCES, usedSlots(slots, images.length));
   return {
     mode: 'grid',
-    tiles: Array.from({ length: count }, (_, index) => pictures[index] ?? null),
+    tiles: Array.from({ length: count }, (_, index) => images[index] ?? null),
     canAdd: count < MAX_REFERENCES,
   };
 }

@@ -11,7 +11,7 @@ import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
-export const OVER_TEXT = msg('Con lo stesso progetto puoi cercare altri artisti.');
+export const REPLY_CLOSED_HINT = msg('Con lo stesso progetto puoi cercare altri artisti.');
 
 /** `SESSION_DONE`: the last booked session is over, but more may follow. */
 export type ShownState = ReplyState | 'SESSION_DONE';

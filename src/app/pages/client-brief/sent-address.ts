@@ -1,10 +1,10 @@
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Project } from '../../../../contract/projects.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { msg } from '../../domain/translate.ts';
 import { Callout } from '../../ui/callout.ts';
-import { Removal } from '../../ui/removal.ts';
+import { DeleteConfirmation } from '../../ui/delete-confirmation.ts';
 import { Sentence } from '../../ui/sentence.ts';
 import { Tr } from '../../ui/tr.ts';
 import { BriefStore } from './brief-store.ts';
@@ -17,12 +17,12 @@ import { openWizard } from './open-wizard.ts';
  */
 @Component({
   selector: 'vl-sent-address',
-  imports: [Callout, Removal, Sentence, Tr],
+  imports: [Callout, DeleteConfirmation, Sentence, Tr],
   template: `
     @if (address(); as email) {
       <p class="vl-p-help"><vl-sentence [text]="'Ti scriviamo a {email}.' | tr" [value]="email" /></p>
       @if (!settled()) {
-        <vl-removal
+        <vl-delete-confirmation
           [label]="'Non è il tuo indirizzo?' | tr"
           [note]="
             'Ritiriamo il progetto e lo riapriamo come bozza, da inviare di nuovo con l’indirizzo giusto. Il link nell’email già mandata non aprirà più niente.'
@@ -60,7 +60,7 @@ export class SentAddress {
   private readonly router = inject(Router);
 
   protected readonly address = computed(() => this.device.sentTo(this.project().publicToken));
-  protected readonly correcting = new Sending();
+  protected readonly correcting = new Mutation();
 
   protected correct(): void {
     if (this.correcting.busy()) return;

@@ -95,7 +95,7 @@ describe('styles', () => {
 });
 
 describe('reference images', () => {
-  const picture = (id: string) => ({ id, url: id, name: id, kind: 'REFERENCE' as const });
+  const image = (id: string) => ({ id, url: id, name: id, kind: 'REFERENCE' as const });
 
   it.each([
     [null, 0, 'single', 1, false],
@@ -105,7 +105,7 @@ describe('reference images', () => {
   ] as const)(
     'with %s opened slots and %s images use the layout "%s" with %s slots',
     (slots, count, mode, tiles, canAdd) => {
-      const grid = referenceGrid(slots, ['a', 'b', 'c', 'd', 'e'].slice(0, count).map(picture));
+      const grid = referenceGrid(slots, ['a', 'b', 'c', 'd', 'e'].slice(0, count).map(image));
       expect([grid.mode, grid.tiles.length, grid.canAdd]).toEqual([mode, tiles, canAdd]);
     },
   );

@@ -6,7 +6,7 @@ import { API_BASE, PlatformService } from '../../core/device/platform.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import { queryParams } from '../../core/http/http.ts';
 import { CITIES } from '../../domain/catalog/cities.ts';
-import { once } from '../../domain/once.ts';
+import { lazy } from '../../domain/lazy.ts';
 import { DevicePosition, type GeoPoint, type PositionFailure } from './device-position.ts';
 
 /** Whether the device located the city or the client picked it. */
@@ -26,7 +26,7 @@ export const ORIGIN_FALLBACK_CITY = 'Bologna';
 /**
  * Computed on first use, because only the city list needs the names and sorting them is slow on some phones.
  */
-const cityNames = once(() =>
+const cityNames = lazy(() =>
   CITIES.map(({ name }) => name).sort((one, other) => one.localeCompare(other, 'it')),
 );
 

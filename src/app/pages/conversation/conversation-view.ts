@@ -18,7 +18,7 @@ import { MESSAGE_MAX } from '../../../../contract/limits.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { HeaderTitleService } from '../../core/navigation/header-title.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
-import { UndoHistory } from '../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -109,7 +109,7 @@ export class ConversationView {
   private attachLabel: string = msg('Foto');
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     const isReady = computed(() => this.conversation().reading.state() === 'ready');
     // The page's main heading is the other person's name, so the frame's title mustn't be a heading.
     effect(() => this.header.setHeadingLevel(isReady() ? 'div' : null));

@@ -11,16 +11,16 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type Observable, filter, firstValueFrom, fromEvent, merge, tap } from 'rxjs';
 import type { Thread, ThreadItem, ThreadQuery } from '../../../../contract/threads.ts';
-import { givenUpAfter } from '../../core/http/http.ts';
-import { keepFresh } from '../../core/server-state/keep-fresh.ts';
-import { Reading } from '../../core/server-state/reading.ts';
-import { Sending } from '../../core/server-state/sending.ts';
-import { keptWords } from '../../core/unsent/kept-words.ts';
+import { responseTimeout } from '../../core/http/http.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
+import { pollWhileVisible } from '../../core/server-state/polling.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
+import { savedDraft } from '../../core/unsent/draft-storage.ts';
 import { MessageQueue } from '../../core/unsent/message-queue.ts';
 import {
-  type ConversationPlace,
+  type ConversationRef,
   type UnsentMessage,
-  draftName,
+  draftKey,
   isIn,
 } from '../../core/unsent/unsent-messages.ts';
 import { msg } from '../../domain/translate.ts';
@@ -30,7 +30,7 @@ import type { Delivery, TimelineContext, TimelineEntry } from './timeline.ts';
 
 /** Source of a conversation's messages. The client's and the artist's pages each have their own. */
 export interface ConversationSource {
-  readonly place: ConversationPlace;
+  readonly place: ConversationRef;
   thread(query: ThreadQuery): Observable<Thread>;
   /** Size of the project's tattoo. */
   sizeCm(): Observable<number | null>;
@@ -42,7 +42,7 @@ const POLL_MS = 15_000;
 const ATTENTION_MS = 2 * 60_000;
 const SIGNS_OF_LIFE = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'visibilitychange'];
 /** Timeout for loading messages. Otherwise a request without a response would block all later ones. */
-const ANSWER_MS = 30_000;
+const RESPONSE_TIMEOUT_MS = 30_000;
 const LOAD_FAILED_TEXT = msg(
   'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
 );
@@ -60,8 +60,8 @@ export class Conversation {
   private touchedAt = Date.now();
   private readonly place = computed(() => this.source().place);
   /** The text in the composer. */
-  readonly draft: WritableSignal<string> = keptWords(
-    () => draftName(this.place()),
+  readonly draft: WritableSignal<string> = savedDraft(
+    () => draftKey(this.place()),
     () => '',
   );
   readonly thread = signal<Thread | null>(null);
@@ -69,17 +69,17 @@ export class Conversation {
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
   /** Loads the newest messages, which are merged into `items`. */
-  readonly reading = new Reading(
+  readonly reading = new ServerResource(
     () =>
       this.source()
         .thread(this.isUnattended() ? { unattended: true } : {})
         .pipe(
-          givenUpAfter(ANSWER_MS),
+          responseTimeout(RESPONSE_TIMEOUT_MS),
           tap((thread) => this.take(thread)),
         ),
     LOAD_FAILED_TEXT,
   );
-  readonly older = new Sending();
+  readonly older = new Mutation();
   /** Messages sent from another tab that aren't in `items` yet. */
   private readonly sentElsewhere = signal<readonly UnsentMessage[]>([]);
   private readonly refused = computed(() => this.queue.refusedIn(this.place()));
@@ -113,7 +113,7 @@ export class Conversation {
         // read.
         if (isBack) this.refresh();
       });
-    keepFresh(() => {
+    pollWhileVisible(() => {
       this.refresh();
       this.queue.resume();
     }, POLL_MS);

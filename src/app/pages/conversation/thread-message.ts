@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { pictureSrcset } from '../../domain/pictures/picture-sizes.ts';
+import { imageSrcset } from '../../domain/pictures/image-sizes.ts';
 import { Button } from '../../ui/button.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { TimelineEntry } from './timeline.ts';
@@ -29,7 +29,7 @@ export class ThreadMessage {
   /** Retries this message and those waiting behind it. */
   readonly retry = output();
 
-  protected readonly srcset = pictureSrcset;
+  protected readonly srcset = imageSrcset;
 
   /** Some phones take photos in formats that browsers can't display. */
   protected hideUnreadable(event: Event): void {

@@ -5,7 +5,7 @@ import { RouterTestingHarness } from '@angular/router/testing';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { DirectoryArtist, DirectoryResult } from '../../../../contract/directory.ts';
 import { FakeServer } from '../../core/testing/fake-server.ts';
-import { FRESH_MS } from '../../core/server-state/keep-fresh.ts';
+import { MAX_AGE_MS } from '../../core/server-state/polling.ts';
 import { RefreshCoordinator } from '../../core/pull-to-refresh/refresh-coordinator.ts';
 import { DirectoryFilterStore } from './filter-store.ts';
 import { DirectoryPage } from './directory.ts';
@@ -118,7 +118,7 @@ it('caches lists until the visitor refreshes or a few minutes have passed', asyn
   await TestBed.inject(RefreshCoordinator).run();
   await page.tap('Books aperti');
   expect(page.lists()).toBe(3);
-  vi.setSystemTime(Date.now() + FRESH_MS);
+  vi.setSystemTime(Date.now() + MAX_AGE_MS);
   await page.tap('Tutti');
   await page.tap('Books aperti');
   vi.useRealTimers();

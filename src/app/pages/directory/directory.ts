@@ -17,7 +17,7 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { BackButton } from '../../core/navigation/back-button.ts';
 import { BackNavigationService, ORIGIN_PARAM } from '../../core/navigation/back-navigation.ts';
 import { PageResponse } from '../../core/http/page-response.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { artistRowFromDirectory } from '../../domain/artists/artist-rows.ts';
@@ -30,12 +30,12 @@ import { ChipStrip } from '../../ui/chip-strip.ts';
 import { Chip } from '../../ui/chip.ts';
 import { CittaSheet } from '../../ui/citta-sheet.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { StiliSheet } from '../../ui/stili-sheet.ts';
 import { Tr } from '../../ui/tr.ts';
 import { OriginService } from '../client-discovery/origin.ts';
-import { ArtistPages } from './artist-pages.ts';
+import { PagedArtists } from './paged-artists.ts';
 import { directorySeoMeta, facetHeading, facetIntro } from './directory-seo.ts';
 import { DirectoryFilterStore } from './filter-store.ts';
 import {
@@ -79,7 +79,7 @@ const FACETS: Readonly<Record<string, 'style' | 'city'>> = { stile: 'style', cit
     ChipStrip,
     CittaSheet,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     NgTemplateOutlet,
     StiliSheet,
@@ -122,7 +122,7 @@ export class DirectoryPage {
   private readonly isAwake = signal(false);
   private readonly home = computed(() => (this.isAwake() ? this.origin.located() : null));
   private readonly homeCoords = computed(() => cityCoords(this.home()));
-  private readonly cityList = new Reading(() => {
+  private readonly cityList = new ServerResource(() => {
     const from = this.homeCoords();
     return this.publicApi.cities(from ? { ...from, sort: 'near' } : { sort: 'count' });
   }, '');
@@ -153,7 +153,7 @@ export class DirectoryPage {
 
   // The list of artists
 
-  protected readonly list = new ArtistPages((page) =>
+  protected readonly list = new PagedArtists((page) =>
     this.publicApi.directory(directoryQuery(this.filters(), page)),
   );
   protected readonly artists = computed(() =>

@@ -1,7 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
 import { RefreshCoordinator } from '../../core/pull-to-refresh/refresh-coordinator.ts';
-import { FRESH_MS } from '../../core/server-state/keep-fresh.ts';
+import { MAX_AGE_MS } from '../../core/server-state/polling.ts';
 import { DEFAULT_DIRECTORY_FILTERS, type DirectoryFilters } from './filters.ts';
 
 const MAX_CACHED = 8;
@@ -48,7 +48,7 @@ export class DirectoryFilterStore {
 
   cached(key: string): DirectoryResult | null {
     const kept = this.pages.get(key);
-    return kept && Date.now() - kept.at < FRESH_MS ? kept.page : null;
+    return kept && Date.now() - kept.at < MAX_AGE_MS ? kept.page : null;
   }
 
   remember(key: string, page: DirectoryResult): void {

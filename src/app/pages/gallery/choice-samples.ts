@@ -7,7 +7,7 @@ import { ChoiceCard } from '../../ui/choice-card.ts';
 import { CycleChip } from '../../ui/cycle-chip.ts';
 import { DateOption } from '../../ui/date-option.ts';
 import { ListPick } from '../../ui/list-pick.ts';
-import { OptionButton, Options } from '../../ui/option.ts';
+import { OptionButton, Options } from '../../ui/option-buttons.ts';
 import { OptionList, OptionRow } from '../../ui/option-list.ts';
 import { Progress } from '../../ui/progress.ts';
 import { Seg, type SegOption } from '../../ui/seg.ts';

@@ -1,11 +1,11 @@
 import { Component, signal } from '@angular/core';
 import { Button } from '../../ui/button.ts';
-import { type Question, Questions } from '../../ui/questions.ts';
+import { type FaqItem, FaqList } from '../../ui/faq-list.ts';
 
 /** Samples of the building blocks of the public website. Their styles are in `website/site.css`. */
 @Component({
   selector: 'ui-site-samples',
-  imports: [Button, Questions],
+  imports: [Button, FaqList],
   template: `
     <h3 class="poster">
       <span class="steps-back">Basta preventivi nei DM.</span> <span>Ricevi solo brief completi.</span>
@@ -16,7 +16,7 @@ import { type Question, Questions } from '../../ui/questions.ts';
         <p class="vl-overline-sm">DOMANDE</p>
         <h3 class="vl-h1">Prima di iniziare</h3>
       </div>
-      <vl-questions idPrefix="g-faq" [items]="questions" [(open)]="open" />
+      <vl-faq-list idPrefix="g-faq" [items]="questions" [(open)]="open" />
     </div>
     <div class="closing">
       <img alt="" loading="lazy" src="/img/flash-hand-with-eye-ornamental-320.webp" />
@@ -30,8 +30,8 @@ import { type Question, Questions } from '../../ui/questions.ts';
   styleUrls: ['../website/site.css', './site-samples.css'],
 })
 export class SiteSamples {
-  protected readonly open = signal<Question['id'] | null>('costo');
-  protected readonly questions: readonly Question[] = [
+  protected readonly open = signal<FaqItem['id'] | null>('costo');
+  protected readonly questions: readonly FaqItem[] = [
     { id: 'costo', q: 'Quanto costa?', a: 'Per chi si tatua è gratis.' },
     { id: 'account', q: 'Serve un account?', a: 'No: per inviare il brief bastano nome ed email.' },
   ];

@@ -8,16 +8,16 @@ import { Card } from '../../ui/card.ts';
 import { Checklist, type ChecklistItem } from '../../ui/checklist.ts';
 import { Chevron } from '../../ui/chevron.ts';
 import { CounterTile } from '../../ui/counter-tile.ts';
+import { DeleteConfirmation } from '../../ui/delete-confirmation.ts';
 import { DividedList, DividedRow } from '../../ui/divided-row.ts';
 import { Divider } from '../../ui/divider.ts';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { IconTile } from '../../ui/icon-tile.ts';
 import { KeyValue, KeyValueList, type KeyValueRow } from '../../ui/key-values.ts';
 import { Legend, type LegendItem } from '../../ui/legend.ts';
 import { ListGroup, ListRow } from '../../ui/list-row.ts';
 import { PersonRowWidget } from '../../ui/person-row.ts';
-import { Removal } from '../../ui/removal.ts';
 import { RowCard } from '../../ui/row-card.ts';
 import { Stage } from '../../ui/stage.ts';
 import { StudioAvatar } from '../../ui/studio-avatar.ts';
@@ -36,10 +36,11 @@ import { ARTIST, CLIENT, OTHER_ARTIST, OTHER_STUDIO } from './sample-names.ts';
     Checklist,
     Chevron,
     CounterTile,
+    DeleteConfirmation,
     DividedList,
     DividedRow,
     Divider,
-    Failure,
+    ErrorState,
     IconDisc,
     IconTile,
     KeyValue,
@@ -48,7 +49,6 @@ import { ARTIST, CLIENT, OTHER_ARTIST, OTHER_STUDIO } from './sample-names.ts';
     ListGroup,
     ListRow,
     PersonRowWidget,
-    Removal,
     RouterLink,
     RowCard,
     Stage,

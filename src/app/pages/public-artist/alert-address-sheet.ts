@@ -1,6 +1,6 @@
 import { Component, computed, input, model, output, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg } from '../../domain/translate.ts';
 import { Field } from '../../ui/field.ts';
@@ -45,7 +45,7 @@ export class AlertAddressSheet {
   readonly doneText = input.required<(email: string) => string>();
   readonly closed = output();
 
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   private readonly sentTo = signal<string | null>(null);
   protected readonly done = computed(() => {
     const email = this.sentTo();
@@ -54,14 +54,14 @@ export class AlertAddressSheet {
 
   protected write(text: string): void {
     this.email.set(text);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected submit(): void {
     if (this.sending.busy()) return;
     const email = this.email().trim();
     if (!isValidEmail(email)) {
-      this.sending.refuse(msg('Controlla l’indirizzo: manca qualcosa.'));
+      this.sending.setError(msg('Controlla l’indirizzo: manca qualcosa.'));
       return;
     }
     this.sending.send(this.request()(email), {

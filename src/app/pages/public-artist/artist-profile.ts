@@ -13,12 +13,12 @@ import { Router, RouterLink } from '@angular/router';
 import type { PublicArtistProfile } from '../../../../contract/directory.ts';
 import { DiscoverApi } from '../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
-import { OutsideLink } from '../../core/links/outside-link.ts';
+import { ExternalLink } from '../../core/links/external-link.ts';
 import { NotifyAlerts } from './notify-alerts.ts';
 import { PlatformService, WEB_ORIGIN } from '../../core/device/platform.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { UndoHistory } from '../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { booksSummaryFromArtist } from '../../domain/artists/artist-rows.ts';
 import { briefEntryQuery } from '../../domain/brief/brief-entry.ts';
 import { instagramHandle, instagramProfileUrl } from '../../domain/contacts/contact-links.ts';
@@ -31,7 +31,7 @@ import { BooksStatusBlock } from '../../ui/books-status.ts';
 import { Button } from '../../ui/button.ts';
 import { Card } from '../../ui/card.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { FitReasons } from '../../ui/fit-reasons.ts';
 import { IconButton } from '../../ui/icon-button.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
@@ -39,7 +39,12 @@ import { StarPhoto } from '../../ui/star-photo.ts';
 import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { ArtistSections } from './artist-sections.ts';
-import { activeBooksAlert, artistCtaLabel, artistPlaceLine, offersBooksAlert } from './artist-view.ts';
+import {
+  activeBooksAlert,
+  artistCtaLabel,
+  artistPlaceLine,
+  offersBooksAlert,
+} from './artist-header-texts.ts';
 import { AvvisamiSheet } from './avvisami-sheet.ts';
 import { fitOfBegunBrief } from './begun-brief.ts';
 import type { BriefFit } from './brief-fit.ts';
@@ -64,12 +69,12 @@ const COPIED_MS = 2000;
     Button,
     Card,
     EmptyState,
-    Failure,
+    ErrorState,
+    ExternalLink,
     FitReasons,
     IconButton,
     ListaSheet,
     LoadingRow,
-    OutsideLink,
     RivendicaSheet,
     RouterLink,
     StarPhoto,
@@ -82,7 +87,7 @@ const COPIED_MS = 2000;
 })
 export class ArtistProfile {
   readonly slug = input.required<string>();
-  readonly reading = input.required<Reading<PublicArtistProfile>>();
+  readonly reading = input.required<ServerResource<PublicArtistProfile>>();
 
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
@@ -141,7 +146,7 @@ export class ArtistProfile {
    * The visitor's alerts. If they can't be loaded, the page may offer an alert that already exists, which
    * does no harm.
    */
-  private readonly rules = new Reading(
+  private readonly rules = new ServerResource(
     () => (this.offerBooksAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null),
     '',
   );
@@ -175,7 +180,7 @@ export class ArtistProfile {
   private copiedTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     const injector = inject(Injector);
     afterNextRender(async () => this.fit.set(await fitOfBegunBrief(this.claimed, injector)));
     inject(DestroyRef).onDestroy(() => clearTimeout(this.copiedTimer));

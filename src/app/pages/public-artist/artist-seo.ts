@@ -14,7 +14,7 @@ import { formatInCity } from '../../domain/catalog/in-city.ts';
 import { localizeStyles } from '../../domain/catalog/style-names.ts';
 import { absoluteUrl } from '../../domain/contacts/web-link.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
-import { linkPicture } from '../../domain/pictures/link-picture.ts';
+import { linkPreviewImage } from '../../domain/pictures/link-preview-image.ts';
 import { sentence } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 
@@ -41,7 +41,7 @@ function claimedMeta(profile: ClaimedArtist, path: string, zone: string): SeoMet
   const { displayName, city, books, next, tour } = profile;
   const inCity = city ? formatInCity(city) : '';
   const who = [displayName, ...styleNames(profile)].join(', ');
-  const image = absoluteUrl(linkPicture(profile.photoUrl ?? profile.coverUrls.at(0)), WEB_ORIGIN);
+  const image = absoluteUrl(linkPreviewImage(profile.photoUrl ?? profile.coverUrls.at(0)), WEB_ORIGIN);
   const crumbs = breadcrumbJsonLd([
     { name: translate('Home'), path: '/' },
     { name: translate('Tatuatori'), path: '/artisti' },

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../contract/discovery.ts';
-import { MissedFailures } from '../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../core/frame/global-errors.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { openPage } from '../../core/testing/fake-page.ts';
 import { FakeServer } from '../../core/testing/fake-server.ts';
@@ -127,7 +127,7 @@ it('keeps the waiting list form filled in until it has been sent', async () => {
   await page.press('Chiudi');
   refusal.resolve(500);
   await page.settle();
-  const missed = TestBed.inject(MissedFailures).shown()?.text();
+  const missed = TestBed.inject(GlobalErrors).shown()?.text();
   expect(missed).toBe('Non siamo riusciti a metterti in lista.');
   await open();
   await page.press('Mettimi in lista');

@@ -15,7 +15,7 @@ import { StorageService } from '../../core/device/storage.ts';
 import { PageResponse } from '../../core/http/page-response.ts';
 import { HeaderTitleService } from '../../core/navigation/header-title.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
@@ -46,7 +46,7 @@ export class ArtistPage {
   private readonly publicApi = inject(PublicApi);
   private readonly auth = inject(AuthService);
 
-  protected readonly reading = new Reading(
+  protected readonly reading = new ServerResource(
     () => this.publicApi.artistPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );

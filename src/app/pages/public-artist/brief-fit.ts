@@ -1,7 +1,7 @@
 import { type Signal, computed, inject } from '@angular/core';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { moodBySlug } from '../../domain/catalog/moods.ts';
 import { styleBySlug } from '../../domain/catalog/styles.ts';
 import { clientFitReasons } from '../../domain/requests/fit.ts';
@@ -16,7 +16,7 @@ export class BriefFit {
 
   readonly hasBrief = computed(() => briefHasBasics(this.brief.answers()));
   private readonly slug = computed(() => this.artist()?.slug);
-  private readonly fit = new Reading(() => {
+  private readonly fit = new ServerResource(() => {
     const token = this.hasBrief() ? this.brief.token() : null;
     const slug = this.slug();
     return token && slug ? this.projects.fit(token, slug) : null;

@@ -1,12 +1,12 @@
 import { ErrorHandler, Injectable, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { DiscoverApi } from '../../core/api/discover-api.ts';
-import { wordedLoss } from '../../core/http/http.ts';
+import { lazyMutationErrorText } from '../../core/http/http.ts';
 import { PushService } from '../../core/native/push.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { ShortOffer } from '../../ui/short-offer.ts';
+import { UndoBarState } from '../../ui/undo-bar-state.ts';
 
 export interface NotifyTarget {
   /** Id or slug of the artist. With `design`, the id of the design. */
@@ -49,11 +49,11 @@ export class NotifyAlerts {
   /** Ids of the artists and designs for which an alert was set on this page. */
   readonly alerted = signal<ReadonlySet<string>>(new Set());
   /** The request in progress, by the id of its artist or design. */
-  readonly setting = new Sending<string>();
+  readonly setting = new Mutation<string>();
   /** The alert for which a visitor without an account is being asked for an email address. */
   readonly asking = signal<NotifyTarget | null>(null);
   readonly error = signal<NotifyError | null>(null);
-  readonly undoable = new ShortOffer<NotifyUndo>();
+  readonly undoable = new UndoBarState<NotifyUndo>();
 
   notify(target: NotifyTarget): void {
     if (this.setting.busy()) return;
@@ -114,7 +114,7 @@ export class NotifyAlerts {
           this.error.set(null);
           this.undo(taken);
         };
-        this.error.set({ artistId, text: wordedLoss(error, undone, this.faults), retry });
+        this.error.set({ artistId, text: lazyMutationErrorText(error, undone, this.faults), retry });
       },
     });
   }

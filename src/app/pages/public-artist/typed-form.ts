@@ -1,5 +1,5 @@
 import { type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { type FormErrors, joinErrors } from './visitor-forms.ts';
 
@@ -14,14 +14,14 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
   private readonly typed: WritableSignal<Values>;
   private readonly wrong = signal<FormErrors>({});
   readonly errors = this.wrong.asReadonly();
-  readonly sending: Sending;
+  readonly sending: Mutation;
   /** The sent value that the confirmation mentions. Null until the form has been sent. */
   readonly sent = signal<string | null>(null);
   readonly problem = computed(() => joinErrors(this.wrong()) || this.sending.error());
 
   /** `isOpen` tells whether the form's sheet is open. */
   constructor(empty: Values, isOpen: () => boolean) {
-    this.sending = new Sending(isOpen);
+    this.sending = new Mutation(isOpen);
     this.empty = empty;
     this.typed = linkedSignal({ source: inject(AuthService).person, computation: () => empty });
   }
@@ -45,7 +45,7 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
   }
 
   refuse(errors: FormErrors): void {
-    this.sending.forgive();
+    this.sending.clearError();
     this.wrong.set(errors);
   }
 

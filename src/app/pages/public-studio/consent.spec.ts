@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
-import { Outdated } from '../../core/server-state/outdated.ts';
+import { RefetchTrigger } from '../../core/server-state/refetch-trigger.ts';
 import { openPage } from '../../core/testing/fake-page.ts';
 import { FakeServer } from '../../core/testing/fake-server.ts';
 import { ConsensoPage } from './consent.ts';
@@ -33,7 +33,7 @@ it('lets the client tick every point without sending anything', async () => {
   await page.tap('✓Ho letto');
   expect(page.text()).toContain('Se un punto non vale per te');
   expect(server.calls).toEqual(calls);
-  TestBed.inject(Outdated).next();
+  TestBed.inject(RefetchTrigger).next();
   TestBed.tick();
   expect(page.textsOf('[role="checkbox"]')).toHaveLength(2);
 });

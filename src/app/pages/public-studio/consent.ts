@@ -6,7 +6,7 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { PlatformService } from '../../core/device/platform.ts';
 import { httpStatus } from '../../core/http/http.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { formatWeekdayDate } from '../../domain/dates/dates.ts';
 import { formatTime } from '../../domain/dates/times.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
@@ -68,7 +68,7 @@ export class ConsensoPage {
   private readonly api = inject(PublicApi);
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
-  protected readonly reading = new Reading<ConsentQuestionnaire | DeadEnd>(() => {
+  protected readonly reading = new ServerResource<ConsentQuestionnaire | DeadEnd>(() => {
     const token = this.token();
     if (!this.isBrowser) return null;
     return this.api.consentByToken(token).pipe(

@@ -5,7 +5,7 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { HeaderTitleService } from '../../core/navigation/header-title.ts';
 import { PageResponse } from '../../core/http/page-response.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { StepHistory } from '../../core/navigation/step-history.ts';
@@ -16,7 +16,7 @@ import { ArtistPersonRow } from '../../ui/artist-person-row.ts';
 import { Button } from '../../ui/button.ts';
 import { ChoiceCard } from '../../ui/choice-card.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -39,7 +39,7 @@ const stepOf = (step: string | null | undefined): IntakeStep => (step === 'pick'
     Button,
     ChoiceCard,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     NotFoundBox,
     RouterLink,
@@ -58,7 +58,7 @@ export class IntakePage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
 
-  protected readonly reading = new Reading(
+  protected readonly reading = new ServerResource(
     () => this.publicApi.studioPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );

@@ -8,7 +8,7 @@ import { absoluteUrl } from '../../domain/contacts/web-link.ts';
 import { DAY_MIN } from '../../domain/dates/day-keys.ts';
 import { formatMinutes } from '../../domain/dates/times.ts';
 import { groupBy } from '../../domain/group-by.ts';
-import { linkPicture } from '../../domain/pictures/link-picture.ts';
+import { linkPreviewImage } from '../../domain/pictures/link-preview-image.ts';
 import { translate } from '../../domain/translate.ts';
 import { membersWithArtistPage, studioContacts, studioMetaLine, studioPhotoUrls } from './studio-view.ts';
 
@@ -20,7 +20,7 @@ export function studioSeoMeta(studio: PublicStudio): SeoMeta {
   const { name, city, slug } = studio;
   const path = `/studi/${slug}`;
   const bio = studio.bio?.trim() ?? '';
-  const image = absoluteUrl(linkPicture(studio.coverUrl ?? studio.logoUrl), WEB_ORIGIN);
+  const image = absoluteUrl(linkPreviewImage(studio.coverUrl ?? studio.logoUrl), WEB_ORIGIN);
   const facts = { name, city, meta: studioMetaLine(studio) };
   return {
     title: `${translate('{name} — studio di tatuaggi a {city}', { name, city })} | Vellora`,

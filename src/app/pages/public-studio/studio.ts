@@ -4,11 +4,11 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { ContactList } from '../../core/links/contact-list.ts';
 import { HeaderTitleService } from '../../core/navigation/header-title.ts';
-import { keepListPlace } from '../../core/lists/list-place.ts';
+import { restoreScroll } from '../../core/lists/scroll-restoration.ts';
 import { PageResponse } from '../../core/http/page-response.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
-import { UndoHistory } from '../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { personRowFromMember } from '../../domain/artists/member-rows.ts';
 import { studioAddressLine } from '../../domain/place-line.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -16,7 +16,7 @@ import { ArtistPersonRow } from '../../ui/artist-person-row.ts';
 import { Aside } from '../../ui/aside.ts';
 import { BadgeLabel } from '../../ui/badge.ts';
 import { Button } from '../../ui/button.ts';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { PhotoFrame } from '../../ui/photo-frame.ts';
 import { PhotoGrid } from '../../ui/photo-grid.ts';
@@ -47,7 +47,7 @@ import {
     BadgeLabel,
     Button,
     ContactList,
-    Failure,
+    ErrorState,
     LoadingRow,
     NotFoundBox,
     Photo,
@@ -67,7 +67,7 @@ export class StudioPublicPage {
   private readonly publicApi = inject(PublicApi);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly reading = new Reading(
+  protected readonly reading = new ServerResource(
     () => this.publicApi.studioPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );
@@ -104,8 +104,8 @@ export class StudioPublicPage {
   protected readonly viewing = signal<number | null>(null);
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(() => this.view()?.team ?? []);
+    new InPageHistory();
+    restoreScroll(() => this.view()?.team ?? []);
     const header = inject(HeaderTitleService);
     const seo = inject(SeoService);
     const response = inject(PageResponse);

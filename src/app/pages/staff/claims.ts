@@ -5,11 +5,11 @@ import type { ProfileClaim, UnclaimedProfile } from '../../../../contract/admin.
 import { REJECTION_NOTE_MAX } from '../../../../contract/limits.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
-import { httpStatus, isUnansweredError } from '../../core/http/http.ts';
-import { Reading } from '../../core/server-state/reading.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { httpStatus, isNoResponseError } from '../../core/http/http.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
-import { UndoHistory } from '../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Chip } from '../../ui/chip.ts';
@@ -62,7 +62,7 @@ export class AdminClaimsPage {
     () => this.readClaims(),
     (claims) => this.all.set(claims),
   );
-  protected readonly unclaimed = new Reading<UnclaimedProfile[]>(
+  protected readonly unclaimed = new ServerResource<UnclaimedProfile[]>(
     () => (this.reading.state() === 'ready' ? this.api.unclaimed() : null),
     msg('Controlla la connessione e riprova.'),
   );
@@ -79,7 +79,7 @@ export class AdminClaimsPage {
     source: this.tab,
     computation: () => null,
   });
-  protected readonly approving = new Sending<string>();
+  protected readonly approving = new Mutation<string>();
 
   protected readonly isRejecting = signal(false);
   /**
@@ -88,7 +88,7 @@ export class AdminClaimsPage {
    */
   protected readonly toReject = signal<ProfileClaim | null>(null);
   protected readonly reason = signal('');
-  protected readonly rejecting = new Sending(this.isRejecting);
+  protected readonly rejecting = new Mutation(this.isRejecting);
 
   protected readonly cards = computed(() => {
     const now = Date.now();
@@ -98,7 +98,7 @@ export class AdminClaimsPage {
   });
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     const seo = inject(SeoService);
     effect(() =>
       seo.apply({
@@ -167,7 +167,7 @@ export class AdminClaimsPage {
     this.arm(null);
     if (this.toReject()?.id !== id) {
       this.reason.set('');
-      this.rejecting.forgive();
+      this.rejecting.clearError();
     }
     this.toReject.set(this.all().find((claim) => claim.id === id) ?? null);
     this.isRejecting.set(true);
@@ -224,4 +224,4 @@ export class AdminClaimsPage {
 
 /** Whether the claim may have been decided, elsewhere or by a request whose response was lost. */
 const mayBeDecided = (error: unknown) =>
-  isUnansweredError(error) || [404, 409].includes(httpStatus(error) ?? 0);
+  isNoResponseError(error) || [404, 409].includes(httpStatus(error) ?? 0);

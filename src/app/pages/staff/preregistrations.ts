@@ -2,10 +2,10 @@ import { Component, computed, effect, inject, signal } from '@angular/core';
 import { defer } from 'rxjs';
 import type { PreRegistration } from '../../../../contract/preregistrations.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
-import { OutsideLink } from '../../core/links/outside-link.ts';
+import { ExternalLink } from '../../core/links/external-link.ts';
 import { FileSaver } from '../../core/native/save-file.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import type { BadgeTone } from '../../domain/artists/badges.ts';
 import { formatTime } from '../../domain/dates/times.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -46,7 +46,7 @@ const PROGRESS: Readonly<Record<PreRegRowProgress, { label: string; tone: BadgeT
     Chip,
     CounterTile,
     EmptyState,
-    OutsideLink,
+    ExternalLink,
     SectionTitle,
     StaffGate,
     TextInput,
@@ -69,7 +69,7 @@ export class AdminPreRegPage {
       this.loadedAt.set(Date.now());
     },
   );
-  protected readonly downloading = new Sending();
+  protected readonly downloading = new Mutation();
   protected readonly query = signal('');
   private readonly opened = signal<ReadonlySet<string>>(new Set());
 

@@ -4,7 +4,7 @@ import { RouteMetaService } from '../../core/navigation/route-meta.ts';
 import { RETURN_PARAM } from '../../core/session/return-paths.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Tr } from '../../ui/tr.ts';
 import { OtherAccount } from '../auth/other-account.ts';
@@ -13,7 +13,7 @@ import type { StaffReading } from './staff-reading.ts';
 /** Loading, sign-in and error states of a staff page. */
 @Component({
   selector: 'vl-staff-gate',
-  imports: [Button, EmptyState, Failure, LoadingRow, OtherAccount, RouterLink, Tr],
+  imports: [Button, EmptyState, ErrorState, LoadingRow, OtherAccount, RouterLink, Tr],
   template: `
     @switch (reading().state()) {
       @case ('loading') {
@@ -35,9 +35,9 @@ import type { StaffReading } from './staff-reading.ts';
         </vl-empty-state>
       }
       @case ('failed') {
-        <vl-failure [heading]="failure()" (retry)="reading().load()">
+        <vl-error-state [heading]="failure()" (retry)="reading().load()">
           {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-failure>
+        </vl-error-state>
       }
     }
   `,

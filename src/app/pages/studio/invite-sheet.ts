@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { InviteBody, TeamMember } from '../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../core/api/studios-api.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
@@ -68,12 +68,12 @@ export class InviteSheet {
   protected readonly texts = computed(() => TEXTS[this.during()]);
   private readonly body = computed(() => invitePayload(this.name(), this.email(), this.role()));
   protected readonly isReady = computed(() => isInvitable(this.body()));
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   protected send(event: Event): void {
     event.preventDefault();
     if (!this.isReady()) {
-      this.sending.refuse(msg('Scrivi il nome e un’email valida di chi vuoi invitare.'));
+      this.sending.setError(msg('Scrivi il nome e un’email valida di chi vuoi invitare.'));
       return;
     }
     this.sending.send(this.api.inviteMember(this.studioId(), this.body()), {

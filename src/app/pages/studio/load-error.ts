@@ -1,15 +1,15 @@
 import { Component, input, output } from '@angular/core';
-import { Failure } from '../../ui/failure.ts';
+import { ErrorState } from '../../ui/error-state.ts';
 import { Tr } from '../../ui/tr.ts';
 
 /** Shown when a part of the studio's data fails to load. */
 @Component({
   selector: 'vl-studio-load-error',
-  imports: [Failure, Tr],
+  imports: [ErrorState, Tr],
   template: `
-    <vl-failure [heading]="heading() ?? ('Non si è caricato' | tr)" (retry)="retry.emit()">
+    <vl-error-state [heading]="heading() ?? ('Non si è caricato' | tr)" (retry)="retry.emit()">
       {{ text() ?? ('Controlla la connessione e riprova: il resto resta com’era.' | tr) }}
-    </vl-failure>
+    </vl-error-state>
   `,
   host: { style: 'display: block' },
 })

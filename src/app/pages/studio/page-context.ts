@@ -2,8 +2,8 @@ import { type Signal, computed, effect, inject, signal, untracked } from '@angul
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Studio } from '../../../../contract/studios.ts';
 import { errorText } from '../../core/http/http.ts';
-import { keepFresh } from '../../core/server-state/keep-fresh.ts';
-import { Outdated } from '../../core/server-state/outdated.ts';
+import { pollWhileVisible } from '../../core/server-state/polling.ts';
+import { RefetchTrigger } from '../../core/server-state/refetch-trigger.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/dates/day-keys.ts';
 import { StudioStore } from './studio-store.ts';
 
@@ -40,12 +40,12 @@ export function studioPageContext(
   });
   const tz = computed(() => studio()?.timezone || DEFAULT_TIME_ZONE);
   const now = signal(Date.now());
-  keepFresh(() => now.set(Date.now()));
+  pollWhileVisible(() => now.set(Date.now()));
   const open = (force: boolean) => {
     failure.set(null);
     store.open(id(), force).catch((error: unknown) => failure.set(error));
   };
-  inject(Outdated)
+  inject(RefetchTrigger)
     .pipe(takeUntilDestroyed())
     .subscribe(() => {
       if (failed()) open(true);

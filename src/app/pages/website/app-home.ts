@@ -4,8 +4,8 @@ import { AuthService } from '../../core/session/auth.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Chevron } from '../../ui/chevron.ts';
+import type { FaqItem } from '../../ui/faq-list.ts';
 import { Logo } from '../../ui/logo.ts';
-import type { Question } from '../../ui/questions.ts';
 import { RowCard } from '../../ui/row-card.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -27,9 +27,9 @@ export class AppHomePage {
   protected readonly quick = computed(() => quickStyles());
   protected readonly steps = HOME_STEPS;
   protected readonly faqs = computed(homeFaqs);
-  protected readonly openFaq = signal<Question['id'] | null>(DEFAULT_OPEN_FAQ);
+  protected readonly openFaq = signal<FaqItem['id'] | null>(DEFAULT_OPEN_FAQ);
 
-  protected toggleAnswer(id: Question['id']): void {
+  protected toggleAnswer(id: FaqItem['id']): void {
     this.openFaq.update((open) => (open === id ? null : id));
   }
 }

@@ -2,9 +2,9 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
+import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { SeoService, faqJsonLd, webApplicationJsonLd } from '../../core/navigation/seo.ts';
-import { UndoHistory } from '../../core/navigation/undo-history.ts';
-import { Reading } from '../../core/server-state/reading.ts';
+import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { artistRowFromDirectory } from '../../domain/artists/artist-rows.ts';
 import { localizeStyles } from '../../domain/catalog/style-names.ts';
 import { joinNames } from '../../domain/short-texts.ts';
@@ -12,8 +12,8 @@ import { msg, translate } from '../../domain/translate.ts';
 import { BooksBadge } from '../../ui/books-badge.ts';
 import { Button } from '../../ui/button.ts';
 import { Facts } from '../../ui/facts.ts';
+import { type FaqItem, FaqList } from '../../ui/faq-list.ts';
 import { Photo } from '../../ui/photo.ts';
-import { type Question, Questions } from '../../ui/questions.ts';
 import { Tr } from '../../ui/tr.ts';
 import { quickStyles } from '../directory/quick-styles.ts';
 import {
@@ -33,7 +33,7 @@ const DEMO_ARTIST_COUNT = 4;
 /** The website's home page for people who want a tattoo. */
 @Component({
   selector: 'vl-page-home',
-  imports: [BooksBadge, Button, Facts, Jump, Photo, Questions, RouterLink, StyleLinks, Tr],
+  imports: [BooksBadge, Button, Facts, FaqList, Jump, Photo, RouterLink, StyleLinks, Tr],
   templateUrl: './demo.html',
   styleUrls: ['./site.css', './demo.css'],
 })
@@ -45,9 +45,9 @@ export class HomePage {
   protected readonly styles = computed(() => quickStyles(DEMO_QUICK_STYLE_NAMES));
   protected readonly steps = HOME_STEPS;
   protected readonly faqs = computed(homeFaqs);
-  protected readonly openFaq = signal<Question['id'] | null>(DEFAULT_OPEN_FAQ);
+  protected readonly openFaq = signal<FaqItem['id'] | null>(DEFAULT_OPEN_FAQ);
 
-  private readonly rows = new Reading(
+  private readonly rows = new ServerResource(
     () => this.api.directory({ availability: 'on_platform', pageSize: DEMO_ARTIST_COUNT }),
     msg('Controlla la connessione e riprova.'),
   );
@@ -60,7 +60,7 @@ export class HomePage {
   );
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     inject(SeoService).apply({
       title: `Vellora · ${translate('Dimmi cosa vuoi tatuarti')}`,
       description: translate(

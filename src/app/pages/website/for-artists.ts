@@ -7,7 +7,7 @@ import { translate } from '../../domain/translate.ts';
 import { BadgeLabel } from '../../ui/badge.ts';
 import { Button } from '../../ui/button.ts';
 import { Chip } from '../../ui/chip.ts';
-import { type Question, Questions } from '../../ui/questions.ts';
+import { type FaqItem, FaqList } from '../../ui/faq-list.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { stockFocus } from '../../ui/stock-pictures.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -16,7 +16,7 @@ import { inSentences } from './poster.ts';
 /** Landing page for artists. Its previews of the app aren't interactive. */
 @Component({
   selector: 'vl-page-per-artisti',
-  imports: [BadgeLabel, Button, Chip, Questions, RouterLink, Toggle, ToggleRow, Tr],
+  imports: [BadgeLabel, Button, Chip, FaqList, RouterLink, Toggle, ToggleRow, Tr],
   templateUrl: './for-artists.html',
   styleUrls: ['./site.css', './for-artists.css'],
 })
@@ -26,8 +26,8 @@ export class ForArtistsPage {
   protected readonly shopFocus = stockFocus('studio-vetrina');
   protected readonly title = computed(() => inSentences(translate('Richieste complete. Zero DM.')));
   protected readonly reasons = QUICK_DECLINE_REASONS.filter(({ id }) => id !== 'OTHER');
-  protected readonly openFaq = signal<Question['id'] | null>(0);
-  protected readonly faqs = computed<Question[]>(() =>
+  protected readonly openFaq = signal<FaqItem['id'] | null>(0);
+  protected readonly faqs = computed<FaqItem[]>(() =>
     [
       {
         q: translate('Come ricevo le richieste?'),

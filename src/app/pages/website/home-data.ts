@@ -6,7 +6,7 @@ import { formatDayMonth } from '../../domain/dates/dates.ts';
 import { DAY_MS, DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import type { Question } from '../../ui/questions.ts';
+import type { FaqItem } from '../../ui/faq-list.ts';
 
 /** One sentence, split into three lines. */
 export const HOME_HERO_TEXT = msg('Dimmi cosa vuoi tatuarti.\nTi dico chi può fartelo,\ndove sarà e quando.');
@@ -31,7 +31,7 @@ export const HOME_STEPS = [
 
 export const DEFAULT_OPEN_FAQ = 'account';
 
-export function homeFaqs(): Question[] {
+export function homeFaqs(): FaqItem[] {
   return [
     {
       id: DEFAULT_OPEN_FAQ,

@@ -14,8 +14,8 @@ import type { PreRegAnswers } from '../../../../contract/preregistrations.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import { errorText, httpStatus } from '../../core/http/http.ts';
-import { smoothly } from '../../core/navigation/scroll.ts';
-import { Sending } from '../../core/server-state/sending.ts';
+import { scrollBehavior } from '../../core/navigation/scroll.ts';
+import { Mutation } from '../../core/server-state/mutation.ts';
 import { PREREG_STEPS, type PreRegQuestionView, preRegQuestion } from '../../domain/prereg-questions.ts';
 import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -103,7 +103,7 @@ export class PreRegCard {
     return this.stepIndex() in PREREG_STEPS ? 'step' : 'contacts';
   });
   protected readonly firstName = computed(() => firstWord(this.saved()?.name));
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   constructor() {
     afterNextRender(() => {
@@ -120,7 +120,7 @@ export class PreRegCard {
   protected register(): void {
     if (this.sending.busy()) return;
     this.tried.set(true);
-    this.sending.forgive();
+    this.sending.clearError();
     const [wrong] = Object.keys(this.errors()) as ContactField[];
     if (wrong) {
       this.focus(`#pr-${wrong}`, 'center');
@@ -178,7 +178,7 @@ export class PreRegCard {
   }
 
   protected back(): void {
-    this.sending.forgive();
+    this.sending.clearError();
     this.goTo(this.stepIndex() - 1);
   }
 
@@ -194,7 +194,7 @@ export class PreRegCard {
     this.saved.set(null);
     this.contacts.set(NO_CONTACTS);
     this.tried.set(false);
-    this.sending.forgive();
+    this.sending.clearError();
     this.toCard();
   }
 
@@ -251,7 +251,7 @@ export class PreRegCard {
     const focus = () => {
       const target = this.host.querySelector<HTMLElement>(selector);
       const seen = block === 'start' ? this.host : target;
-      if (block !== 'nearest') seen?.scrollIntoView({ block, behavior: smoothly() });
+      if (block !== 'nearest') seen?.scrollIntoView({ block, behavior: scrollBehavior() });
       target?.focus({ preventScroll: true });
     };
     afterNextRender(focus, { injector: this.injector });

@@ -7,7 +7,7 @@ import { upperCase } from '../../domain/platform-formats.ts';
 import { translate } from '../../domain/translate.ts';
 import { BadgeLabel } from '../../ui/badge.ts';
 import { Button } from '../../ui/button.ts';
-import { type Question, Questions } from '../../ui/questions.ts';
+import { type FaqItem, FaqList } from '../../ui/faq-list.ts';
 import { Tr } from '../../ui/tr.ts';
 import { heroSampleCards } from './home-data.ts';
 import { Jump } from './jump.ts';
@@ -17,7 +17,7 @@ import { PreRegCard } from './prereg-card.ts';
 /** Home page of the website before the launch, where artists pre-register. */
 @Component({
   selector: 'vl-page-preregistrazione',
-  imports: [BadgeLabel, Button, Jump, PreRegCard, Questions, RouterLink, Tr],
+  imports: [BadgeLabel, Button, FaqList, Jump, PreRegCard, RouterLink, Tr],
   templateUrl: './prereg.html',
   styleUrls: ['./site.css', './prereg.css'],
 })
@@ -50,8 +50,8 @@ export class PreRegPage {
   protected readonly weekdays = computed(() =>
     [1, 2, 3, 4, 5].map((day) => upperCase(weekdayShortName(day))),
   );
-  protected readonly openFaq = signal<Question['id'] | null>('costo');
-  protected readonly faqs = computed<Question[]>(() => [
+  protected readonly openFaq = signal<FaqItem['id'] | null>('costo');
+  protected readonly faqs = computed<FaqItem[]>(() => [
     {
       id: 'costo',
       q: translate('Quanto costa?'),
@@ -88,7 +88,7 @@ export class PreRegPage {
   }
 }
 
-const demoQuestion = (): Question => ({
+const demoQuestion = (): FaqItem => ({
   id: 'demo',
   q: translate('I tatuatori sul sito sono veri?'),
   a: translate(

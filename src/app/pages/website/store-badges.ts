@@ -1,12 +1,12 @@
 import { Component, input } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
-import { OutsideLink } from '../../core/links/outside-link.ts';
+import { ExternalLink } from '../../core/links/external-link.ts';
 import { Tr } from '../../ui/tr.ts';
 
 /** Links to the app stores. A store without a link is announced as coming soon. */
 @Component({
   selector: 'vl-store-badges',
-  imports: [NgTemplateOutlet, OutsideLink, Tr],
+  imports: [ExternalLink, NgTemplateOutlet, Tr],
   templateUrl: './store-badges.html',
   styleUrl: './store-badges.css',
 })

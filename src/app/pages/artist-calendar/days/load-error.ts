@@ -1,16 +1,16 @@
 import { Component, inject } from '@angular/core';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { CalendarData } from '../calendar-data.ts';
 
 /** Shown instead of the days if they can't be loaded. */
 @Component({
   selector: 'vl-cal-load-error',
-  imports: [Failure, Tr],
+  imports: [ErrorState, Tr],
   template: `
-    <vl-failure [heading]="'Calendario non caricato' | tr" (retry)="data.retryCalendar()">
+    <vl-error-state [heading]="'Calendario non caricato' | tr" (retry)="data.retryCalendar()">
       {{ 'Controlla la connessione e riprova.' | tr }}
-    </vl-failure>
+    </vl-error-state>
   `,
 })
 export class CalendarLoadError {

@@ -2,10 +2,10 @@ import { Injectable, computed, effect, inject, linkedSignal, signal, untracked }
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { CalendarGap } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
+import { UndoBarState } from '../../../ui/undo-bar-state.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
@@ -30,7 +30,7 @@ export class GapOffers {
   private readonly time = inject(CalendarTime);
   private readonly shownDays = inject(CalendarSelection).shown;
 
-  readonly reading = new Reading(() => {
+  readonly reading = new ServerResource(() => {
     const days = this.shownDays();
     return this.api.gaps({ from: days[0], days: days.length === 1 ? 1 : 3 });
   }, msg('Controlla la connessione e riprova.'));
@@ -42,8 +42,8 @@ export class GapOffers {
   private readonly used = signal<ReadonlySet<string>>(new Set());
   readonly cards = computed(() => buildGapCards(this.gaps(), this.time.tz(), this.used()));
 
-  private readonly withdrawing = new Sending();
-  readonly undo = new ShortOffer<UndoNotice>();
+  private readonly withdrawing = new Mutation();
+  readonly undo = new UndoBarState<UndoNotice>();
 
   constructor() {
     inject(CalendarData)

@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { FitLabel } from '../../../ui/fit-label.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
@@ -12,7 +12,7 @@ import { GapOffers } from './gap-offers.ts';
 /** Lists the gaps in the calendar, with requests that would fill them. */
 @Component({
   selector: 'vl-cal-gaps',
-  imports: [Button, Card, Failure, FitLabel, LoadingRow, SectionTitle, Tr],
+  imports: [Button, Card, ErrorState, FitLabel, LoadingRow, SectionTitle, Tr],
   templateUrl: './gaps.html',
   styleUrl: './gaps.css',
   host: { role: 'region', 'aria-labelledby': 'cal-gaps-h' },

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { httpStatus, isUnansweredError } from '../../../core/http/http.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { httpStatus, isNoResponseError } from '../../../core/http/http.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { smartFillSummary } from '../../../domain/bookings/smart-fill.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { SmartfillSheet } from '../../../ui/smartfill-sheet.ts';
@@ -34,7 +34,7 @@ export class OfferSheet {
   private readonly offers = inject(GapOffers);
   private readonly time = inject(CalendarTime);
   protected readonly sheets = inject(OpenSheet);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   protected readonly summary = computed(() => {
     const { who: client, source } = this.candidate();
@@ -55,7 +55,7 @@ export class OfferSheet {
       done: () => this.sheets.close(),
       // Only for these statuses does the server's message explain what is wrong with the offer.
       failed: (error) =>
-        isUnansweredError(error) || [409, 429].includes(httpStatus(error) ?? 0)
+        isNoResponseError(error) || [409, 429].includes(httpStatus(error) ?? 0)
           ? undefined
           : () => translate(GAP_OFFER_ERROR),
     });

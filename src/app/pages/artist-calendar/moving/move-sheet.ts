@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { calendarConflictError, errorCode, httpStatus } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import {
   type BookingClash,
   OVERLAP_TITLE,
@@ -159,7 +159,7 @@ export class MoveSheet {
     const dayLabel = dayLabelOf(from, to);
     return { question, isResize, who: item.label, from: write(from, dayLabel), to: write(to, dayLabel) };
   });
-  private readonly booking = new Reading(() => this.api.booking(this.pending().item.id), '');
+  private readonly booking = new ServerResource(() => this.api.booking(this.pending().item.id), '');
   protected readonly isUnreachable = computed(() => {
     const booking = this.booking.value();
     return booking !== null && !hearsOfChanges(booking);
@@ -169,7 +169,7 @@ export class MoveSheet {
     () => this.spostaVm().isResize && hasBegun(this.pending().from, this.time.now()),
   );
   protected readonly notify = signal(true);
-  protected readonly saving = new Sending();
+  protected readonly saving = new Mutation();
   protected readonly clash = signal<BookingClash | null>(null);
   protected readonly blocking = signal(false);
   protected readonly overlap = OVERLAP_TITLE;

@@ -15,14 +15,14 @@ import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { errorCode } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { quoted } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { IconButton } from '../../../ui/icon-button.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Menu, MenuItem } from '../../../ui/menu.ts';
@@ -53,7 +53,7 @@ const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = 
     Button,
     Callout,
     DepositNoteWidget,
-    Failure,
+    ErrorState,
     IconButton,
     LoadingRow,
     Menu,
@@ -80,11 +80,11 @@ export class BookingSheet {
   protected readonly sheets = inject(OpenSheet);
 
   protected readonly isBooking = computed(() => isBooking(this.item()));
-  protected readonly bookingDetail = new Reading(
+  protected readonly bookingDetail = new ServerResource(
     () => (this.isBooking() ? this.api.booking(this.item().id) : null),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly writing = new Sending();
+  protected readonly writing = new Mutation();
   protected readonly bookingVm = computed(() =>
     buildBookingVm(this.item(), this.bookingDetail.value(), this.time.now()),
   );

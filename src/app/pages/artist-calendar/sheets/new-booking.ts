@@ -5,8 +5,8 @@ import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } f
 import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { calendarConflictError, httpStatus, isUnansweredError } from '../../../core/http/http.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { calendarConflictError, httpStatus, isNoResponseError } from '../../../core/http/http.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { type BookingClash, artistConflictClash } from '../../../domain/bookings/booking-clashes.ts';
 import {
   type BookingDraft,
@@ -31,7 +31,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';
 import { CalendarSelection } from '../calendar-selection.ts';
@@ -99,7 +99,7 @@ export class NewBooking {
   protected readonly sheets = inject(OpenSheet);
   protected readonly back = inject(BackNavigationService);
 
-  protected readonly npDraft = typed(() => this.begin(this.opening().at));
+  protected readonly npDraft = formState(() => this.begin(this.opening().at));
   private readonly clients = signal<readonly KnownClient[]>([]);
   protected readonly matches = computed(() => {
     const { name, clientKey = null } = this.npDraft();
@@ -124,7 +124,7 @@ export class NewBooking {
     });
   });
 
-  protected readonly saving = new Sending();
+  protected readonly saving = new Mutation();
   protected readonly npConflict = signal<BookingClash | null>(null);
 
   constructor() {
@@ -194,9 +194,9 @@ export class NewBooking {
       failed: (error) => {
         const conflict = calendarConflictError(error)?.conflict;
         if (httpStatus(error) === 429) return undefined;
-        if (!conflict) return isUnansweredError(error) ? undefined : () => translate(BOOKING_SAVE_ERROR);
+        if (!conflict) return isNoResponseError(error) ? undefined : () => translate(BOOKING_SAVE_ERROR);
         this.npConflict.set(artistConflictClash(conflict, draft, zone, this.data.bufferMin()));
-        this.saving.forgive();
+        this.saving.clearError();
         return undefined;
       },
     });

@@ -3,9 +3,9 @@ import type { OpenSlotClaim } from '../../../../../contract/calendar.ts';
 import { switchMap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { calendarConflictError } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { groupsInReach, RowsInReach } from '../../../core/lists/rows-in-reach.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { chunkRows, VirtualRows } from '../../../core/lists/virtual-rows.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { OVERLAP_TITLE, artistConflictClash } from '../../../domain/bookings/booking-clashes.ts';
 import { isPastSlot, slotInstant } from '../../../domain/dates/calendar-slots.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -13,7 +13,7 @@ import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -23,7 +23,7 @@ import { CalendarTime } from '../calendar-time.ts';
 import type { CalendarItem } from '../days/items.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import { itemWhenLine } from './booking-view.ts';
-import { SlotMatch } from './slot-match.ts';
+import { SlotCandidateCard } from './slot-candidate-card.ts';
 import { type ClaimView, claimView, matchView } from './slot-view.ts';
 
 const WITHDRAW = 'withdraw';
@@ -36,14 +36,14 @@ const WITHDRAW = 'withdraw';
     Button,
     Callout,
     Card,
-    Failure,
+    ErrorState,
     LoadingRow,
-    RowsInReach,
     SectionTitle,
     Sheet,
     SheetTitle,
-    SlotMatch,
+    SlotCandidateCard,
     Tr,
+    VirtualRows,
   ],
   templateUrl: './slot-sheet.html',
   styleUrls: ['./slot-cards.css', './slot-sheet.css'],
@@ -59,15 +59,15 @@ export class SlotSheet {
   protected readonly whenLine = computed(() => itemWhenLine(this.item()));
   protected readonly isPast = computed(() => isPastSlot(this.item(), this.time.today(), this.time.nowMin()));
 
-  protected readonly details = new Reading(
+  protected readonly details = new ServerResource(
     () => this.api.openSlot(this.item().id),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly claims = new Reading(
+  protected readonly claims = new ServerResource(
     () => this.api.openSlotClaims(this.item().id),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly matches = new Reading(
+  protected readonly matches = new ServerResource(
     () => this.api.openSlotMatches(this.item().id),
     msg('Controlla la connessione e riprova.'),
   );
@@ -78,11 +78,11 @@ export class SlotSheet {
     this.matches.value()?.flatMap((match) => matchView(match) ?? []),
   );
 
-  protected readonly writing = new Sending();
+  protected readonly writing = new Mutation();
   /** What the next tap confirms: the id of the claim that gets the slot, or `WITHDRAW`. */
   protected readonly armed = signal<string | null>(null);
   protected readonly withdrawKey = WITHDRAW;
-  protected readonly inReach = groupsInReach;
+  protected readonly inReach = chunkRows;
 
   /** Returns true on the second tap. The first one only asks for confirmation. */
   private isSure(key: string): boolean {

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { describe, expect, it } from 'vitest';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
-import { Outdated } from '../../../core/server-state/outdated.ts';
+import { RefetchTrigger } from '../../../core/server-state/refetch-trigger.ts';
 import { fakeProfile } from '../fake-profile.ts';
 import { ArtistEditPage } from './editor.ts';
 import { toggleLanguage, withTypedLanguage } from './languages.ts';
@@ -81,7 +81,7 @@ it('takes over what was changed on another device, but where somebody is typing'
   await page.fill('Due righe su di te e su come lavori.', 'Linee sottili.');
   await page.tap('English');
   server.on('GET /studio/profile', newer);
-  TestBed.inject(Outdated).next();
+  TestBed.inject(RefetchTrigger).next();
   await page.settle();
   await page.tap('Salva');
   expect(sent()).toEqual([

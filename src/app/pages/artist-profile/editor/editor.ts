@@ -4,8 +4,8 @@ import { defer } from 'rxjs';
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import {
   EMPTY_STYLE_RANKS,
   ranksFromProfile,
@@ -17,7 +17,7 @@ import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StyleCyclePicker } from '../../../ui/style-cycle-picker.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
@@ -53,7 +53,7 @@ const STYLES = 'styles';
     Button,
     Callout,
     Card,
-    Failure,
+    ErrorState,
     LoadingRow,
     ProfileContactsBlock,
     ProfileWhoBlock,
@@ -71,15 +71,15 @@ export class ArtistEditPage {
   private readonly api = inject(ArtistApi);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly profile = new Reading(
+  protected readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly publishing = new Wishes<boolean>();
+  protected readonly publishing = new OptimisticUpdates<boolean>();
   protected readonly published = computed(
     () => this.publishing.of(PUBLISHED) ?? this.profile.value()?.published ?? false,
   );
-  protected readonly ranking = new Wishes<StyleRanks>();
+  protected readonly ranking = new OptimisticUpdates<StyleRanks>();
   protected readonly ranks = computed(() => {
     const profile = this.profile.value();
     return this.ranking.of(STYLES) ?? (profile ? ranksFromProfile(profile) : EMPTY_STYLE_RANKS);

@@ -1,10 +1,10 @@
 import { type Signal, type WritableSignal, computed, inject, signal } from '@angular/core';
 import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { changedFields, withChanges } from '../../../domain/changes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { typedForm } from '../../../ui/typed.ts';
+import { syncedFormState } from '../../../ui/form-state.ts';
 import { isSameForm, type ProfileContactsForm, type ProfileWhoForm } from './profile-forms.ts';
 
 interface BlockOptions<T> {
@@ -21,7 +21,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   private readonly api = inject(ArtistApi);
   private readonly stored: Signal<T>;
   private readonly isSaved = signal(false);
-  readonly sending = new Sending();
+  readonly sending = new Mutation();
 
   readonly form: WritableSignal<T>;
   /** Message about an invalid field. Empty if the form is valid or unchanged. */
@@ -32,7 +32,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   constructor(options: BlockOptions<T>) {
     this.options = options;
     this.stored = computed(() => options.formOf(options.profile()));
-    this.form = typedForm(this.stored);
+    this.form = syncedFormState(this.stored);
     const isChanged = computed(() => !isSameForm(this.form(), this.stored()));
     this.issue = computed(() => (isChanged() ? options.issueOf(this.form(), this.stored()) : ''));
     this.canSave = computed(() => isChanged() && !this.issue() && !this.sending.busy());
@@ -45,7 +45,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   patch(change: Partial<T>): void {
     this.form.update((form) => ({ ...form, ...change }));
     this.isSaved.set(false);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   save(): void {

@@ -20,7 +20,7 @@ import {
   WORKPLACE_MAX,
 } from '../../../../../contract/limits.ts';
 import { MediaApi } from '../../../core/pictures/media-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { cityHint } from '../../../domain/catalog/city-hint.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -59,7 +59,7 @@ export class ProfileWhoBlock {
     payloadOf: whoPayload,
     saved: (profile) => this.saved.emit(profile),
   });
-  protected readonly uploads = { coverUrl: new Sending(), logoUrl: new Sending() };
+  protected readonly uploads = { coverUrl: new Mutation(), logoUrl: new Mutation() };
   protected readonly isUploading = computed(
     () => this.uploads.coverUrl.busy() || this.uploads.logoUrl.busy(),
   );
@@ -84,8 +84,8 @@ export class ProfileWhoBlock {
   }
 
   protected patch(change: Partial<ProfileWhoForm>): void {
-    this.uploads.coverUrl.forgive();
-    this.uploads.logoUrl.forgive();
+    this.uploads.coverUrl.clearError();
+    this.uploads.logoUrl.clearError();
     this.block.patch(change);
   }
 

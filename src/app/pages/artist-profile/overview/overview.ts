@@ -3,15 +3,15 @@ import { RouterLink } from '@angular/router';
 import { type Observable, catchError, forkJoin, map, of } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService, JUMP_NAVIGATION } from '../../../core/navigation/back-navigation.ts';
-import { LastShown } from '../../../core/server-state/last-shown.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { ResponseCache } from '../../../core/server-state/response-cache.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { artistPreviewProfile } from '../../../domain/artists/profile-preview.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { IconButton } from '../../../ui/icon-button.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -36,7 +36,7 @@ const countOf = (list: Observable<readonly unknown[]>): Observable<number | null
   imports: [
     Button,
     Callout,
-    Failure,
+    ErrorState,
     IconButton,
     ListGroup,
     ListRow,
@@ -54,13 +54,13 @@ export class ArtistProfilePage {
   private readonly api = inject(ArtistApi);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly profile = new Reading(
+  protected readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
-    inject(LastShown).of('profile'),
+    inject(ResponseCache).of('profile'),
   );
   /** Loads both counts together, so that the rows update only once. */
-  private readonly counts = new Reading(
+  private readonly counts = new ServerResource(
     () =>
       forkJoin({
         wanted: countOf(
@@ -69,7 +69,7 @@ export class ArtistProfilePage {
         waitlist: countOf(this.api.waitlist()),
       }),
     msg('Controlla la connessione e riprova.'),
-    inject(LastShown).of('profile-counts'),
+    inject(ResponseCache).of('profile-counts'),
   );
 
   protected readonly preview = computed(() => {
@@ -81,12 +81,12 @@ export class ArtistProfilePage {
     return profile ? profileOverviewRows(profile, this.counts.value() ?? UNKNOWN) : [];
   });
 
-  protected readonly publishing = new Sending();
+  protected readonly publishing = new Mutation();
   protected readonly shareOpen = signal(false);
   protected readonly jump = JUMP_NAVIGATION;
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected origin() {

@@ -2,11 +2,11 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { tap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { drawnSoFar } from '../../../core/lists/drawn-so-far.ts';
-import { HeldBack, HiddenRows } from '../../../core/server-state/held-back.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
+import { DeferredMutation, HiddenRows } from '../../../core/server-state/deferred-mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -16,7 +16,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { Chevron } from '../../../ui/chevron.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { RowCard } from '../../../ui/row-card.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -33,7 +33,7 @@ import { waitlistName, waitlistRow } from './waitlist-row.ts';
     Card,
     Chevron,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     RouterLink,
     RowCard,
@@ -49,21 +49,23 @@ export class ArtistWaitlistPage {
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly list = new Reading(
+  protected readonly list = new ServerResource(
     () => this.api.waitlist(),
     msg('Controlla la connessione e riprova.'),
   );
-  private readonly profile = new Reading(
+  private readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
   private readonly gone = new HiddenRows();
-  private readonly drawn = drawnSoFar(() => (this.list.value() ?? []).filter(({ id }) => !this.gone.has(id)));
+  private readonly drawn = renderIncrementally(() =>
+    (this.list.value() ?? []).filter(({ id }) => !this.gone.has(id)),
+  );
   protected readonly rows = computed(() =>
     this.drawn().map((entry) => waitlistRow(entry, this.profile.value()?.timezone || DEFAULT_TIME_ZONE)),
   );
 
-  protected readonly removal = new HeldBack();
+  protected readonly removal = new DeferredMutation();
   private readonly failure = signal<(() => string) | null>(null);
   protected readonly error = computed(() => this.failure()?.() ?? null);
   protected readonly slug = computed(() => this.auth.user()?.artistSlug);
@@ -81,7 +83,7 @@ export class ArtistWaitlistPage {
       label: translate('{name} non è più in lista', { name }),
       request: () =>
         this.api.removeWaitlistEntry(id).pipe(
-          goneIsRemoved(),
+          ignoreNotFound(),
           tap(() => this.list.update((entries) => entries.filter((other) => other.id !== id))),
         ),
       undo: () => this.gone.show(id),

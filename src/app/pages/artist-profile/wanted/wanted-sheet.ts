@@ -9,15 +9,15 @@ import {
 } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
+import { DeleteConfirmation } from '../../../ui/delete-confirmation.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
-import { Removal } from '../../../ui/removal.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Stepper } from '../../../ui/stepper.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
@@ -43,8 +43,8 @@ import {
     Callout,
     Chip,
     ChipStrip,
+    DeleteConfirmation,
     FieldLabel,
-    Removal,
     Sheet,
     SheetTitle,
     Stepper,
@@ -74,8 +74,8 @@ export class WantedSheet {
   readonly closed = output();
 
   private readonly api = inject(ArtistApi);
-  protected readonly saving = new Sending();
-  protected readonly removing = new Sending();
+  protected readonly saving = new Mutation();
+  protected readonly removing = new Mutation();
 
   protected readonly d = computed(() => this.draft()());
 

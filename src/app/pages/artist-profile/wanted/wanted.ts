@@ -13,9 +13,9 @@ import type { WantedPatch } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
@@ -24,10 +24,10 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
+import { UndoBarState } from '../../../ui/undo-bar-state.ts';
 import { TileAdd } from '../../../ui/tile-add.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
@@ -48,7 +48,7 @@ type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
     Callout,
     Card,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     SectionTitle,
     TileAdd,
@@ -66,12 +66,12 @@ export class ArtistWantedPage {
   private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
 
-  protected readonly list = new Reading(
+  protected readonly list = new ServerResource(
     () => this.api.myWanted(),
     msg('Controlla la connessione e riprova.'),
   );
   /** The page also works if the profile can't be loaded, but the sheet then offers no styles. */
-  private readonly profile = new Reading(
+  private readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
@@ -82,9 +82,9 @@ export class ArtistWantedPage {
     return profile ? mergeStyleOptions(profile.stylesMain, profile.stylesSecondary) : [];
   });
 
-  private readonly states = new Wishes<BoardState>();
+  private readonly states = new OptimisticUpdates<BoardState>();
   protected readonly error = this.states.error;
-  protected readonly undo = new ShortOffer<WantedPost>();
+  protected readonly undo = new UndoBarState<WantedPost>();
 
   protected readonly groups = computed(() => {
     const cards = (this.list.value() ?? [])
@@ -109,7 +109,7 @@ export class ArtistWantedPage {
   protected readonly draft = computed(() => (this.editing() ? this.changedDraft : this.newDraft));
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected origin() {

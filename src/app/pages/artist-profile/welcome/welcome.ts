@@ -12,9 +12,9 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { MediaApi } from '../../../core/pictures/media-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { errorCode } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS, StorageService } from '../../../core/device/storage.ts';
 import { cityHint } from '../../../domain/catalog/city-hint.ts';
@@ -29,13 +29,13 @@ import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { ChoiceCard } from '../../../ui/choice-card.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ImagePicker } from '../../../ui/image-picker.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StyleCyclePicker } from '../../../ui/style-cycle-picker.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typedForm } from '../../../ui/typed.ts';
+import { syncedFormState } from '../../../ui/form-state.ts';
 import { WizardFrame } from '../../../ui/wizard-frame.ts';
 import { ARTIST_ONBOARDING_STEPS, nextWizardStep, wizardStepAt } from '../../../ui/wizard-steps.ts';
 import {
@@ -74,7 +74,7 @@ const NOT_SAVED = msg(
     Button,
     Card,
     ChoiceCard,
-    Failure,
+    ErrorState,
     ImagePicker,
     LoadingRow,
     StyleCyclePicker,
@@ -96,7 +96,7 @@ export class ArtistWelcomePage {
   private readonly storage = inject(StorageService);
 
   /** The profile as it was when the page opened. Null for a client's account. */
-  protected readonly start = new Reading<ArtistProfile | null>(
+  protected readonly start = new ServerResource<ArtistProfile | null>(
     () => (untracked(this.auth.isArtist) ? this.api.profile() : of(null)),
     msg('Controlla la connessione e riprova.'),
   );
@@ -110,7 +110,7 @@ export class ArtistWelcomePage {
   });
   protected readonly view = computed(() => wizardStepAt(ARTIST_ONBOARDING_STEPS, this.step()));
   protected readonly drawing = computed(() => `/img/${DRAWINGS[this.step()]}.webp`);
-  protected readonly answers = typedForm<WizardAnswers>(() => {
+  protected readonly answers = syncedFormState<WizardAnswers>(() => {
     const profile = this.start.value();
     return {
       name: initialArtName(profile?.displayName ?? null, untracked(this.auth.user)?.name ?? null),
@@ -123,8 +123,8 @@ export class ArtistWelcomePage {
   protected readonly cityHint = computed(() => cityHint(this.answers().city));
   protected readonly query = signal('');
 
-  protected readonly saving = new Sending();
-  protected readonly photo = new Sending();
+  protected readonly saving = new Mutation();
+  protected readonly photo = new Mutation();
   private readonly issue = signal<string | null>(null);
   protected readonly error = computed(() => {
     const issue = this.issue();
@@ -213,7 +213,7 @@ export class ArtistWelcomePage {
 
   private save(body: ArtistProfilePatch, done: () => void): void {
     this.issue.set(null);
-    this.photo.forgive();
+    this.photo.clearError();
     const request = defer(async () => {
       await this.ensureArtist();
       return Object.keys(body).length ? firstValueFrom(this.api.updateProfile(body)) : this.profile();
@@ -253,7 +253,7 @@ export class ArtistWelcomePage {
 
   private goTo(step: number): void {
     this.issue.set(null);
-    this.saving.forgive();
+    this.saving.clearError();
     this.step.set(step);
     this.scroll.resetScroll();
   }

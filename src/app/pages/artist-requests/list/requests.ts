@@ -19,13 +19,13 @@ import type {
 } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { ListPieces, NextPiece } from '../../../core/lists/list-pieces.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { groupsInReach, RowsInReach } from '../../../core/lists/rows-in-reach.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { LoadMore, PagedList } from '../../../core/lists/paged-list.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { chunkRows, VirtualRows } from '../../../core/lists/virtual-rows.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { formatShortName, joinWithAnd } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -33,9 +33,9 @@ import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { DividedList } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
+import { UndoBarState } from '../../../ui/undo-bar-state.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
@@ -106,13 +106,13 @@ const UNDO_FAILED = {
     DeclineSheet,
     DividedList,
     EmptyState,
-    Failure,
+    ErrorState,
+    LoadMore,
     LoadingRow,
-    NextPiece,
     RequestRow,
-    RowsInReach,
     Tr,
     UndoBar,
+    VirtualRows,
   ],
   templateUrl: './requests.html',
   styleUrl: './requests.css',
@@ -129,7 +129,7 @@ export class ArtistRequestsPage {
 
   protected readonly tabs = REQUEST_TABS;
   protected readonly tab = this.store.lastTab;
-  protected readonly list: Reading<RequestList>;
+  protected readonly list: ServerResource<RequestList>;
   /** The list of the current tab. Until it has loaded, this is the cached one from the last visit. */
   protected readonly page = computed(() => this.store.pages()[this.tab()] ?? null);
   protected readonly rows = computed(() => {
@@ -138,10 +138,10 @@ export class ArtistRequestsPage {
     const requests = this.page()?.items ?? [];
     return (isOpen ? sortByFit : sortByNews)(requests).map((request) => requestRowView(request, now));
   });
-  protected readonly groups = computed(() => groupsInReach(this.rows()));
+  protected readonly groups = computed(() => chunkRows(this.rows()));
   protected readonly emptyText = computed(() => translate(EMPTY_TAB_TEXTS[this.tab()]));
 
-  protected readonly pieces = new ListPieces<RequestList, ArtistRequest>({
+  protected readonly pieces = new PagedList<RequestList, ArtistRequest>({
     name: this.tab,
     read: (piece) => this.api.requests(this.tab(), piece),
     itemsOf: ({ items }) => items,
@@ -156,15 +156,15 @@ export class ArtistRequestsPage {
     const ids = new Set(this.possible('decline'));
     return (this.page()?.items ?? []).filter(({ id }) => ids.has(id));
   });
-  protected readonly bulk = new Sending<BulkAction>();
+  protected readonly bulk = new Mutation<BulkAction>();
   /** The value of `selection.turn` when the last bulk action was started. */
   private readonly bulkTurn = signal(0);
   protected readonly isBulkOfNow = computed(
     () => this.selection.isOpen() && this.bulkTurn() === this.selection.turn(),
   );
 
-  protected readonly undo = new ShortOffer<RequestUndo>();
-  private readonly undoing = new Sending();
+  protected readonly undo = new UndoBarState<RequestUndo>();
+  private readonly undoing = new Mutation();
   /** Errors of an action take precedence over those of the list, which is reloaded after it. */
   protected readonly error = computed(
     () =>
@@ -177,17 +177,17 @@ export class ArtistRequestsPage {
   protected readonly announce = signal('');
 
   constructor() {
-    new UndoHistory({ mode: { isOn: this.selection.isOpen, end: () => this.endSelection() } });
-    keepListPlace(this.rows);
+    new InPageHistory({ mode: { isOn: this.selection.isOpen, end: () => this.endSelection() } });
+    restoreScroll(this.rows);
     effect(() => {
       const tab = this.tabParam();
       if (isRequestTab(tab)) this.tab.set(tab);
     });
-    this.list = new Reading(() => {
+    this.list = new ServerResource(() => {
       const tab = this.tab();
       return this.pieces.first().pipe(tap((list) => this.store.remember(tab, list)));
     }, msg('Non riesco a leggere le richieste. Controlla la connessione e riprova.'));
-    keepFresh(() => this.list.refresh());
+    pollWhileVisible(() => this.list.refresh());
     effect(() => {
       this.tab();
       untracked(() => {
@@ -228,9 +228,9 @@ export class ArtistRequestsPage {
   }
 
   private forgiveActions(): void {
-    this.bulk.forgive();
-    this.undoing.forgive();
-    this.pieces.rest.forgive();
+    this.bulk.clearError();
+    this.undoing.clearError();
+    this.pieces.rest.clearError();
   }
 
   private hold(items: ArtistRequest[]): void {
@@ -244,7 +244,7 @@ export class ArtistRequestsPage {
 
   protected startSelecting(...ids: string[]): void {
     this.selection.start(...ids);
-    this.bulk.forgive();
+    this.bulk.clearError();
   }
 
   protected toggleEvery(): void {
@@ -290,7 +290,7 @@ export class ArtistRequestsPage {
       done: ({ left }) => {
         const moved = without(ids, left);
         this.list.load();
-        if (left.length) this.bulk.refuse(action === 'delete' ? KEPT : BULK_FAILED[action]);
+        if (left.length) this.bulk.setError(action === 'delete' ? KEPT : BULK_FAILED[action]);
         else if (this.isBulkOfNow()) this.endSelection();
         if (!moved.length) return;
         if (action === 'archive') this.offerUndo(action, moved, 'restore');
@@ -319,7 +319,7 @@ export class ArtistRequestsPage {
     if (left.length) {
       const names = joinWithAnd(left.map(({ client }) => formatShortName(client)));
       this.bulkTurn.set(this.selection.turn());
-      this.bulk.refuse(left.length === 1 ? MOVED_ON.one : MOVED_ON.many, { names });
+      this.bulk.setError(left.length === 1 ? MOVED_ON.one : MOVED_ON.many, { names });
     }
     if (ids.length) this.offerUndo('decline', ids, 'reopen');
   }
@@ -344,7 +344,7 @@ export class ArtistRequestsPage {
       fallback: UNDO_FAILED[offer.undo],
       done: ({ left }) => {
         this.reload();
-        if (left.length) this.undoing.refuse(UNDO_FAILED[offer.undo]);
+        if (left.length) this.undoing.setError(UNDO_FAILED[offer.undo]);
       },
       failed: () => this.reload(),
     });

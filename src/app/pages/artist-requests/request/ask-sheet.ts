@@ -3,8 +3,8 @@ import { QUESTION_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import type { AskPreset } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { KeptWords, type WordsName, keptWords } from '../../../core/unsent/kept-words.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { type DraftKey, DraftStorage, savedDraft } from '../../../core/unsent/draft-storage.ts';
 import { ASK_PRESETS, askPresetText, sentQuestion } from '../../../domain/requests/request-answers.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -72,17 +72,17 @@ export class AskSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
-  private readonly words = inject(KeptWords);
+  private readonly drafts = inject(DraftStorage);
 
-  private readonly draftName = (): WordsName => `question/${this.request().id}`;
-  private readonly draft = keptWords(this.draftName, () => ({
+  private readonly draftName = (): DraftKey => `question/${this.request().id}`;
+  private readonly draft = savedDraft(this.draftName, () => ({
     preset: DEFAULT_ASK_PRESET,
     text: askPresetText(DEFAULT_ASK_PRESET),
   }));
   protected readonly presets = ASK_PRESETS;
   protected readonly preset = computed(() => this.draft().preset);
   protected readonly text = computed(() => this.draft().text);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
   /** True after an attempt to send an empty question. */
   protected readonly empty = signal(false);
@@ -100,7 +100,7 @@ export class AskSheet {
     const question = sentQuestion(this.text().trim());
     this.empty.set(!question);
     if (!question) {
-      this.sending.refuse(msg('Scrivi la domanda: il cliente la riceve così com’è.'));
+      this.sending.setError(msg('Scrivi la domanda: il cliente la riceve così com’è.'));
       return;
     }
     this.sending.send(this.api.askDetail(this.request().id, { question, preset: this.preset() }), {
@@ -108,7 +108,7 @@ export class AskSheet {
       values: { name: formatShortName(this.request().client) },
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => {
-        this.words.forget(this.draftName());
+        this.drafts.forget(this.draftName());
         this.store.invalidate();
       },
       done: (detail) => this.sent.emit(detail),
@@ -119,6 +119,6 @@ export class AskSheet {
     this.draft.update((draft) => ({ ...draft, ...change }));
     if (!this.empty()) return;
     this.empty.set(false);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 }

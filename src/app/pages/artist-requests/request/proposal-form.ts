@@ -24,9 +24,9 @@ import {
   errorCode,
   errorText,
 } from '../../../core/http/http.ts';
-import { KeptWords, type WordsName, keptWords } from '../../../core/unsent/kept-words.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { type DraftKey, DraftStorage, savedDraft } from '../../../core/unsent/draft-storage.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { paidToColleagueText } from '../../../domain/requests/proposal-texts.ts';
@@ -44,7 +44,7 @@ import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
@@ -116,7 +116,7 @@ export class ProposalForm {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
-  private readonly words = inject(KeptWords);
+  private readonly drafts = inject(DraftStorage);
   private readonly injector = inject(Injector);
   private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
@@ -131,46 +131,48 @@ export class ProposalForm {
    * When the last proposal that the artist knows of was sent. The server refuses to replace a newer one.
    * Undefined after such a refusal, so that the next attempt succeeds.
    */
-  private readonly from = typed<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
+  private readonly from = formState<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
   /**
    * Storage key of the draft. It changes with each proposal sent, so that an older draft doesn't hide the
    * values of a newer proposal.
    */
-  private readonly draftName = typed<WordsName>(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
+  private readonly draftName = formState<DraftKey>(
+    () => `proposal/${this.request().id}/${this.from() ?? ''}`,
+  );
   /** The price of the flash design, which the client has already seen. */
   private readonly designPrice = computed(() => {
     const { source } = this.request();
     return source?.kind === 'FLASH' ? source.priceCents : null;
   });
-  protected readonly price = keptWords(
+  protected readonly price = savedDraft(
     () => `${this.draftName()}/price`,
     () => priceText(this.request().proposal?.priceCents ?? this.designPrice()),
   );
-  protected readonly hoursText = keptWords(
+  protected readonly hoursText = savedDraft(
     () => `${this.draftName()}/hours`,
     () => hoursText(this.request().proposal?.estimatedHours),
   );
   protected readonly hours = computed(() => parseHours(this.hoursText()));
-  protected readonly sessions = keptWords<Sessions>(
+  protected readonly sessions = savedDraft<Sessions>(
     () => `${this.draftName()}/sessions`,
     () => this.request().proposal?.sessions || 2,
   );
-  protected readonly note = keptWords(
+  protected readonly note = savedDraft(
     () => `${this.draftName()}/note`,
     () => this.request().proposal?.note ?? this.paid().map(paidToColleagueText).join(' '),
   );
   /** Whether a deposit that was paid to a colleague also counts for this artist. */
-  protected readonly withoutDeposit = keptWords(
+  protected readonly withoutDeposit = savedDraft(
     () => `${this.draftName()}/without-deposit`,
     () => false,
   );
 
-  protected readonly windows = new Reading(
+  protected readonly windows = new ServerResource(
     () => untracked(() => this.readWindows()),
     msg('Non riesco a leggere il calendario.'),
   );
   /** Loaded only if there is no free time at all, to find out whether working hours are missing. */
-  private readonly settings = new Reading(
+  private readonly settings = new ServerResource(
     () => (this.windows.value()?.length === 0 ? this.api.settings() : null),
     msg('Non riesco a leggere il calendario.'),
   );
@@ -208,7 +210,7 @@ export class ProposalForm {
   protected readonly leavingText = computed(() => datesToSendText(this.leaving().starts, this.tz()));
 
   protected readonly problem = signal<ProposalProblem | null>(null);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
   readonly busy = this.sending.busy;
 
@@ -334,7 +336,7 @@ export class ProposalForm {
   private forget(problem: ProposalProblem): void {
     if (this.problem() !== problem) return;
     this.problem.set(null);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   // Sending
@@ -346,13 +348,13 @@ export class ProposalForm {
     // The typed date is invalid. Show why, instead of sending the proposal without it.
     if (priceCents !== null && !hasTyped && form?.isBegun()) {
       this.problem.set(null);
-      this.sending.forgive();
+      this.sending.clearError();
       form.refuse();
       return;
     }
     const problem = proposalProblem(priceCents, starts);
     this.problem.set(problem);
-    if (problem) this.sending.refuse(...proposalProblemText(problem, this.price()));
+    if (problem) this.sending.setError(...proposalProblemText(problem, this.price()));
     if (problem === 'PRICE') this.priceField().nativeElement.focus();
     if (problem || priceCents === null) return;
 
@@ -371,7 +373,7 @@ export class ProposalForm {
       values: { name: formatShortName(this.request().client) },
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => {
-        this.words.forget(this.draftName());
+        this.drafts.forget(this.draftName());
         this.store.invalidate();
       },
       done: (detail) => this.sent.emit(detail),

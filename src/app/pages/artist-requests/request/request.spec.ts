@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { FRESH_MS } from '../../../core/server-state/keep-fresh.ts';
+import { MAX_AGE_MS } from '../../../core/server-state/polling.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { DECLINE, fakeRequestDetail } from '../fake-request.ts';
 import { ArtistRequestPage } from './request.ts';
@@ -83,7 +83,7 @@ it('shows that the client has withdrawn the request, without losing typed text',
   expect(page.actions()).toContain('Manda una proposta');
   await page.tap('Chiedi un dettaglio');
   page.type('Quanto è grande?');
-  vi.setSystemTime(Date.now() + FRESH_MS);
+  vi.setSystemTime(Date.now() + MAX_AGE_MS);
   document.dispatchEvent(new Event('visibilitychange'));
   vi.useRealTimers();
   await page.settle();

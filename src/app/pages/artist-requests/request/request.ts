@@ -3,11 +3,11 @@ import { RouterLink } from '@angular/router';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { unreadBadgeText } from '../../../domain/artists/badges.ts';
 import { artistFitReasons, fitLevelLabel } from '../../../domain/requests/fit.ts';
@@ -20,7 +20,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -73,7 +73,7 @@ interface ShownPhotos {
     DeclineSheet,
     DepositNoteWidget,
     EmptyState,
-    Failure,
+    ErrorState,
     FitReasons,
     ListGroup,
     ListRow,
@@ -104,14 +104,14 @@ export class ArtistRequestPage {
   /** Query parameters that let the next page link back to this one. */
   protected readonly origin = computed(() => this.back.from());
 
-  protected readonly request = new Reading(
+  protected readonly request = new ServerResource(
     () => this.api.request(this.id()),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly detail = this.request.value;
   protected readonly sheet = signal<'si' | 'chiedi' | 'no' | 'brief' | null>(null);
   protected readonly viewer = signal<ShownPhotos | null>(null);
-  protected readonly reopening = new Sending();
+  protected readonly reopening = new Mutation();
 
   protected readonly tz = DEFAULT_TIME_ZONE;
   /** View model of the request. */
@@ -148,12 +148,12 @@ export class ArtistRequestPage {
   protected readonly isPassable = isPassable;
 
   constructor() {
-    new UndoHistory();
-    keepFresh(() => this.request.refresh());
+    new InPageHistory();
+    pollWhileVisible(() => this.request.refresh());
   }
 
   protected openSheet(sheet: 'si' | 'chiedi' | 'no' | 'brief'): void {
-    this.reopening.forgive();
+    this.reopening.clearError();
     this.sheet.set(sheet);
   }
 

@@ -9,25 +9,25 @@ import type {
 } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { drawnSoFar } from '../../../core/lists/drawn-so-far.ts';
-import { ListPieces, NextPiece } from '../../../core/lists/list-pieces.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { LastShown } from '../../../core/server-state/last-shown.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
+import { LoadMore, PagedList } from '../../../core/lists/paged-list.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { ResponseCache } from '../../../core/server-state/response-cache.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { CounterTile } from '../../../ui/counter-tile.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
+import { UndoBarState } from '../../../ui/undo-bar-state.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { MissingHours } from '../../artist-settings/missing-hours.ts';
@@ -64,12 +64,12 @@ interface TodayUndo {
     CounterTile,
     DeclineSheet,
     EmptyState,
-    Failure,
+    ErrorState,
     ListGroup,
     ListRow,
+    LoadMore,
     LoadingRow,
     MissingHours,
-    NextPiece,
     RouterLink,
     SectionTitle,
     Tr,
@@ -85,22 +85,22 @@ export class ArtistTodayPage {
   private readonly router = inject(Router);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly day = new Reading(
+  protected readonly day = new ServerResource(
     (): Observable<ArtistToday> => this.pieces.first(),
     msg('Non riesco a leggere la giornata. Controlla la connessione e riprova.'),
-    inject(LastShown).of('today'),
+    inject(ResponseCache).of('today'),
   );
   /** The card action in progress, identified by the id of the card. */
-  protected readonly action = new Sending<string>();
+  protected readonly action = new Mutation<string>();
   /** The request that is being declined. */
   protected readonly declining = signal<AskedRequest | null>(null);
-  protected readonly undo = new ShortOffer<TodayUndo>();
-  protected readonly opened = new ShortOffer<{ readonly label: string }>();
+  protected readonly undo = new UndoBarState<TodayUndo>();
+  protected readonly opened = new UndoBarState<{ readonly label: string }>();
 
   private readonly date = computed(() => this.day.value()?.date ?? toDateKey(DEFAULT_TIME_ZONE, Date.now()));
   protected readonly heading = computed(() => todayHeading(this.date()));
-  private readonly drawn = drawnSoFar(() => this.day.value()?.attention ?? []);
-  protected readonly pieces = new ListPieces<ArtistToday, ArtistAttentionCard>({
+  private readonly drawn = renderIncrementally(() => this.day.value()?.attention ?? []);
+  protected readonly pieces = new PagedList<ArtistToday, ArtistAttentionCard>({
     name: () => 'oggi',
     read: (piece) => this.api.today(piece),
     itemsOf: ({ attention }) => attention,
@@ -120,14 +120,14 @@ export class ArtistTodayPage {
   protected readonly leadsTo = COUNTED;
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.drawn);
-    keepFresh(() => this.day.refresh());
+    new InPageHistory();
+    restoreScroll(this.drawn);
+    pollWhileVisible(() => this.day.refresh());
   }
 
   protected run(card: ArtistAttentionCard, action: ArtistAction | null): void {
     if (!action || this.action.busy()) return;
-    this.action.forgive();
+    this.action.clearError();
     const resolved = resolveAttentionAction(card, action);
     switch (resolved.kind) {
       case 'open-request':

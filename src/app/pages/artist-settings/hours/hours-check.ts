@@ -2,9 +2,9 @@ import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core'
 import { forkJoin } from 'rxjs';
 import type { ScheduleBody, ScheduleCheck } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { errorText } from '../../../core/http/http.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { sameWeek } from '../../../domain/dates/week-hours.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
@@ -32,7 +32,7 @@ export class HoursCheck {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(MissedFailures);
+  private readonly missed = inject(GlobalErrors);
   private readonly store = inject(ArtistSettingsStore);
 
   readonly orari = signal<Outside | null>(null);
@@ -41,7 +41,7 @@ export class HoursCheck {
   /** The open hours sheet and the day that it focuses first. Null while it is closed. */
   readonly hoursSheet = signal<{ readonly focusDay: number | null } | null>(null);
   /** State of the request sent by the hours sheet. */
-  readonly sending = new Sending(this.hoursSheet);
+  readonly sending = new Mutation(this.hoursSheet);
 
   readonly week = computed(() => {
     const settings = this.desk.settings();
@@ -52,7 +52,7 @@ export class HoursCheck {
   );
 
   openSheet(day: string | undefined): void {
-    this.sending.forgive();
+    this.sending.clearError();
     this.hoursSheet.set({ focusDay: day === undefined ? null : Number(day) });
   }
 
@@ -113,7 +113,7 @@ export class HoursCheck {
     }
     if (this.missed.isLeft(this.life)) {
       const text = () => translate('I nuovi orari non sono salvati: lasciano fuori degli appuntamenti.');
-      this.missed.tell(text, `/artista/impostazioni/${origin.group}`);
+      this.missed.show(text, `/artista/impostazioni/${origin.group}`);
       return;
     }
     const lead = outsideLead(outside.length, intent.window);

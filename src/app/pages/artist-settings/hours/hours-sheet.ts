@@ -10,10 +10,10 @@ import {
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { scheduleBody, usualWindow, type HoursWindow } from './week.ts';
 
@@ -63,8 +63,8 @@ export class HoursSheet {
   readonly closed = output();
 
   /** The week before it is edited. */
-  private readonly before = typed(() => this.week());
-  protected readonly days = typed<readonly HoursDay[]>(() =>
+  private readonly before = formState(() => this.week());
+  protected readonly days = formState<readonly HoursDay[]>(() =>
     hoursDays(this.before(), usualWindow(this.before(), this.usual())),
   );
   protected readonly canSave = computed(

@@ -1,7 +1,7 @@
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { WEEKDAYS } from '../../../domain/dates/day-keys.ts';
-import { sameWeek, withWeekChanges } from '../../../domain/dates/week-hours.ts';
+import { mergeWeekChanges, sameWeek } from '../../../domain/dates/week-hours.ts';
 import {
   saveIntent,
   type CheckHoursIntent,
@@ -38,7 +38,7 @@ export function checkHoursIntent(before: Week, after: Week, window: HoursWindow 
 }
 
 const applyWeek = (before: Week, after: Week) => (settings: ArtistSettings) =>
-  withWeek(settings, withWeekChanges(weekRules(settings.availability), before, after));
+  withWeek(settings, mergeWeekChanges(weekRules(settings.availability), before, after));
 
 /** Saves hours after the check: either no appointment falls outside them, or the artist has accepted that. */
 export function confirmedScheduleSave({ body, apply }: CheckHoursIntent): SaveIntent {

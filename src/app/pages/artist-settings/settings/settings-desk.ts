@@ -2,14 +2,19 @@ import { DOCUMENT, DestroyRef, ErrorHandler, Injectable, computed, inject, signa
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { errorCode, isUnansweredError, wordedFailure, wordedLoss } from '../../../core/http/http.ts';
+import {
+  errorCode,
+  isNoResponseError,
+  lazyErrorText,
+  lazyMutationErrorText,
+} from '../../../core/http/http.ts';
 import { LocaleService } from '../../../core/language/locale.ts';
-import { MissedFailures, type Task } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors, type Task } from '../../../core/frame/global-errors.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/device/platform.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
@@ -46,8 +51,8 @@ export class SettingsDesk {
   private readonly document = inject(DOCUMENT);
   private readonly googleAnswer = inject(GoogleAnswer);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(MissedFailures);
-  private readonly switches = new Wishes<boolean>(() => this.isShown('disponibilita'));
+  private readonly missed = inject(GlobalErrors);
+  private readonly switches = new OptimisticUpdates<boolean>(() => this.isShown('disponibilita'));
 
   readonly settings = this.store.settings;
   readonly google = computed(() => {
@@ -116,9 +121,13 @@ export class SettingsDesk {
   }
 
   private notSaved(error: unknown, origin: SettingsOrigin, retry: (() => void) | null): void {
-    const reason = wordedLoss(error, { ...this.taskOf(origin), fallback: CHECK_CONNECTION }, this.faults);
+    const reason = lazyMutationErrorText(
+      error,
+      { ...this.taskOf(origin), fallback: CHECK_CONNECTION },
+      this.faults,
+    );
     const text = () =>
-      isUnansweredError(error)
+      isNoResponseError(error)
         ? reason()
         : `${translate('Non ho salvato «{label}».', { label: this.labelOf(origin) })} ${reason()}`;
     this.saved.set(null);
@@ -128,7 +137,7 @@ export class SettingsDesk {
   /** Reports a failed change on other pages too, if the user has left this page or the group. */
   tellElsewhere(error: unknown, origin: SettingsOrigin): void {
     if (!this.isShown(origin.group) || this.missed.isLeft(this.life))
-      this.missed.tellOf(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
+      this.missed.report(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
   }
 
   private taskOf(origin: SettingsOrigin): Task {
@@ -155,7 +164,7 @@ export class SettingsDesk {
       retry?: (() => void) | null;
     },
   ): void {
-    const reason = wordedFailure(error, fallback, this.faults);
+    const reason = lazyErrorText(error, fallback, this.faults);
     const text = () => [intro?.(), reason()].filter(Boolean).join(' ');
     this.saved.set(null);
     this.error.set({ ...origin, text, retry });

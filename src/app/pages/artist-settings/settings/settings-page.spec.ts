@@ -5,10 +5,10 @@ import type { ScheduleBody, WorkingHoursRule } from '../../../../../contract/cal
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { LocaleService } from '../../../core/language/locale.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
-import { withWeekChanges } from '../../../domain/dates/week-hours.ts';
+import { mergeWeekChanges } from '../../../domain/dates/week-hours.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { LINK, SETTINGS, settingsWith } from '../fake-settings.ts';
 import { ArtistSettingsPage } from './settings-page.ts';
@@ -79,7 +79,7 @@ describe('the save queue', () => {
     else await page.turn('gruppo');
     answer.resolve(500);
     await vi.waitFor(() =>
-      expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(
+      expect(TestBed.inject(GlobalErrors).shown()?.text()).toBe(
         'Non siamo riusciti a salvare «Massimo sedute al giorno».',
       ),
     );
@@ -100,7 +100,7 @@ describe('the save queue', () => {
     expect(writes()).toHaveLength(2);
     const [first, last] = server.bodies.filter(Boolean) as Required<ScheduleBody>[];
     const daysAfter = (week: readonly WorkingHoursRule[]) =>
-      withWeekChanges(week, last.from, last.rules).map(({ weekday }) => weekday);
+      mergeWeekChanges(week, last.from, last.rules).map(({ weekday }) => weekday);
     const withoutTuesday = rules.filter(({ weekday }) => weekday !== 2);
     expect([rules, first.rules, withoutTuesday].map(daysAfter)).toEqual([
       [1, 2, 3, 4],

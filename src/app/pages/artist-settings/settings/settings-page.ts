@@ -15,15 +15,15 @@ import { Router, RouterLink } from '@angular/router';
 import { fromEvent, map } from 'rxjs';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { PlatformService } from '../../../core/device/platform.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { pathOf } from '../../../core/navigation/route-meta.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chevron } from '../../../ui/chevron.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { IconTile } from '../../../ui/icon-tile.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -52,7 +52,7 @@ const LIST_PATH = '/artista/impostazioni';
     BadgeLabel,
     Button,
     Chevron,
-    Failure,
+    ErrorState,
     HoursSheet,
     IconTile,
     ListGroup,
@@ -86,7 +86,7 @@ export class ArtistSettingsPage {
   protected readonly groups = SETTINGS_GROUPS;
   protected readonly group = computed(() => groupOf(this.gruppo()));
   /** Settings loaded on an earlier visit stay visible while they are reloaded. */
-  protected readonly reading = new Reading(
+  protected readonly reading = new ServerResource(
     () => this.store.load(),
     msg('Controlla la connessione e riprova.'),
   );
@@ -104,7 +104,7 @@ export class ArtistSettingsPage {
   });
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     this.desk.isShown = (group) => this.blocks().some(({ id }) => id === group);
     effect(() => {
       const text = this.gruppo();

@@ -3,7 +3,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { MAX_PASSWORD_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -37,7 +37,7 @@ import { FeedRenewal } from './feed-renewal.ts';
 export class PaypalSheet {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   protected unlinkPaypal(): void {
     const payments = patch('payments', { connected: false, viaVellora: false, onlinePayouts: false });
@@ -126,7 +126,7 @@ export class PasswordSheet {
 
   private readonly api = inject(AccountApi);
   private readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly current = signal('');
   protected readonly next = signal('');
   protected readonly title = computed(() =>
@@ -177,7 +177,7 @@ export class PasswordSheet {
 export class OtherDevicesSheet {
   private readonly api = inject(AccountApi);
   private readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   protected logoutOthers(): void {
     this.sending.send(this.api.revokeOtherSessions(), {
@@ -243,7 +243,7 @@ export class DeleteSheet {
 
   private readonly api = inject(AccountApi);
   private readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly password = signal('');
   protected readonly confirmWord = signal('');
   protected readonly deleteWord = computed(localizedDeleteWord);

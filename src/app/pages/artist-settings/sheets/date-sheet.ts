@@ -5,7 +5,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { intentFor } from '../settings/settings-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { dateFieldValue, dateIssue, dateMinKey, type BooksDate } from './books-date.ts';
@@ -57,7 +57,7 @@ export class DateSheet {
   readonly row = input.required<BooksDate>();
 
   private readonly desk = inject(SettingsDesk);
-  protected readonly day = typed(() => dateFieldValue(this.row(), this.settings(), this.desk.tz()));
+  protected readonly day = formState(() => dateFieldValue(this.row(), this.settings(), this.desk.tz()));
   protected readonly earliest = computed(() => dateMinKey(this.row(), Date.now(), this.desk.tz()));
   protected readonly issue = computed(() => dateIssue(this.day(), this.earliest()));
   protected readonly dateReady = computed(() => this.day() !== '' && !this.issue());

@@ -1,6 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -46,7 +46,7 @@ export class FeedRenewal {
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistSettingsStore);
   private readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   /** True after the first tap. The next one replaces the URL. */
   protected readonly confirming = signal(false);
   readonly isRenewed = signal(false);

@@ -1,7 +1,7 @@
 import { Component, DOCUMENT, computed, inject, input, signal } from '@angular/core';
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -38,7 +38,7 @@ export class FeedSheet {
   private readonly store = inject(ArtistSettingsStore);
   private readonly desk = inject(SettingsDesk);
   private readonly document = inject(DOCUMENT);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly feedText = computed(() => feedDisplay(this.link()?.feedUrl));
   protected readonly copyFailed = signal(false);
 

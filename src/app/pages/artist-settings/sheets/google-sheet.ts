@@ -2,7 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { switchMap } from 'rxjs';
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { formatDateTime } from '../../../domain/dates/dates.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -54,7 +54,7 @@ export class GoogleSheet {
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistSettingsStore);
   protected readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly isRead = signal(false);
   protected readonly googleLine = computed(() => {
     const { ended, accountEmail: email, lastSyncAt } = this.link();

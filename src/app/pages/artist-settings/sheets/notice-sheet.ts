@@ -3,10 +3,10 @@ import { NOTICE_MAX_HOURS } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { noticeIntent } from '../settings/booking-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
@@ -51,7 +51,7 @@ export class NoticeSheet {
   readonly settings = input.required<ArtistSettings>();
 
   private readonly desk = inject(SettingsDesk);
-  protected readonly text = typed(() => String(this.settings().booking.cancellationHours));
+  protected readonly text = formState(() => String(this.settings().booking.cancellationHours));
   protected readonly hours = computed(() => noticeHours(this.text()));
   protected readonly isWrong = computed(() => this.text() !== '' && !this.hours());
 

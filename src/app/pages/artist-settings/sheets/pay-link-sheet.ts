@@ -4,10 +4,10 @@ import type { ArtistSettings, PaymentSettings } from '../../../../../contract/se
 import { changedFields } from '../../../domain/changes.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { saveFields } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { normalizePayLink, payLinkValid } from './pay-link.ts';
@@ -80,12 +80,12 @@ export class PayLinkSheet {
 
   private readonly desk = inject(SettingsDesk);
   /** Values when the sheet was opened. */
-  private readonly before = typed(() => {
+  private readonly before = formState(() => {
     const { link, note } = this.settings().payments;
     return { link, note };
   });
-  protected readonly text = typed(() => this.before().link ?? '');
-  protected readonly note = typed(() => this.before().note ?? '');
+  protected readonly text = formState(() => this.before().link ?? '');
+  protected readonly note = formState(() => this.before().note ?? '');
   /**
    * A note can be saved without a link, because it also helps clients who pay in other ways. Removing the
    * last note is allowed too.

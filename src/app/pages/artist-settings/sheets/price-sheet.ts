@@ -3,10 +3,10 @@ import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { priceRangeFields, priceRangeIntent, priceRangeProblem, type PriceFields } from './price-range.ts';
 
@@ -62,8 +62,8 @@ export class PriceSheet {
     { field: 'min', label: msg('Da (€)') },
     { field: 'max', label: msg('A (€)') },
   ] as const;
-  private readonly before = typed(() => this.settings());
-  protected readonly fields = typed(() => priceRangeFields(this.before()));
+  private readonly before = formState(() => this.settings());
+  protected readonly fields = formState(() => priceRangeFields(this.before()));
   protected readonly priceIssue = computed(() => priceRangeProblem(this.fields()));
   protected readonly priceIntent = computed(() => priceRangeIntent(this.before(), this.fields()));
 

@@ -9,8 +9,8 @@ import { GoogleSheet } from './google-sheet.ts';
 import { MethodsSheet } from './methods-sheet.ts';
 import { NoticeSheet } from './notice-sheet.ts';
 import { PayLinkSheet } from './pay-link-sheet.ts';
-import { PeriodSheet } from './period-sheet.ts';
 import { PriceSheet } from './price-sheet.ts';
+import { PeriodSheet } from './time-off-sheet.ts';
 import { WindowSheet } from './window-sheet.ts';
 
 /** The sheet of the settings page. Its content depends on the row that opened it. */

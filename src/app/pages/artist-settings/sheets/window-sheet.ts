@@ -3,7 +3,7 @@ import type { Observable } from 'rxjs';
 import { CITY_MAX, WORKPLACE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings, WorkWindowBody } from '../../../../../contract/settings.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { changedFields } from '../../../domain/changes.ts';
 import { dateKeyToInstant, toDateKey, type DateKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -11,11 +11,11 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { DEFAULT_HOURS_WINDOW } from '../hours/week.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
@@ -45,15 +45,15 @@ export class WindowSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly maxPlace = WORKPLACE_MAX;
   protected readonly maxCity = CITY_MAX;
-  protected readonly editingWindow = typed(() => {
+  protected readonly editingWindow = formState(() => {
     const { guestSpots, conventions } = this.settings().availability;
     return [...guestSpots, ...conventions].find(({ id }) => id === this.itemId()) ?? null;
   });
   /** Form values when the sheet was opened. */
-  private readonly before = typed<WindowForm>(() => {
+  private readonly before = formState<WindowForm>(() => {
     const { title = '', city, venue, startsAt, endsAt, walkIns, flashOnly } = this.editingWindow() ?? {};
     return {
       name: this.isConvention() ? title : '',
@@ -65,13 +65,13 @@ export class WindowSheet {
       flashOnly: flashOnly ?? false,
     };
   });
-  protected readonly name = typed(() => this.before().name);
-  protected readonly city = typed(() => this.before().city);
-  protected readonly venue = typed(() => this.before().venue);
-  protected readonly from = typed(() => this.before().from);
-  protected readonly to = typed(() => this.before().to);
-  protected readonly walkIns = typed(() => this.before().walkIns);
-  protected readonly flashOnly = typed(() => this.before().flashOnly);
+  protected readonly name = formState(() => this.before().name);
+  protected readonly city = formState(() => this.before().city);
+  protected readonly venue = formState(() => this.before().venue);
+  protected readonly from = formState(() => this.before().from);
+  protected readonly to = formState(() => this.before().to);
+  protected readonly walkIns = formState(() => this.before().walkIns);
+  protected readonly flashOnly = formState(() => this.before().flashOnly);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly windowReady = computed(
     () => !this.problem() && (this.isConvention() ? this.name() : this.city()).trim() !== '',

@@ -3,13 +3,13 @@ import { firstValueFrom, map, tap } from 'rxjs';
 import type { WorkList } from '../../../../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { MissedFailures, type Task } from '../../../core/frame/missed-failures.ts';
-import { isOutdatedError, isUnansweredError, wordedLoss } from '../../../core/http/http.ts';
-import { Outdated } from '../../../core/server-state/outdated.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { GlobalErrors, type Task } from '../../../core/frame/global-errors.ts';
+import { isNoResponseError, isOutdatedError, lazyMutationErrorText } from '../../../core/http/http.ts';
+import { RefetchTrigger } from '../../../core/server-state/refetch-trigger.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import type { FlashAction } from '../../../domain/artists/flash-status.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
+import { UndoBarState } from '../../../ui/undo-bar-state.ts';
 import {
   flashMoveAllowed,
   flashVerbStatus,
@@ -28,12 +28,12 @@ const taskOf = ({ title }: Flash): Task => ({ task: msg('cambiare «{title}»'),
 
 /** State of the artist's flash designs. The archived ones are loaded only on request. */
 export class FlashWall {
-  private readonly work: Reading<WorkList>;
+  private readonly work: ServerResource<WorkList>;
   private readonly api = inject(ArtistApi);
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(MissedFailures);
-  private readonly outdated = inject(Outdated);
+  private readonly missed = inject(GlobalErrors);
+  private readonly refetch = inject(RefetchTrigger);
   private readonly busyIds = signal<ReadonlySet<string>>(new Set());
   private readonly failure = signal<(() => string) | null>(null);
   private readonly sheetFailure = signal<(() => string) | null>(null);
@@ -48,11 +48,11 @@ export class FlashWall {
   readonly error = computed(() => this.failure()?.() ?? null);
   readonly opened = computed(() => this.designs().find(({ id }) => id === this.openId()) ?? null);
   readonly sheetError = computed(() => this.sheetFailure()?.() ?? null);
-  readonly undo = new ShortOffer<ArchiveUndo>();
+  readonly undo = new UndoBarState<ArchiveUndo>();
 
   readonly showArchived = signal(false);
   readonly archivedCount = computed(() => this.work.value()?.counts.ARCHIVED ?? 0);
-  readonly archived = new Reading(
+  readonly archived = new ServerResource(
     () =>
       this.showArchived()
         ? this.api.work({ archived: '1' }).pipe(
@@ -63,7 +63,7 @@ export class FlashWall {
     msg('Non riesco a caricare gli archiviati. Controlla la connessione e riprova.'),
   );
 
-  constructor(work: Reading<WorkList>) {
+  constructor(work: ServerResource<WorkList>) {
     this.work = work;
   }
 
@@ -172,7 +172,7 @@ export class FlashWall {
   }
 
   private async send(design: Flash, status: FlashStatus, failed: (error: unknown) => void): Promise<boolean> {
-    const page = this.missed.here();
+    const page = this.missed.url();
     const { id, status: from } = design;
     try {
       const answer = await firstValueFrom(this.api.setFlashStatus(id, { status, from }));
@@ -180,16 +180,16 @@ export class FlashWall {
       return true;
     } catch (error) {
       failed(error);
-      if (isOutdatedError(error)) this.outdated.next();
-      if (this.missed.isLeft(this.life)) this.missed.tellOf(taskOf(design), error, page);
+      if (isOutdatedError(error)) this.refetch.next();
+      if (this.missed.isLeft(this.life)) this.missed.report(taskOf(design), error, page);
       return false;
     }
   }
 
   private worded(error: unknown, text: string, design: Flash): () => string {
     const fallback = msg('riprova tra poco.');
-    const reason = wordedLoss(error, { ...taskOf(design), fallback }, this.faults);
-    if (isUnansweredError(error)) return reason;
+    const reason = lazyMutationErrorText(error, { ...taskOf(design), fallback }, this.faults);
+    if (isNoResponseError(error)) return reason;
     return () => translate(text, { title: design.title, reason: reason() });
   }
 

@@ -4,7 +4,7 @@ import { FLASH_TITLE_MAX } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { MediaApi } from '../../../core/pictures/media-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { styleLabel } from '../../../domain/brief/stored-names.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -37,10 +37,10 @@ import {
  */
 export class NewFlashDraft {
   readonly form = signal(EMPTY_NEW_FLASH_FORM);
-  readonly uploading: Sending;
+  readonly uploading: Mutation;
 
   constructor(isOpen: () => boolean) {
-    this.uploading = new Sending(isOpen);
+    this.uploading = new Mutation(isOpen);
   }
 }
 
@@ -74,7 +74,7 @@ export class LavoriFlashSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly media = inject(MediaApi);
-  protected readonly creating = new Sending();
+  protected readonly creating = new Mutation();
 
   protected readonly form = computed(() => this.draft().form());
   protected readonly uploading = computed(() => this.draft().uploading);
@@ -119,7 +119,7 @@ export class LavoriFlashSheet {
 
   protected close(): void {
     if (this.creating.busy()) return;
-    this.uploading().forgive();
+    this.uploading().clearError();
     this.closed.emit();
   }
 }

@@ -17,15 +17,15 @@ import { translate } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
+import { DeleteConfirmation } from '../../../ui/delete-confirmation.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
-import { Removal } from '../../../ui/removal.ts';
 import { Seg } from '../../../ui/seg.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { mergeStyleOptions, toggleSlug } from '../work-fields.ts';
 import { type PhotoChange, parsePortfolioDetail, typedChange, type TypedFact } from './photo-change.ts';
@@ -38,10 +38,10 @@ import { SHORTEST_SEARCH, zoneSearch } from './zone-search.ts';
     Callout,
     Chip,
     ChipStrip,
+    DeleteConfirmation,
     FieldLabel,
     Photo,
     PhotoFrame,
-    Removal,
     Seg,
     Sheet,
     SheetTitle,
@@ -65,7 +65,7 @@ export class LavoriPhotoSheet {
   private readonly document = inject(DOCUMENT);
   protected readonly zoneQuery = signal('');
   /** The texts as typed. Saving doesn't reformat them. */
-  protected readonly details = typed<Record<TypedFact, string>>(() => ({
+  protected readonly details = formState<Record<TypedFact, string>>(() => ({
     sizeCm: textOf(this.item().sizeCm),
     hours: textOf(this.item().hours),
   }));

@@ -2,9 +2,9 @@ import { computed, inject, signal } from '@angular/core';
 import type { PortfolioItem, WorkList } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Uploads } from '../../../core/pictures/uploads.ts';
-import type { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
+import type { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg } from '../../../domain/translate.ts';
 import { PHOTO_FACTS, type PhotoChange, type PhotoFact } from '../photo/photo-change.ts';
 
@@ -12,11 +12,11 @@ const wishId = ({ id }: PortfolioItem, fact: PhotoFact) => `${id} ${fact}`;
 
 /** The photos in the artist's portfolio, including those being uploaded. */
 export class Portfolio {
-  private readonly work: Reading<WorkList>;
+  private readonly work: ServerResource<WorkList>;
   /** Whether the sheet of a newly uploaded photo may open now. */
   private readonly isFree: () => boolean;
   private readonly api = inject(ArtistApi);
-  private readonly wishes = new Wishes<PhotoChange['shown']>(() => this.opened());
+  private readonly wishes = new OptimisticUpdates<PhotoChange['shown']>(() => this.opened());
 
   readonly uploads = new Uploads<PortfolioItem>({
     kind: 'portfolio',
@@ -30,17 +30,17 @@ export class Portfolio {
 
   private readonly openId = signal<string | null>(null);
   readonly opened = computed(() => this.items().find(({ id }) => id === this.openId()) ?? null);
-  readonly removing = new Sending(this.opened);
+  readonly removing = new Mutation(this.opened);
   readonly error = computed(() => this.removing.error() ?? this.wishes.error());
 
-  constructor(work: Reading<WorkList>, isFree: () => boolean) {
+  constructor(work: ServerResource<WorkList>, isFree: () => boolean) {
     this.work = work;
     this.isFree = isFree;
   }
 
   open(id: string | null): void {
-    this.wishes.forgive();
-    this.removing.forgive();
+    this.wishes.clearError();
+    this.removing.clearError();
     this.openId.set(id);
   }
 
@@ -48,7 +48,7 @@ export class Portfolio {
   save({ fact, patch, shown }: PhotoChange): void {
     const item = this.opened();
     if (!item) return;
-    this.removing.forgive();
+    this.removing.clearError();
     this.wishes.send(wishId(item, fact), shown, this.api.updatePortfolioItem(item.id, patch), {
       stored: (answer) =>
         this.change((items) =>
@@ -62,7 +62,7 @@ export class Portfolio {
   remove(): void {
     const item = this.opened();
     if (!item) return;
-    this.wishes.forgive();
+    this.wishes.clearError();
     this.removing.send(this.api.deletePortfolioItem(item.id), {
       task: msg('togliere la foto'),
       fallback: msg('Non ho tolto la foto. Riprova.'),

@@ -4,7 +4,7 @@ import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { ArtistWorkPage } from './work.ts';
 
@@ -66,7 +66,7 @@ it('reports a failed status change after the page has been left', async () => {
   page.leave();
   answer.resolve(500);
   await vi.waitFor(() =>
-    expect(TestBed.inject(MissedFailures).shown()?.text()).toBe('Non siamo riusciti a cambiare «Falena».'),
+    expect(TestBed.inject(GlobalErrors).shown()?.text()).toBe('Non siamo riusciti a cambiare «Falena».'),
   );
 });
 

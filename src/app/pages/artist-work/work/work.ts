@@ -13,10 +13,10 @@ import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { PlatformService } from '../../../core/device/platform.ts';
-import { LastShown } from '../../../core/server-state/last-shown.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { groupsInReach, RowsInReach } from '../../../core/lists/rows-in-reach.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { ResponseCache } from '../../../core/server-state/response-cache.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { chunkRows, VirtualRows } from '../../../core/lists/virtual-rows.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { ownFlashCardModel } from '../../../domain/artists/flash-cards.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
@@ -25,7 +25,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { FlashRow } from '../../../ui/flash-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Photo } from '../../../ui/photo.ts';
@@ -59,20 +59,20 @@ const MAX_PHOTOS_PER_PICK = 10;
     Button,
     Callout,
     EmptyState,
-    Failure,
+    ErrorState,
     FlashRow,
     LavoriFlashDetailSheet,
     LavoriFlashSheet,
     LavoriPhotoSheet,
     LoadingRow,
     Photo,
-    RowsInReach,
     Seg,
     StickyBar,
     TileAdd,
     Tr,
     UndoBar,
     UploadTile,
+    VirtualRows,
   ],
   templateUrl: './work.html',
   styleUrl: './work.css',
@@ -92,16 +92,16 @@ export class ArtistWorkPage {
     { value: 'flash' as const, label: translate('Flash') },
   ]);
 
-  protected readonly work = new Reading(
+  protected readonly work = new ServerResource(
     () => this.api.work(),
     msg('Controlla la connessione e riprova.'),
-    inject(LastShown).of('work'),
+    inject(ResponseCache).of('work'),
   );
   /** The page also works if the profile can't be loaded, but the sheets then offer no styles. */
-  private readonly profile = new Reading(
+  private readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
-    inject(LastShown).of('profile'),
+    inject(ResponseCache).of('profile'),
   );
   protected readonly tz = computed(() => this.profile.value()?.timezone || DEFAULT_TIME_ZONE);
   protected readonly styles = computed(() => {
@@ -117,7 +117,7 @@ export class ArtistWorkPage {
   );
   protected readonly wall = new FlashWall(this.work);
   protected readonly groups = computed(() =>
-    groupsInReach(this.wall.designs().map((design) => this.rowOf(design))),
+    chunkRows(this.wall.designs().map((design) => this.rowOf(design))),
   );
   protected readonly archivedRows = computed(() =>
     this.wall.archived.value()?.map((design) => this.rowOf(design)),
@@ -128,7 +128,7 @@ export class ArtistWorkPage {
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     effect(() => {
       const wanted = this.vista()?.trim().toLowerCase();
       if (wanted === 'portfolio' || wanted === 'flash') untracked(() => this.setTab(wanted));

@@ -3,13 +3,13 @@ import { RouterLink } from '@angular/router';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { LocaleService } from '../../../core/language/locale.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { SettingsList } from '../../../ui/settings-list.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AccountCitySheet } from '../../client-discovery/account-city-sheet.ts';
@@ -38,7 +38,7 @@ import { AccountSessionsSheet } from './sessions-sheet.ts';
     AccountPasswordSheet,
     AccountSessionsSheet,
     Button,
-    Failure,
+    ErrorState,
     RouterLink,
     SettingsList,
     Tr,
@@ -54,7 +54,7 @@ export class AccountPage {
   private readonly language = inject(LocaleService);
   private readonly origin = inject(OriginService);
 
-  protected readonly account = new Reading(
+  protected readonly account = new ServerResource(
     () => this.api.account(),
     msg('Non riesco a caricare tutti i dati dell’account.'),
   );
@@ -80,7 +80,7 @@ export class AccountPage {
   };
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected open(row: string): void {

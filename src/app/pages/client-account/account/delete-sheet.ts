@@ -1,8 +1,8 @@
 import { Component, DestroyRef, computed, inject, input, output, signal } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { slotWhenText } from '../../../domain/dates/dates.ts';
 import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
 import { joinWithAnd } from '../../../domain/short-texts.ts';
@@ -40,7 +40,7 @@ export class AccountDeleteSheet {
   private readonly life = inject(DestroyRef);
   private readonly api = inject(AccountApi);
   private readonly agenda = inject(AppointmentsApi);
-  private readonly appointments = new Reading(() => this.agenda.appointments(), '');
+  private readonly appointments = new ServerResource(() => this.agenda.appointments(), '');
   /** Upcoming appointments, which remain valid when the account is deleted. */
   protected readonly dates = computed(() => {
     const { next, upcoming = [] } = this.appointments.value() ?? {};
@@ -49,7 +49,7 @@ export class AccountDeleteSheet {
       coming.map(({ startsAt, artist }) => `${slotWhenText(startsAt)} (${artist.displayName})`),
     );
   });
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly step = signal<'warning' | 'confirmation' | 'done'>('warning');
   protected readonly password = signal('');
   protected readonly typed = signal('');
@@ -60,7 +60,7 @@ export class AccountDeleteSheet {
 
   protected type(word: string): void {
     this.typed.set(word);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected confirm(event: Event): void {

@@ -1,9 +1,9 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import type { Account } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import type { Reading } from '../../../core/server-state/reading.ts';
+import type { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { errorCode, isWrongPasswordError } from '../../../core/http/http.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { normalizeEmail } from '../../../domain/contacts/typed-email.ts';
 import { Button } from '../../../ui/button.ts';
@@ -74,12 +74,12 @@ import { accountEmailError } from '../account-rules.ts';
   styleUrl: './sheets.css',
 })
 export class AccountEmailSheet {
-  readonly account = input.required<Reading<Account>>();
+  readonly account = input.required<ServerResource<Account>>();
   readonly hasPassword = input.required<boolean>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   /** New email address that hasn't been confirmed yet. */
   protected readonly pending = computed(() => this.account().value()?.pendingEmail);
   protected readonly email = signal('');
@@ -91,7 +91,7 @@ export class AccountEmailSheet {
   protected type(email: string): void {
     this.email.set(email);
     this.faulty.set(null);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected send(event: Event): void {
@@ -102,7 +102,7 @@ export class AccountEmailSheet {
     const emailProblem = accountEmailError(newEmail, this.account().value()?.email ?? '');
     this.faulty.set(emailProblem ? 'email' : password === '' ? 'password' : null);
     if (this.faulty()) {
-      this.sending.refuse(emailProblem ?? msg('Scrivi la tua password: serve a confermare che sei tu.'));
+      this.sending.setError(emailProblem ?? msg('Scrivi la tua password: serve a confermare che sei tu.'));
       return;
     }
     this.sending.send(this.api.changeEmail({ newEmail, ...(password && { password }) }), {

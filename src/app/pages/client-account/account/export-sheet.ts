@@ -2,7 +2,7 @@ import { Component, inject, output, signal } from '@angular/core';
 import { defer } from 'rxjs';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { FileSaver } from '../../../core/native/save-file.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Sentence } from '../../../ui/sentence.ts';
@@ -57,7 +57,7 @@ export class AccountExportSheet {
 
   private readonly api = inject(AccountApi);
   private readonly files = inject(FileSaver);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   /** Name of the file that was saved last. */
   protected readonly done = signal<string | null>(null);
 
@@ -69,7 +69,7 @@ export class AccountExportSheet {
         fallback: msg('Il file non è pronto. Controlla la connessione e riprova.'),
         done: (name) => {
           if (name) this.done.set(name);
-          else this.sending.refuse(msg('Il file è pronto ma non si è salvato. Riprova.'));
+          else this.sending.setError(msg('Il file è pronto ma non si è salvato. Riprova.'));
         },
       },
     );

@@ -2,16 +2,16 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import type { Account } from '../../../../../contract/account.ts';
 import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import type { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import type { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { accountNameError } from '../account-rules.ts';
 import { accountShortName } from './account-groups.ts';
 
@@ -54,19 +54,19 @@ import { accountShortName } from './account-groups.ts';
   styleUrl: './sheets.css',
 })
 export class AccountNameSheet {
-  readonly account = input.required<Reading<Account>>();
+  readonly account = input.required<ServerResource<Account>>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
   private readonly auth = inject(AuthService);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly longest = MAX_NAME_LENGTH;
-  protected readonly value = typed(() => this.account().value()?.name ?? '');
+  protected readonly value = formState(() => this.account().value()?.name ?? '');
   protected readonly preview = computed(() => accountShortName(this.value()));
 
   protected type(name: string): void {
     this.value.set(name);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected save(event: Event): void {
@@ -75,7 +75,7 @@ export class AccountNameSheet {
     const name = this.value().trim().replace(/\s+/g, ' ');
     const problem = accountNameError(name);
     if (problem) {
-      this.sending.refuse(problem);
+      this.sending.setError(problem);
       return;
     }
     this.sending.send(this.api.updateMe({ name }), {

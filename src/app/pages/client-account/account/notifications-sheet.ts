@@ -6,11 +6,11 @@ import type {
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { withMember } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -20,7 +20,7 @@ import { type NotificationItem, countNotifications, notificationItems } from './
 
 @Component({
   selector: 'vl-account-notifications-sheet',
-  imports: [Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Toggle, ToggleRow, Tr],
+  imports: [ErrorState, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Toggle, ToggleRow, Tr],
   template: `
     <vl-sheet (closed)="closed.emit()">
       <vl-sheet-title>{{ 'Cosa mi avvisa' | tr }}</vl-sheet-title>
@@ -45,13 +45,13 @@ import { type NotificationItem, countNotifications, notificationItems } from './
       } @else if (settings.busy()) {
         <vl-loading-row [label]="'Carico le notifiche' | tr" />
       } @else {
-        <vl-failure
+        <vl-error-state
           class="fields"
           [heading]="'Le notifiche non si sono caricate' | tr"
           (retry)="settings.load()"
         >
           {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-failure>
+        </vl-error-state>
       }
     </vl-sheet>
   `,
@@ -59,15 +59,15 @@ import { type NotificationItem, countNotifications, notificationItems } from './
   styles: 'vl-toggle-row { flex: 1; }',
 })
 export class AccountNotificationsSheet {
-  readonly account = input.required<Reading<Account>>();
+  readonly account = input.required<ServerResource<Account>>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  protected readonly settings = new Reading<NotificationSettings>(
+  protected readonly settings = new ServerResource<NotificationSettings>(
     () => this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly wishes = new Wishes<boolean>();
+  protected readonly wishes = new OptimisticUpdates<boolean>();
   protected readonly items = computed(() =>
     notificationItems(this.settings.value()).map((item) => ({
       ...item,

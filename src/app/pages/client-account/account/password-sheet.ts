@@ -2,8 +2,8 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import type { Account } from '../../../../../contract/account.ts';
 import { MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import type { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import type { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';
@@ -60,12 +60,12 @@ import { accountPasswordError } from '../account-rules.ts';
   styleUrl: './sheets.css',
 })
 export class AccountPasswordSheet {
-  readonly account = input.required<Reading<Account>>();
+  readonly account = input.required<ServerResource<Account>>();
   readonly hasPassword = input.required<boolean>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly current = signal('');
   protected readonly next = signal('');
   protected readonly visible = signal(false);
@@ -86,7 +86,7 @@ export class AccountPasswordSheet {
     const currentPassword = this.hasPassword() ? this.current() : undefined;
     const problem = passwordProblem(newPassword, currentPassword);
     if (problem) {
-      this.sending.refuse(problem);
+      this.sending.setError(problem);
       return;
     }
     const body = { newPassword, ...(currentPassword && { currentPassword }) };

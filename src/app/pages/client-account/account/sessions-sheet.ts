@@ -2,11 +2,11 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { tap } from 'rxjs';
 import type { Account, DeviceSession } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -16,7 +16,7 @@ import { deviceName, sessionSubLine, sortSessions } from './devices.ts';
 /** Lists the devices that are signed in to the account, and signs them out. */
 @Component({
   selector: 'vl-account-sessions-sheet',
-  imports: [Button, Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Tr],
+  imports: [Button, ErrorState, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Tr],
   template: `
     <vl-sheet (closed)="closed.emit()">
       <vl-sheet-title>{{ 'Dispositivi' | tr }}</vl-sheet-title>
@@ -64,28 +64,28 @@ import { deviceName, sessionSubLine, sortSessions } from './devices.ts';
       } @else if (sessions.busy()) {
         <vl-loading-row [label]="'Carico i dispositivi' | tr" />
       } @else {
-        <vl-failure
+        <vl-error-state
           class="fields"
           [heading]="'I dispositivi non si sono caricati' | tr"
           (retry)="sessions.load()"
         >
           {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-failure>
+        </vl-error-state>
       }
     </vl-sheet>
   `,
   styleUrls: ['./sheets.css', './sessions-sheet.css'],
 })
 export class AccountSessionsSheet {
-  readonly account = input.required<Reading<Account>>();
+  readonly account = input.required<ServerResource<Account>>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  protected readonly sessions = new Reading<DeviceSession[]>(
+  protected readonly sessions = new ServerResource<DeviceSession[]>(
     () => this.api.sessions().pipe(tap((sessions) => this.count(sessions))),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly ending = new Sending<string>();
+  protected readonly ending = new Mutation<string>();
   protected readonly rows = computed(() => {
     const now = Date.now();
     return sortSessions(this.sessions.value() ?? []).map((session) => ({

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Sentence } from '../../../ui/sentence.ts';
@@ -25,7 +25,7 @@ export class UnprovenAddress {
 
   private readonly api = inject(AccountApi);
   private readonly auth = inject(AuthService);
-  private readonly proof = new Reading(
+  private readonly proof = new ServerResource(
     () => (this.auth.user()?.emailProven ? null : this.api.proveAddress()),
     msg('Controlla la connessione e riprova.'),
   );

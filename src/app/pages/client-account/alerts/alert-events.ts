@@ -3,13 +3,13 @@ import { RouterLink } from '@angular/router';
 import type { AlertEventPage } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { eventRow, mergeEvents } from './event-texts.ts';
@@ -19,7 +19,7 @@ const PAGE_SIZE = 30;
 /** Events that have triggered the client's alerts, newest first. */
 @Component({
   selector: 'vl-alert-events',
-  imports: [Button, DividedList, DividedRow, EmptyState, Failure, LoadingRow, RouterLink, Tr],
+  imports: [Button, DividedList, DividedRow, EmptyState, ErrorState, LoadingRow, RouterLink, Tr],
   templateUrl: './alert-events.html',
   styleUrl: './alert-events.css',
 })
@@ -29,11 +29,11 @@ export class AlertEvents {
   private readonly api = inject(DiscoverApi);
   protected readonly back = inject(BackNavigationService);
 
-  protected readonly events = new Reading<AlertEventPage>(
+  protected readonly events = new ServerResource<AlertEventPage>(
     () => this.api.alertEvents({ limit: PAGE_SIZE }),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly older = new Sending();
+  protected readonly older = new Mutation();
   protected readonly eventRows = computed(() => {
     const now = Date.now();
     return (this.events.value()?.items ?? []).map((event) => eventRow(event, now));

@@ -3,10 +3,10 @@ import { catchError, of, tap, throwError } from 'rxjs';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { httpStatus } from '../../../core/http/http.ts';
-import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
-import { HeldBack, HiddenRows } from '../../../core/server-state/held-back.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { DeferredMutation, HiddenRows } from '../../../core/server-state/deferred-mutation.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ruleTitle, withActive } from './rule-texts.ts';
 
@@ -33,10 +33,10 @@ export class AlertRules {
   private readonly api = inject(DiscoverApi);
   private readonly link: () => AlertLink | null;
 
-  readonly list: Reading<AlertRule[]>;
-  readonly deletion = new HeldBack();
+  readonly list: ServerResource<AlertRule[]>;
+  readonly deletion = new DeferredMutation();
   readonly error = signal<RuleError | null>(null);
-  private readonly switches = new Wishes<AlertRule>();
+  private readonly switches = new OptimisticUpdates<AlertRule>();
   private readonly hidden = new HiddenRows();
   private heldBack?: string;
 
@@ -48,7 +48,10 @@ export class AlertRules {
 
   constructor(link: () => AlertLink | null) {
     this.link = link;
-    this.list = new Reading(() => this.api.alerts({ ...link() }), msg('Controlla la connessione e riprova.'));
+    this.list = new ServerResource(
+      () => this.api.alerts({ ...link() }),
+      msg('Controlla la connessione e riprova.'),
+    );
   }
 
   setActive({ id }: AlertRule, active: boolean): void {
@@ -84,7 +87,7 @@ export class AlertRules {
           : translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
       request: () =>
         this.api.deleteAlert(id, link).pipe(
-          goneIsRemoved(),
+          ignoreNotFound(),
           tap(() => this.drop(id)),
         ),
       undo: () => this.hidden.show(id),

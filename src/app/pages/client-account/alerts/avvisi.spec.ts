@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { AvvisiPage } from './avvisi.ts';
 import { fakeRule } from './fake-rule.ts';
 
@@ -119,7 +119,7 @@ it('shows no error if an alert was already deleted on another device', async () 
   await page.tap('Elimina avviso');
   page.leave();
   await page.settle();
-  expect(TestBed.inject(MissedFailures).shown()).toBeNull();
+  expect(TestBed.inject(GlobalErrors).shown()).toBeNull();
 });
 
 it.each([

@@ -4,11 +4,11 @@ import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { PushService } from '../../../core/native/push.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Seg } from '../../../ui/seg.ts';
@@ -37,7 +37,7 @@ type Tab = 'regole' | 'eventi';
     AvvisiRuleSheet,
     Button,
     EmptyState,
-    Failure,
+    ErrorState,
     ListGroup,
     ListRow,
     LoadingRow,
@@ -131,7 +131,7 @@ export class AvvisiPage {
   });
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     effect(() => {
       if (this.rules.list.state() === 'missing' && !this.link()) this.isCut.set(true);
     });

@@ -6,8 +6,8 @@ import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { CITY_MAX } from '../../../../../contract/limits.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { PublicApi } from '../../../core/api/public-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -19,7 +19,7 @@ import { Sentence } from '../../../ui/sentence.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { OriginService } from '../../client-discovery/origin.ts';
 import {
@@ -82,9 +82,9 @@ export class AvvisiNewSheet {
 
   protected readonly kinds = ALERT_KINDS;
   protected readonly radii = ALERT_RADII;
-  protected readonly draft = typed<AlertForm>(() => emptyAlertForm(this.city()));
+  protected readonly draft = formState<AlertForm>(() => emptyAlertForm(this.city()));
   protected readonly request = computed(() => alertRequestFromForm(this.draft()));
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   /** Null for an artist's books, which don't depend on a city. */
   protected readonly cityField = computed(() => CITY_FIELDS[this.draft().kind]);
@@ -111,7 +111,7 @@ export class AvvisiNewSheet {
     ),
     { initialValue: '' },
   );
-  protected readonly artists = new Reading(() => {
+  protected readonly artists = new ServerResource(() => {
     const q = this.searched();
     if (q.length < LEAST_LETTERS) return null;
     return this.directory
@@ -121,7 +121,7 @@ export class AvvisiNewSheet {
 
   protected set(change: Partial<AlertForm>): void {
     this.draft.update((draft) => ({ ...draft, ...change }));
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected pickStyle(slug: string): void {

@@ -6,7 +6,7 @@ import { fakePhone } from '../../../core/testing/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { STORAGE_KEYS } from '../../../core/device/storage.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
-import { Outdated } from '../../../core/server-state/outdated.ts';
+import { RefetchTrigger } from '../../../core/server-state/refetch-trigger.ts';
 import { AppuntamentiPage } from './appuntamenti.ts';
 import { fakeAppointment } from './fake-appointment.ts';
 
@@ -101,7 +101,7 @@ it('never offers or sends a reschedule message to an artist it wasn’t written 
   await first.tap('Sposta');
   await first.fill('Es. un sabato mattina di dicembre', 'Sono incinta.');
   server.on('GET /me/appointments', other);
-  TestBed.inject(Outdated).next();
+  TestBed.inject(RefetchTrigger).next();
   await first.settle();
   await first.tap('Chiedi di spostarlo');
   expect(server.calls.filter((call) => call.startsWith('POST'))).toEqual([MOVE]);

@@ -7,15 +7,15 @@ import { AccountApi } from '../../../core/api/account-api.ts';
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { KeptWords } from '../../../core/unsent/kept-words.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { DraftStorage } from '../../../core/unsent/draft-storage.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
 import { PlatformService } from '../../../core/device/platform.ts';
-import { LastShown } from '../../../core/server-state/last-shown.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ResponseCache } from '../../../core/server-state/response-cache.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { MINUTE_MS } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -23,7 +23,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sentence } from '../../../ui/sentence.ts';
@@ -45,7 +45,7 @@ import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
     DividedList,
     DividedRow,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     NgTemplateOutlet,
     OtherAccount,
@@ -72,7 +72,7 @@ export class AppuntamentiPage {
   private readonly claim = inject(ProjectClaim);
   private readonly platform = inject(PlatformService);
   private readonly plugins = inject(NATIVE_PLUGINS);
-  private readonly words = inject(KeptWords);
+  private readonly drafts = inject(DraftStorage);
   protected readonly back = inject(BackNavigationService);
   /**
    * Artists only get here from an email, which may have been meant for another account. The empty page then
@@ -80,16 +80,16 @@ export class AppuntamentiPage {
    */
   protected readonly isArtist = this.auth.isArtist;
 
-  protected readonly list = new Reading<AppointmentList>(
+  protected readonly list = new ServerResource<AppointmentList>(
     () => this.read(),
     msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
-    inject(LastShown).of('appointments'),
+    inject(ResponseCache).of('appointments'),
   );
   /**
    * Requests a link to verify the email address. Until it is verified, appointments that artists have entered
    * aren't listed.
    */
-  protected readonly proof = new Reading(
+  protected readonly proof = new ServerResource(
     () => (this.verifica() ? this.account.proveAddress() : null),
     msg('Non siamo riusciti a mandarti il link per vedere qui anche gli appuntamenti segnati dagli artisti.'),
   );
@@ -108,13 +108,13 @@ export class AppuntamentiPage {
 
   /** The appointment being rescheduled. Kept here because `next` may change when the list is refreshed. */
   protected readonly toMove = signal<Appointment | null>(null);
-  protected readonly moving = new Sending(this.toMove);
+  protected readonly moving = new Mutation(this.toMove);
   protected readonly fileFailed = signal(false);
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.sections);
-    keepFresh(() => this.list.refresh());
+    new InPageHistory();
+    restoreScroll(this.sections);
+    pollWhileVisible(() => this.list.refresh());
     const clock = setInterval(() => this.now.set(Date.now()), MINUTE_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
   }
@@ -140,7 +140,7 @@ export class AppuntamentiPage {
   }
 
   protected openMove(): void {
-    this.moving.forgive();
+    this.moving.clearError();
     this.toMove.set(this.next());
   }
 
@@ -149,7 +149,7 @@ export class AppuntamentiPage {
       task: msg('chiedere a {name} di spostare l’appuntamento'),
       values: { name: appointment.artist.displayName },
       fallback: msg('Non siamo riusciti a inviare la richiesta. Riprova.'),
-      stored: () => this.words.forget(moveDraftName(appointment)),
+      stored: () => this.drafts.forget(moveDraftName(appointment)),
       done: () => {
         this.toMove.set(null);
         const asked = { ...appointment, rescheduleRequestedAt: new Date().toISOString() };

@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { RESCHEDULE_TEXT_MAX } from '../../../../../contract/limits.ts';
 import type { Appointment } from '../../../../../contract/projects.ts';
-import { type WordsName, keptWords } from '../../../core/unsent/kept-words.ts';
+import { type DraftKey, savedDraft } from '../../../core/unsent/draft-storage.ts';
 import { formatHoursOrDays } from '../../../domain/measures.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -11,8 +11,8 @@ import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isPastFreeCancellation } from './appointment-texts.ts';
 
-/** Key under which `KeptWords` keeps the unsent message about an appointment. */
-export const moveDraftName = ({ id }: Appointment): WordsName => `move/${id}`;
+/** Key under which `DraftStorage` keeps the unsent message about an appointment. */
+export const moveDraftName = ({ id }: Appointment): DraftKey => `move/${id}`;
 
 /** Asks the artist for another date. The typed message is kept until it has been sent. */
 @Component({
@@ -66,7 +66,7 @@ export class SpostaSheet {
   readonly send = output<string>();
   readonly closed = output();
 
-  protected readonly text = keptWords(
+  protected readonly text = savedDraft(
     () => moveDraftName(this.appt()),
     () => '',
   );

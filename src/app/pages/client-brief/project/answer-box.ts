@@ -14,10 +14,10 @@ import type { Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { errorCode } from '../../../core/http/http.ts';
 import { MediaApi } from '../../../core/pictures/media-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { KeptWords, type WordsName, keptWords } from '../../../core/unsent/kept-words.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { type DraftKey, DraftStorage, savedDraft } from '../../../core/unsent/draft-storage.ts';
 import { MessageQueue } from '../../../core/unsent/message-queue.ts';
-import { draftName } from '../../../core/unsent/unsent-messages.ts';
+import { draftKey } from '../../../core/unsent/unsent-messages.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -48,13 +48,13 @@ export class AnswerBox {
   private readonly projects = inject(ProjectsApi);
   private readonly media = inject(MediaApi);
   private readonly queue = inject(MessageQueue);
-  private readonly words = inject(KeptWords);
+  private readonly drafts = inject(DraftStorage);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
-  private readonly name = computed<WordsName>(() => `answer/${this.token()}/${this.artistSlug()}`);
-  protected readonly draft = keptWords<AnswerDraft>(this.name, () => ({ text: '', photos: [] }));
-  protected readonly sending = new Sending<'photo' | 'answer'>();
+  private readonly name = computed<DraftKey>(() => `answer/${this.token()}/${this.artistSlug()}`);
+  protected readonly draft = savedDraft<AnswerDraft>(this.name, () => ({ text: '', photos: [] }));
+  protected readonly sending = new Mutation<'photo' | 'answer'>();
   protected readonly invalid = signal(false);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
   protected readonly longest = MESSAGE_MAX;
@@ -63,13 +63,13 @@ export class AnswerBox {
     this.draft.update((draft) => ({ ...draft, text }));
     if (!this.invalid() || !text.trim()) return;
     this.invalid.set(false);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected addPhoto(): void {
     if (this.sending.busy()) return;
     if (this.draft().photos.length < ANSWER_MAX_PHOTOS) this.picker().nativeElement.click();
-    else this.sending.refuse(msg('Puoi allegare al massimo {n} foto.'), { n: ANSWER_MAX_PHOTOS });
+    else this.sending.setError(msg('Puoi allegare al massimo {n} foto.'), { n: ANSWER_MAX_PHOTOS });
   }
 
   protected upload(): void {
@@ -85,17 +85,17 @@ export class AnswerBox {
       task: msg('caricare la foto'),
       fallback: msg('Non siamo riusciti a caricare la foto. Riprova.'),
       stored: ({ url }) => {
-        if (!this.words.get(this.name())) return;
+        if (!this.drafts.get(this.name())) return;
         this.draft.update((draft) => ({ ...draft, photos: [...draft.photos, url] }));
       },
       // Remove the message that asked to wait for the photo.
-      done: () => !this.invalid() && this.sending.forgive(),
+      done: () => !this.invalid() && this.sending.clearError(),
     });
   }
 
   protected removePhoto(index: number): void {
     this.draft.update((draft) => ({ ...draft, photos: draft.photos.toSpliced(index, 1) }));
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   protected send(): void {
@@ -103,12 +103,12 @@ export class AnswerBox {
     const words = text.trim();
     if (!words) {
       this.invalid.set(true);
-      this.sending.refuse(msg('Scrivi prima la risposta, poi inviala.'));
+      this.sending.setError(msg('Scrivi prima la risposta, poi inviala.'));
       this.field().nativeElement.focus();
       return;
     }
     if (this.sending.what() === 'photo') {
-      this.sending.refuse(msg('Aspetta che la foto finisca di caricarsi.'));
+      this.sending.setError(msg('Aspetta che la foto finisca di caricarsi.'));
       return;
     }
     const to = { token: this.token(), artist: this.artistSlug() };
@@ -127,9 +127,9 @@ export class AnswerBox {
       stored: () => {
         // Text that was typed while the answer was being sent becomes a draft in the conversation.
         const rest = this.draft().text.replace(text, '').trim();
-        this.words.forget(this.name());
-        const message = draftName(to);
-        if (rest) this.words.keep(message, [this.words.get(message), rest].filter(Boolean).join(' '));
+        this.drafts.forget(this.name());
+        const message = draftKey(to);
+        if (rest) this.drafts.keep(message, [this.drafts.get(message), rest].filter(Boolean).join(' '));
       },
       done: (reply) => this.answered.emit(reply),
       failed: (error) => {

@@ -2,10 +2,10 @@ import { TestBed } from '@angular/core/testing';
 import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projects.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
-import { KeptWords } from '../../../core/unsent/kept-words.ts';
+import { DraftStorage } from '../../../core/unsent/draft-storage.ts';
 import { FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { ProgettoPage } from './progetto.ts';
 
@@ -155,7 +155,7 @@ it('closes the date sheet if a date was chosen on another device, and says that 
   await page.wait();
   expect(page.states()).toEqual(['PRENOTATO']);
   expect(document.querySelector('vl-proposta-sheet')).toBeNull();
-  const told = TestBed.inject(MissedFailures).shown();
+  const told = TestBed.inject(GlobalErrors).shown();
   expect(told?.text()).toContain('La tua scelta non è stata registrata');
 });
 
@@ -164,7 +164,7 @@ it('no longer says that a choice wasn’t saved once the client looks at the dat
   const page = await open();
   await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua', 'Paga 100 € e conferma');
   await page.wait();
-  const missed = TestBed.inject(MissedFailures);
+  const missed = TestBed.inject(GlobalErrors);
   expect(missed.shown()?.text()).toContain('La tua scelta non è stata registrata');
   await page.tap('Scegli una data');
   expect(missed.shown()).toBeNull();
@@ -178,7 +178,7 @@ it('shows why a date couldn’t be confirmed even if the sheet was closed meanwh
   await page.tap('Chiudi');
   answer.resolve(500);
   await page.wait();
-  const told = TestBed.inject(MissedFailures).shown();
+  const told = TestBed.inject(GlobalErrors).shown();
   expect(told?.text()).toBe('Non siamo riusciti a confermare la data con Noa Riva.');
 });
 
@@ -391,7 +391,7 @@ it('keeps text that is typed while an answer is being sent as a draft for the co
   type('Sul braccio sinistro');
   answered.resolve(fakeReply('WAITING'));
   await page.wait();
-  expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('sinistro');
+  expect(TestBed.inject(DraftStorage).get('message/t1/noa')).toBe('sinistro');
 });
 
 it('sends an answer as a message if the artist has moved on, even after the page is left', async () => {
@@ -400,14 +400,14 @@ it('sends an answer as a message if the artist has moved on, even after the page
   server.on('GET /me/projects/t1', detail(question)).on(`POST ${NOA}/answer`, answered.promise);
   const page = await open();
   const answer = { text: 'Sul braccio', photos: ['/api/media/x.webp'] };
-  TestBed.inject(KeptWords).keep('answer/t1/noa', answer);
+  TestBed.inject(DraftStorage).keep('answer/t1/noa', answer);
   await page.tap('Invia risposta');
   page.destroy();
   answered.resolve({ code: 'STATE_CHANGED', statusCode: 409, message: 'È cambiato.' });
   await vi.advanceTimersByTimeAsync(20);
   expect(writes().at(-1)).toBe(`POST ${NOA}/thread/messages`);
   expect(server.bodies.at(-1)).toMatchObject({ text: answer.text, attachmentUrls: answer.photos });
-  expect(TestBed.inject(KeptWords).get('answer/t1/noa')).toBeUndefined();
+  expect(TestBed.inject(DraftStorage).get('answer/t1/noa')).toBeUndefined();
 });
 
 it('stops asking to wait for a photo once it is uploaded, and drops photos that the server has deleted', async () => {

@@ -14,14 +14,14 @@ import { catchError, of, tap, throwError } from 'rxjs';
 import type { LeftDeposit, ProjectDetail, Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { HeldBack } from '../../../core/server-state/held-back.ts';
+import { DeferredMutation } from '../../../core/server-state/deferred-mutation.ts';
 import { errorCode, httpStatus } from '../../../core/http/http.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { lineupRowFromNext } from '../../../domain/artists/artist-rows.ts';
 import { flashWithdrawnText } from '../../../domain/requests/flash-request-texts.ts';
 import { heldDepositLines, paymentPage } from '../../../domain/requests/proposal-texts.ts';
@@ -43,13 +43,13 @@ import {
   isChangePending,
   isOver,
   isOverdue,
-  OVER_TEXT,
+  REPLY_CLOSED_HINT,
   shownState,
   studioText,
   withdrawUndoLabel,
 } from '../reply-texts.ts';
 import { SentAddress } from '../sent-address.ts';
-import { NeverPaid } from './never-paid.ts';
+import { DepositNotPaidButton } from './deposit-not-paid-button.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
 import { ReplyCard } from './reply-card.ts';
@@ -81,9 +81,9 @@ const WITHDRAW = {
     Button,
     Callout,
     Card,
+    DepositNotPaidButton,
     EmptyState,
     LoadingRow,
-    NeverPaid,
     PropostaSheet,
     ReplyCard,
     RouterLink,
@@ -109,12 +109,12 @@ export class ProgettoPage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly injector = inject(Injector);
-  private readonly missed = inject(MissedFailures);
+  private readonly missed = inject(GlobalErrors);
   /** Query parameters with which the next page links back here. */
   protected readonly origin = computed(() => this.back.from());
 
   /** Null if the project no longer exists. */
-  protected readonly detail = new Reading<ProjectDetail | null>(
+  protected readonly detail = new ServerResource<ProjectDetail | null>(
     () =>
       this.api.project(this.token()).pipe(
         tap(({ project }) => {
@@ -126,15 +126,15 @@ export class ProgettoPage {
     msg('Non siamo riusciti a caricare il progetto. Controlla la connessione e riprova.'),
   );
   /** Opens the project in the wizard if it turns out to be a draft. */
-  protected readonly draft = new Sending();
-  private readonly suggested = new Reading(
+  protected readonly draft = new Mutation();
+  private readonly suggested = new ServerResource(
     () => (this.suggestHost() ? this.api.suggestions(this.token(), 3) : null),
     msg('Qualcosa non ha funzionato. Riprova.'),
   );
 
   /** Ids of replies that are shown as withdrawn, although the server may not know it yet. */
   private readonly withdrawn = signal<readonly string[]>([]);
-  protected readonly withdrawal = new HeldBack();
+  protected readonly withdrawal = new DeferredMutation();
   private readonly refusal = signal<(() => string) | null>(null);
   /** Why a withdrawal failed. */
   protected readonly pageError = computed(() => this.refusal()?.() ?? null);
@@ -144,7 +144,7 @@ export class ProgettoPage {
   protected readonly choosing = signal(false);
   protected readonly propStep = signal<ProposalStep>('date');
   protected readonly dateChoice = signal<string | null>(null);
-  protected readonly answer = new Sending<'accept' | 'change'>(this.choosing);
+  protected readonly answer = new Mutation<'accept' | 'change'>(this.choosing);
   /**
    * Removes the message about a choice that wasn't saved. Called when the client looks at the dates again.
    */
@@ -173,9 +173,9 @@ export class ProgettoPage {
     return project !== undefined && isOver(project, this.replies());
   });
   protected readonly needsOthers = computed(() => this.over() || isOverdue(this.replies()));
-  protected readonly overText = OVER_TEXT;
+  protected readonly overText = REPLY_CLOSED_HINT;
   protected readonly leftLines = (left: LeftDeposit) => heldDepositLines(left, left.artist.displayName, true);
-  protected readonly searching = new Sending();
+  protected readonly searching = new Mutation();
   protected readonly breakdown = computed(() =>
     replyBreakdown(this.replies().map((reply) => shownState(reply))),
   );
@@ -196,8 +196,8 @@ export class ProgettoPage {
   });
 
   constructor() {
-    new UndoHistory();
-    keepFresh(() => this.detail.refresh());
+    new InPageHistory();
+    pollWhileVisible(() => this.detail.refresh());
     // Scroll to the reply that the client has tapped in the list of projects.
     const { fragment } = inject(ActivatedRoute).snapshot;
     const arrival = effect(() => {
@@ -262,7 +262,7 @@ export class ProgettoPage {
       this.proposalFor.set(submissionId);
       this.forgetChoice();
     }
-    this.answer.forgive();
+    this.answer.clearError();
     this.takeBackOutdated?.();
     this.choosing.set(true);
   }
@@ -270,7 +270,7 @@ export class ProgettoPage {
   /** Clears the error, because it was about another date. */
   protected chooseDate(slotId: string | null): void {
     this.dateChoice.set(slotId);
-    this.answer.forgive();
+    this.answer.clearError();
   }
 
   protected accept(slotId: string): void {
@@ -334,7 +334,7 @@ export class ProgettoPage {
   private closeIfOutdated(error: unknown): void {
     if (errorCode(error) !== 'STATE_CHANGED' || !this.choosing()) return;
     this.choosing.set(false);
-    this.takeBackOutdated = this.missed.tell(() =>
+    this.takeBackOutdated = this.missed.show(() =>
       translate('La tua scelta non è stata registrata: nel frattempo la proposta è cambiata.'),
     );
   }

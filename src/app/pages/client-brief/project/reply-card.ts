@@ -29,7 +29,7 @@ import {
   proposalFigures,
   slotChipLabel,
 } from '../../../domain/requests/proposal-texts.ts';
-import { NeverPaid } from './never-paid.ts';
+import { DepositNotPaidButton } from './deposit-not-paid-button.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {
   WITHDRAWN_TEXT,
@@ -57,8 +57,8 @@ import {
     Chevron,
     Chip,
     ChipStrip,
+    DepositNotPaidButton,
     LineupRowWidget,
-    NeverPaid,
     NgTemplateOutlet,
     RouterLink,
     SectionTitle,

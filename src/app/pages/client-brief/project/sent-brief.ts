@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Project } from '../../../../../contract/projects.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { briefHeadLine, referenceUrls } from '../../../domain/brief/project-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
@@ -39,7 +39,7 @@ export class SentBrief {
   protected readonly rows = computed(() => briefRows(this.project()));
 
   protected readonly open = signal(false);
-  protected readonly copying = new Sending();
+  protected readonly copying = new Mutation();
 
   protected copy(): void {
     if (this.copying.busy()) return;

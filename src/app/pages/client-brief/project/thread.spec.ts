@@ -246,7 +246,7 @@ it('restores the texts typed with photos that were lost on a restart, in order',
 it('sends a photo after a restart if the browser has cached it', async () => {
   const kept = new Map<string, Response>();
   const store = {
-    put: async (url: string, picture: Response) => void kept.set(url, picture),
+    put: async (url: string, image: Response) => void kept.set(url, image),
     match: async (url: string) => kept.get(url),
     delete: async (url: string) => kept.delete(url),
   };

@@ -4,20 +4,20 @@ import { defer, firstValueFrom } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { HeldBack, HiddenRows } from '../../../core/server-state/held-back.ts';
+import { DeferredMutation, HiddenRows } from '../../../core/server-state/deferred-mutation.ts';
 import { httpStatus } from '../../../core/http/http.ts';
-import { drawnSoFar } from '../../../core/lists/drawn-so-far.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { LastShown } from '../../../core/server-state/last-shown.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ResponseCache } from '../../../core/server-state/response-cache.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { GUEST_PROJECT_TEXT } from '../../../domain/brief/guest-project.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
@@ -26,7 +26,7 @@ import { openWizard } from '../open-wizard.ts';
 import { SAVE_OFFLINE_TEXT } from '../wizard-texts.ts';
 import { ProjectCardView } from './project-card.ts';
 import {
-  DRAFT_KEPT_TEXT,
+  DRAFT_DELETE_FAILED_TEXT,
   DRAFT_WAS_SENT_TEXT,
   draftDeletedText,
   type ProjectCard,
@@ -43,7 +43,7 @@ interface CardError {
 /** The client's projects: sent ones with the artists' replies, and drafts. */
 @Component({
   selector: 'vl-page-client-progetti',
-  imports: [Button, Callout, EmptyState, Failure, LoadingRow, ProjectCardView, Tr, UndoBar],
+  imports: [Button, Callout, EmptyState, ErrorState, LoadingRow, ProjectCardView, Tr, UndoBar],
   templateUrl: './progetti.html',
   styleUrl: './progetti.css',
   host: { class: 'vl-page' },
@@ -53,29 +53,29 @@ export class ProgettiPage {
   private readonly api = inject(ProjectsApi);
   private readonly router = inject(Router);
   protected readonly back = inject(BackNavigationService);
-  protected readonly deletion = new HeldBack();
+  protected readonly deletion = new DeferredMutation();
 
-  protected readonly projects = new Reading(
+  protected readonly projects = new ServerResource(
     () => defer(() => this.read()),
     msg('Non siamo riusciti a caricare i tuoi progetti. Controlla la connessione e riprova.'),
-    inject(LastShown).of('projects'),
+    inject(ResponseCache).of('projects'),
   );
   private readonly hidden = new HiddenRows();
   protected readonly cards = computed(() =>
     withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden),
   );
 
-  protected readonly drawnCards = drawnSoFar(this.cards);
+  protected readonly drawnCards = renderIncrementally(this.cards);
 
   /** Token of the draft that is being opened, or of the project that is being copied. */
-  protected readonly taking = new Sending<string>();
-  protected readonly starting = new Sending();
+  protected readonly taking = new Mutation<string>();
+  protected readonly starting = new Mutation();
   protected readonly guestText = GUEST_PROJECT_TEXT;
   protected readonly cardError = signal<CardError | null>(null);
 
   constructor() {
-    keepListPlace(this.drawnCards);
-    keepFresh(() => this.projects.refresh());
+    restoreScroll(this.drawnCards);
+    pollWhileVisible(() => this.projects.refresh());
   }
 
   protected resume({ token }: ProjectCard): void {
@@ -118,7 +118,7 @@ export class ProgettiPage {
       undo: () => this.hidden.show(token),
       task: msg('eliminare la bozza «{title}»'),
       values: { title },
-      fallback: DRAFT_KEPT_TEXT,
+      fallback: DRAFT_DELETE_FAILED_TEXT,
       failed: (reason, error) => {
         const status = httpStatus(error);
         const wasSent = status === 400;

@@ -17,7 +17,7 @@ import {
   declineText,
   isChangePending,
   isOver,
-  OVER_TEXT,
+  REPLY_CLOSED_HINT,
   type ShownState,
   shownState,
   studioText,
@@ -119,7 +119,8 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
       over,
     }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
-    status: studioText(project) ?? (over ? translate(OVER_TEXT) : replyStatusText(asked.length, answered)),
+    status:
+      studioText(project) ?? (over ? translate(REPLY_CLOSED_HINT) : replyStatusText(asked.length, answered)),
     statusDone: asked.length > 0 && answered === asked.length,
     rows: replies.map((reply) => replyRow(reply, now, zone)),
   };
@@ -263,7 +264,7 @@ export function draftDeletedText(title: string): string {
   return translate('Bozza eliminata: {title}', { title });
 }
 
-export const DRAFT_KEPT_TEXT = msg('La bozza non si è eliminata: è ancora qui. Riprova.');
+export const DRAFT_DELETE_FAILED_TEXT = msg('La bozza non si è eliminata: è ancora qui. Riprova.');
 
 export const DRAFT_WAS_SENT_TEXT = msg(
   'Questa bozza è stata inviata nel frattempo: un progetto inviato non si elimina.',

@@ -4,12 +4,12 @@ import { defer, firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { errorCode, isUnansweredError } from '../../../core/http/http.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { errorCode, isNoResponseError } from '../../../core/http/http.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { NotifyAlerts, type NotifyTarget } from '../../public-artist/notify-alerts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -17,7 +17,7 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { Facts } from '../../../ui/facts.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -52,8 +52,8 @@ import { SEND_FAILED_TEXT, cleanContact, sendErrorOf } from './send-contact.ts';
     Chip,
     ChipStrip,
     EmptyState,
+    ErrorState,
     Facts,
-    Failure,
     HomeCity,
     InvioSheet,
     LoadingRow,
@@ -84,7 +84,7 @@ export class RisultatiPage {
   });
 
   /** Null if there is no brief that is open to all artists. Reloaded when the client's city changes. */
-  protected readonly found = new Reading(() => {
+  protected readonly found = new ServerResource(() => {
     this.origin.located();
     return defer(() => this.find());
   }, msg('Non siamo riusciti a caricare i risultati. Controlla la connessione e riprova.'));
@@ -98,13 +98,13 @@ export class RisultatiPage {
   protected readonly contact = signal<BriefContact | null>(null);
   protected readonly contactOpen = signal<boolean | null>(null);
   protected readonly contactTried = signal(false);
-  private readonly sending = new Sending(this.invioOpen);
+  private readonly sending = new Mutation(this.invioOpen);
   private readonly refusal = signal<unknown>(null);
   protected readonly sendError = computed(() => {
     const error = this.refusal();
     if (!error) return null;
     const told = sendErrorOf(error);
-    return isUnansweredError(error) ? { ...told, message: this.sending.error() ?? '' } : told;
+    return isNoResponseError(error) ? { ...told, message: this.sending.error() ?? '' } : told;
   });
   private readonly storedContact = signal<BriefContact | null>(null);
   /**
@@ -145,8 +145,8 @@ export class RisultatiPage {
   protected readonly isSending = computed(() => this.store.sending() || this.sending.busy());
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.results);
+    new InPageHistory();
+    restoreScroll(this.results);
     fetchArtistPageAhead();
   }
 

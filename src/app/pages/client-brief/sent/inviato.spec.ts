@@ -3,8 +3,8 @@ import { provideRouter, Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Project } from '../../../../../contract/projects.ts';
 import { STORAGE_KEYS } from '../../../core/device/storage.ts';
-import { Outdated } from '../../../core/server-state/outdated.ts';
-import { SENDER_LEFT } from '../../../core/session/auth.ts';
+import { RefetchTrigger } from '../../../core/server-state/refetch-trigger.ts';
+import { USER_CHANGED } from '../../../core/session/auth.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { BriefStore } from '../brief-store.ts';
 import { fakeProject, keepDraft } from '../fake-project.ts';
@@ -78,7 +78,7 @@ describe('the confirmation page', () => {
     const page = await openElement('t2');
     // The project has been withdrawn meanwhile. The page still says who received it.
     server.on('GET /projects/t2', 404);
-    TestBed.inject(Outdated).next();
+    TestBed.inject(RefetchTrigger).next();
     await new Promise((answered) => setTimeout(answered));
     expect(page.textContent).toContain('2 artisti lo hanno ricevuto.');
     expect(await open('t3')).toContain('Gli artisti selezionati lo hanno ricevuto.');
@@ -123,9 +123,9 @@ describe('the confirmation page', () => {
     server.on('POST /me/projects/t1/take-back', () => {
       const [key] = store.knownTokens();
       server.on(`GET /projects/${key}`, fakeProject({ publicToken: key, notes: 'x' }));
-      return Promise.reject(SENDER_LEFT);
+      return Promise.reject(USER_CHANGED);
     });
-    await expect(store.takeBack(fakeProject({ publicToken: 't1' }))).rejects.toBe(SENDER_LEFT);
+    await expect(store.takeBack(fakeProject({ publicToken: 't1' }))).rejects.toBe(USER_CHANGED);
     expect(store.token()).toBeNull();
   });
 

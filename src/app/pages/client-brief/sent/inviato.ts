@@ -3,7 +3,7 @@ import { type Observable, tap } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -36,7 +36,7 @@ export class InviatoPage {
     const [last, token] = [this.store.lastSent(), this.progetto()];
     return !token || last?.project.publicToken === token ? last : null;
   });
-  protected readonly asked = new Reading<Project>((): Observable<Project> | null => {
+  protected readonly asked = new ServerResource<Project>((): Observable<Project> | null => {
     const token = this.progetto();
     // Load the project only once. If the client withdraws it here and the response is lost, a reload might
     // fail and hide the message about that.

@@ -10,7 +10,7 @@ import {
   output,
   viewChild,
 } from '@angular/core';
-import { smoothly } from '../../../core/navigation/scroll.ts';
+import { scrollBehavior } from '../../../core/navigation/scroll.ts';
 import { zoneSlugLabel } from '../../../domain/brief/brief-labels.ts';
 import type { BodyRegion } from '../../../domain/catalog/body-map.ts';
 import type { BodyViewId } from '../../../domain/catalog/body-regions.ts';
@@ -19,7 +19,7 @@ import { Card } from '../../../ui/card.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { HAPTIC_TAP } from '../../../ui/haptic-tap.ts';
-import { OptionButton } from '../../../ui/option.ts';
+import { OptionButton } from '../../../ui/option-buttons.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Stage } from '../../../ui/stage.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -124,6 +124,6 @@ export class BodyMap {
 
   /** Phones have no room for both the figure and the list, so scroll to the one that matters. */
   private reveal(part: ElementRef<HTMLElement> | undefined): void {
-    part?.nativeElement.scrollIntoView({ block: 'nearest', behavior: smoothly() });
+    part?.nativeElement.scrollIntoView({ block: 'nearest', behavior: scrollBehavior() });
   }
 }

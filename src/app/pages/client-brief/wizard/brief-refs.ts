@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -35,7 +35,7 @@ export class BriefRefs {
 
   private readonly refCount = signal<number | null>(null);
   /** Uploads one image at a time. Others are ignored until it has arrived. */
-  protected readonly sending = new Sending<Slot>();
+  protected readonly sending = new Mutation<Slot>();
   protected readonly grid = computed(() => referenceGrid(this.refCount(), this.store.references()));
 
   /**
@@ -70,8 +70,8 @@ export class BriefRefs {
   }
 
   protected remove(index: number): void {
-    const picture = this.store.references().at(index);
-    if (picture) void this.store.removeReference(picture.id);
+    const image = this.store.references().at(index);
+    if (image) void this.store.removeReference(image.id);
   }
 
   protected removeZone(): void {
@@ -96,7 +96,7 @@ export class BriefRefs {
   private upload(file: File, slot: Slot, send: () => Promise<boolean>): void {
     const refusal = imageRefusal(file);
     if (refusal) {
-      this.sending.refuse(refusal);
+      this.sending.setError(refusal);
       return;
     }
     if (this.sending.busy()) return;
@@ -105,7 +105,7 @@ export class BriefRefs {
       task: msg('caricare la foto'),
       fallback: UPLOAD_FAILED_TEXT,
       done: (hasArrived) => {
-        if (!hasArrived) this.sending.refuse(this.store.takeUploadProblem() ?? UPLOAD_FAILED_TEXT);
+        if (!hasArrived) this.sending.setError(this.store.takeUploadProblem() ?? UPLOAD_FAILED_TEXT);
       },
     });
   }

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { BUDGET_BANDS, TIMINGS } from '../../../domain/brief/brief-options.ts';
 import { Button } from '../../../ui/button.ts';
+import { OptionButton } from '../../../ui/option-buttons.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
-import { OptionButton } from '../../../ui/option.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';

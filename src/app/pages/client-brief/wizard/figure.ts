@@ -6,7 +6,7 @@
  * is the distance from the middle. The other half is its mirror image.
  */
 import type { BodyViewId } from '../../../domain/catalog/body-regions.ts';
-import { once } from '../../../domain/once.ts';
+import { lazy } from '../../../domain/lazy.ts';
 import { type Point, brushStroke, hatching, inkLine } from './ink.ts';
 
 export const STAGE = { width: 190, height: 418 } as const;
@@ -211,9 +211,9 @@ const NEAR_ARM: Sketch = {
   ],
 };
 
-const front = once(() => [mirrored(FRONT)]);
-const back = once(() => [mirrored(BACK)]);
-const side = once(() => [asWritten(SIDE), asWritten(NEAR_ARM)]);
+const front = lazy(() => [mirrored(FRONT)]);
+const back = lazy(() => [mirrored(BACK)]);
+const side = lazy(() => [asWritten(SIDE), asWritten(NEAR_ARM)]);
 
 /** Returns the parts from back to front. Both side views share one drawing. */
 export function figureParts(view: BodyViewId): readonly FigurePart[] {

@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
-import { OptionButton } from '../../../ui/option.ts';
+import { OptionButton } from '../../../ui/option-buttons.ts';
 import { Stage } from '../../../ui/stage.ts';
 import { Slider } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';

@@ -2,7 +2,7 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { of, tap } from 'rxjs';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { CatalogApi } from '../../../core/api/catalog-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
@@ -99,7 +99,7 @@ export class StyleInfoSheet {
   readonly artist = output<string>();
 
   private readonly catalog = inject(CatalogApi);
-  private readonly examples = new Reading(() => {
+  private readonly examples = new ServerResource(() => {
     const slug = this.slug();
     const known = this.known().get(slug);
     return known

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it } from 'vitest';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
-import { Outdated } from '../../../core/server-state/outdated.ts';
+import { RefetchTrigger } from '../../../core/server-state/refetch-trigger.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
 import { flashBoardEmpty, isTruthyParam } from './flash-board.ts';
 import { FlashPage } from './flash.ts';
@@ -67,7 +67,7 @@ it('undoes an alert even if the board was reloaded in between', async () => {
   server.on('POST /alerts', rule(0)).on('DELETE /alerts/r', {});
   const page = await openPage(FlashPage, server, { user });
   await page.tap('Avvisami Rosa');
-  TestBed.inject(Outdated).next();
+  TestBed.inject(RefetchTrigger).next();
   await page.settle();
   await page.tap('Annulla');
   expect(actions(page)).toEqual(['Avvisami']);

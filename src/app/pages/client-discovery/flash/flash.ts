@@ -3,13 +3,13 @@ import { type Params, Router, RouterLink } from '@angular/router';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { drawnSoFar } from '../../../core/lists/drawn-so-far.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
+import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
 import { NotifyAlerts } from '../../public-artist/notify-alerts.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { flashCardModel } from '../../../domain/artists/flash-cards.ts';
 import type { FlashAction } from '../../../domain/artists/flash-status.ts';
@@ -19,7 +19,7 @@ import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { FlashCardWidget } from '../../../ui/flash-card.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StiliSheet } from '../../../ui/stili-sheet.ts';
@@ -42,7 +42,7 @@ import { FlashNotifySheet } from './notify-sheet.ts';
     Chip,
     ChipStrip,
     EmptyState,
-    Failure,
+    ErrorState,
     FlashCardWidget,
     FlashNotifySheet,
     LoadingRow,
@@ -88,7 +88,7 @@ export class FlashPage {
   /** Stored in the page, so that an email address typed for one design is prefilled for the next. */
   protected readonly notifyEmail = signal('');
 
-  protected readonly board = new Reading(() => {
+  protected readonly board = new ServerResource(() => {
     const filter = {
       style: this.styleSlug() ?? undefined,
       onlyAvailable: this.onlyAvailable() || undefined,
@@ -96,7 +96,7 @@ export class FlashPage {
     return untracked(() => this.api.flash({ ...filter, tokens: this.tokens() }));
   }, '');
   /** Designs hidden by the "Solo disponibili" filter. Loaded only if that filter leaves nothing to show. */
-  private readonly hidden = new Reading(
+  private readonly hidden = new ServerResource(
     () =>
       this.onlyAvailable() && !this.styleSlug() && this.board.value()?.length === 0
         ? this.api.flash({ tokens: untracked(this.tokens) })
@@ -121,7 +121,7 @@ export class FlashPage {
         notifies: notifyTargetId(flash),
       }));
   });
-  protected readonly drawnTiles = drawnSoFar(this.tiles);
+  protected readonly drawnTiles = renderIncrementally(this.tiles);
   protected readonly empty = computed(() =>
     flashBoardEmpty({
       styleSlug: this.styleSlug(),
@@ -139,8 +139,8 @@ export class FlashPage {
   );
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.drawnTiles);
+    new InPageHistory();
+    restoreScroll(this.drawnTiles);
   }
 
   protected onAction(flash: Flash, action: FlashAction): void {

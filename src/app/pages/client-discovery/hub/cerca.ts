@@ -3,10 +3,10 @@ import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { PublicApi } from '../../../core/api/public-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { cityCoords } from '../../../domain/catalog/cities.ts';
 import { firstWord } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -16,7 +16,7 @@ import { Chevron } from '../../../ui/chevron.ts';
 import { ChoiceCard } from '../../../ui/choice-card.ts';
 import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { initials } from '../../../ui/initials.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Photo } from '../../../ui/photo.ts';
@@ -40,7 +40,7 @@ import { nearbyCards } from './nearby-cards.ts';
     DividedList,
     DividedRow,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     OriginLine,
     Photo,
@@ -78,21 +78,21 @@ export class CercaPage {
   protected readonly signedOut = computed(() => this.auth.state() === 'anonymous');
 
   /** No error text: if the request fails, the badge is left out. */
-  private readonly walkIns = new Reading(() => this.discover.walkInCount(this.origin.query()), '');
+  private readonly walkIns = new ServerResource(() => this.discover.walkInCount(this.origin.query()), '');
   protected readonly walkInTodayText = computed(() => {
     const today = this.walkIns.value()?.today ?? 0;
     return today > 0 ? translate('{n} oggi', { n: today }) : '';
   });
 
-  protected readonly nearby = new Reading(
+  protected readonly nearby = new ServerResource(
     () => this.directory.nearbyArtists(cityCoords(this.origin.city()) ?? {}),
     msg('Non siamo riusciti a caricare i tatuatori vicini. Controlla la connessione e riprova.'),
   );
   protected readonly cards = computed(() => nearbyCards(this.nearby.value()?.items ?? []));
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.cards);
+    new InPageHistory();
+    restoreScroll(this.cards);
   }
 
   protected goBrief(): void {

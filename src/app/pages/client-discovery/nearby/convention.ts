@@ -2,14 +2,14 @@ import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LineupRowWidget } from '../../../ui/lineup-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Photo } from '../../../ui/photo.ts';
@@ -27,7 +27,7 @@ import { OriginLine } from './origin-line.ts';
     Button,
     Card,
     EmptyState,
-    Failure,
+    ErrorState,
     LineupRowWidget,
     LoadingRow,
     OriginLine,
@@ -45,15 +45,15 @@ export class ConventionPage {
   protected readonly back = inject(BackNavigationService);
   private readonly origin = inject(OriginService);
 
-  protected readonly board = new Reading(
+  protected readonly board = new ServerResource(
     () => this.api.conventions(this.origin.query()),
     msg('Non riesco a caricare le convention. Controlla la connessione e riprova.'),
   );
   protected readonly cards = computed(() => (this.board.value() ?? []).map(conventionCard));
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.cards);
+    new InPageHistory();
+    restoreScroll(this.cards);
     fetchArtistPageAhead();
     void this.origin.locate();
   }

@@ -2,11 +2,11 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
 import { currentStyleSlug } from '../../../domain/catalog/styles.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -14,7 +14,7 @@ import { Card } from '../../../ui/card.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StiliSheet } from '../../../ui/stili-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -39,7 +39,7 @@ import { OriginLine } from './origin-line.ts';
     Chip,
     ChipStrip,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     OriginLine,
     RouterLink,
@@ -65,7 +65,7 @@ export class GuestPage {
   protected readonly stylesOpen = signal(false);
   protected readonly styleSearch = signal('');
 
-  private readonly cities = new Reading(() => this.api.guestSpotCities(), '');
+  private readonly cities = new ServerResource(() => this.api.guestSpotCities(), '');
   /**
    * Empty until the cities are loaded. All chips then appear at once, and the selected one is scrolled into
    * view at its final position.
@@ -74,7 +74,7 @@ export class GuestPage {
     const cities = (this.cities.value() ?? []).map(({ city }) => city);
     return this.cities.state() === 'loading' ? [] : guestCityChips(cities, this.city());
   });
-  protected readonly board = new Reading(
+  protected readonly board = new ServerResource(
     () =>
       this.api.guestSpots({
         ...this.origin.query(),
@@ -93,8 +93,8 @@ export class GuestPage {
   });
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.cards);
+    new InPageHistory();
+    restoreScroll(this.cards);
     fetchArtistPageAhead();
     void this.origin.locate();
   }

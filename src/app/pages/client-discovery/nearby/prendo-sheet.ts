@@ -3,7 +3,7 @@ import type { WalkIn } from '../../../../../contract/discovery.ts';
 import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { StorageService } from '../../../core/device/storage.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Field } from '../../../ui/field.ts';
@@ -82,7 +82,7 @@ export class WalkinPrendoSheet {
 
   protected readonly maxName = MAX_NAME_LENGTH;
   private readonly invalid = signal<readonly ClaimField[]>([]);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly error = computed(() => claimErrorText(this.invalid()) || this.sending.error());
 
   protected isInvalid(field: ClaimField): boolean {
@@ -101,7 +101,7 @@ export class WalkinPrendoSheet {
 
   protected send(): void {
     if (this.sending.busy()) return;
-    this.sending.forgive();
+    this.sending.clearError();
     this.invalid.set(claimInvalidFields(this.draft()));
     if (this.invalid().length) return;
     const row = this.row();

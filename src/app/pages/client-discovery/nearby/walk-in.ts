@@ -4,11 +4,11 @@ import { map } from 'rxjs';
 import type { WalkIn } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { StorageService } from '../../../core/device/storage.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -16,7 +16,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { OriginService } from '../origin.ts';
@@ -38,7 +38,7 @@ const WALKIN_DAYS = 7;
     Callout,
     Card,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     OriginLine,
     RouterLink,
@@ -61,7 +61,7 @@ export class WalkinPage {
   private readonly origin = inject(OriginService);
   private readonly storage = inject(StorageService);
 
-  protected readonly board = new Reading(
+  protected readonly board = new ServerResource(
     () =>
       this.api
         .walkIns({ ...this.origin.query(), days: WALKIN_DAYS, place: this.posto() })
@@ -93,8 +93,8 @@ export class WalkinPage {
   };
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(this.cards);
+    new InPageHistory();
+    restoreScroll(this.cards);
     void this.origin.locate();
   }
 

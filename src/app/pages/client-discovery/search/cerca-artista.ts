@@ -2,7 +2,7 @@ import { Component, DestroyRef, computed, effect, inject, signal, untracked } fr
 import { ActivatedRoute, Router } from '@angular/router';
 import { PublicApi } from '../../../core/api/public-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { citySlug } from '../../../domain/catalog/cities.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
 import { ArtistPersonRow } from '../../../ui/artist-person-row.ts';
@@ -11,12 +11,12 @@ import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { CittaSheet } from '../../../ui/citta-sheet.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StiliSheet } from '../../../ui/stili-sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { ArtistPages } from '../../directory/artist-pages.ts';
+import { PagedArtists } from '../../directory/paged-artists.ts';
 import { AVAILABILITY_OPTIONS } from '../../directory/filters.ts';
 import {
   NO_FILTERS,
@@ -41,7 +41,7 @@ const SEARCH_DEBOUNCE_MS = 250;
     ChipStrip,
     CittaSheet,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     StiliSheet,
     TextInput,
@@ -68,7 +68,7 @@ export class CercaArtistaPage {
   /** The parameters that are already in the URL, serialised. */
   private lastUrlKey = JSON.stringify(searchUrlParams(this.entered));
 
-  protected readonly list = new ArtistPages((page) =>
+  protected readonly list = new PagedArtists((page) =>
     this.api.directory(searchDirectoryQuery(untracked(this.state), page)),
   );
   protected readonly people = computed(() => this.list.rows().map(searchPersonRow));
@@ -81,7 +81,7 @@ export class CercaArtistaPage {
 
   protected readonly sheet = signal<'stili' | 'citta' | null>(null);
   private readonly wantsCities = signal(false);
-  private readonly cityList = new Reading(
+  private readonly cityList = new ServerResource(
     () => (this.wantsCities() ? this.api.cities({ sort: 'count' }) : null),
     '',
   );

@@ -2,16 +2,16 @@ import { Component, computed, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { drawnSoFar } from '../../../core/lists/drawn-so-far.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { wantedBriefParams } from '../../../domain/artists/wanted-cards.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type WantedCard, wantedCard } from './wanted-cards.ts';
@@ -22,7 +22,7 @@ import { type WantedCard, wantedCard } from './wanted-cards.ts';
  */
 @Component({
   selector: 'vl-page-client-wanted',
-  imports: [ArtistLineWidget, Button, Card, EmptyState, Failure, LoadingRow, RouterLink, Tr],
+  imports: [ArtistLineWidget, Button, Card, EmptyState, ErrorState, LoadingRow, RouterLink, Tr],
   template: `
     @switch (posts.state()) {
       @case ('loading') {
@@ -69,9 +69,9 @@ import { type WantedCard, wantedCard } from './wanted-cards.ts';
         }
       }
       @default {
-        <vl-failure [heading]="'I wanted non si sono caricati' | tr" (retry)="posts.load()">
+        <vl-error-state [heading]="'I wanted non si sono caricati' | tr" (retry)="posts.load()">
           {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-failure>
+        </vl-error-state>
       }
     }
   `,
@@ -84,12 +84,12 @@ export class WantedPage {
   private readonly router = inject(Router);
   private readonly tokens = deviceTokens();
 
-  protected readonly posts = new Reading(() => this.api.wanted({ tokens: this.tokens() }), '');
+  protected readonly posts = new ServerResource(() => this.api.wanted({ tokens: this.tokens() }), '');
   protected readonly cards = computed(() => (this.posts.value() ?? []).map(wantedCard));
-  protected readonly drawnCards = drawnSoFar(this.cards);
+  protected readonly drawnCards = renderIncrementally(this.cards);
 
   constructor() {
-    keepListPlace(this.drawnCards);
+    restoreScroll(this.drawnCards);
   }
 
   protected pick({ id, responded, projectToken }: WantedCard): void {

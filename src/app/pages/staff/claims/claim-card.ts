@@ -10,7 +10,7 @@ import {
   output,
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { OutsideLink } from '../../../core/links/outside-link.ts';
+import { ExternalLink } from '../../../core/links/external-link.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -22,7 +22,7 @@ import type { ClaimCard } from './claim-cards.ts';
 /** A claim, which is approved in two taps. */
 @Component({
   selector: 'vl-admin-claim-card',
-  imports: [BadgeLabel, Button, Callout, Card, Chevron, OutsideLink, RouterLink, Tr],
+  imports: [BadgeLabel, Button, Callout, Card, Chevron, ExternalLink, RouterLink, Tr],
   templateUrl: './claim-card.html',
   styleUrls: ['../facts.css', './claim-card.css'],
 })

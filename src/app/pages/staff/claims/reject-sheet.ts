@@ -1,7 +1,7 @@
 import { Component, input, model, output } from '@angular/core';
 import type { ProfileClaim } from '../../../../../contract/admin.ts';
 import { REJECTION_NOTE_MAX } from '../../../../../contract/limits.ts';
-import type { Sending } from '../../../core/server-state/sending.ts';
+import type { Mutation } from '../../../core/server-state/mutation.ts';
 import { CharCounter } from '../../../ui/char-counter.ts';
 import { SendButton } from '../../../ui/send-button.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -50,7 +50,7 @@ import { Tr } from '../../../ui/tr.ts';
 export class AdminRejectSheet {
   readonly claim = input.required<ProfileClaim>();
   readonly reason = model.required<string>();
-  readonly rejecting = input.required<Sending>();
+  readonly rejecting = input.required<Mutation>();
   readonly send = output();
   readonly closed = output();
 

@@ -3,8 +3,8 @@ import { RouterLink } from '@angular/router';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { AdminApi } from '../../../core/api/admin-api.ts';
 import { httpStatus } from '../../../core/http/http.ts';
-import { OutsideLink } from '../../../core/links/outside-link.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ExternalLink } from '../../../core/links/external-link.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
 import { instagramHandle, instagramProfileUrl } from '../../../domain/contacts/contact-links.ts';
 import { parseUrl } from '../../../domain/contacts/web-link.ts';
@@ -13,7 +13,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Removal } from '../../../ui/removal.ts';
+import { DeleteConfirmation } from '../../../ui/delete-confirmation.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { pendingClaimsText } from './unclaimed-rows.ts';
@@ -21,7 +21,7 @@ import { pendingClaimsText } from './unclaimed-rows.ts';
 /** Sheet with the details of an unclaimed page, and a button for taking it down. */
 @Component({
   selector: 'vl-admin-unclaimed-sheet',
-  imports: [BadgeLabel, Button, Callout, OutsideLink, Removal, RouterLink, Sheet, SheetTitle, Tr],
+  imports: [BadgeLabel, Button, Callout, DeleteConfirmation, ExternalLink, RouterLink, Sheet, SheetTitle, Tr],
   templateUrl: './page-sheet.html',
   styleUrl: '../facts.css',
 })
@@ -36,7 +36,7 @@ export class AdminUnclaimedSheet {
   readonly closed = output();
 
   private readonly api = inject(AdminApi);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
 
   protected readonly facts = computed(() => {
     const { where, city, instagram, styles, sourceText, sourceUrl } = this.profile();

@@ -1,7 +1,7 @@
 import { type Signal, computed, inject, signal } from '@angular/core';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { AdminApi } from '../../../core/api/admin-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
   EMPTY_FORM,
@@ -19,7 +19,7 @@ export class UnclaimedDraft {
   /** Existing pages, to prevent duplicates. */
   private readonly known: Signal<readonly UnclaimedProfile[]>;
   private readonly added: (page: UnclaimedProfile) => void;
-  readonly sending: Sending;
+  readonly sending: Mutation;
   private readonly typed = signal(EMPTY_FORM);
   /** Fields that were invalid when the form was last submitted and haven't been edited since. */
   private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);
@@ -39,7 +39,7 @@ export class UnclaimedDraft {
     isOpen: () => boolean,
     added: (page: UnclaimedProfile) => void,
   ) {
-    this.sending = new Sending(isOpen);
+    this.sending = new Mutation(isOpen);
     this.known = known;
     this.added = added;
   }
@@ -55,7 +55,7 @@ export class UnclaimedDraft {
 
   send(): void {
     if (this.sending.busy()) return;
-    this.sending.forgive();
+    this.sending.clearError();
     this.blamed.set(Object.keys(checkUnclaimedForm(this.form(), this.known())) as (keyof UnclaimedForm)[]);
     if (this.blamed().length) return;
     this.sending.send(this.api.upsertUnclaimed(unclaimedBody(this.form())), {

@@ -1,14 +1,14 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import type { Reading } from '../../../core/server-state/reading.ts';
+import type { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chevron } from '../../../ui/chevron.ts';
 import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { TextInput } from '../../../ui/text-input.ts';
@@ -30,7 +30,7 @@ import { PAGES_AT_ONCE, SEARCH_FROM, sortUnclaimed, unclaimedRow, unclaimedView 
     DividedList,
     DividedRow,
     EmptyState,
-    Failure,
+    ErrorState,
     LoadingRow,
     SectionTitle,
     TextInput,
@@ -40,7 +40,7 @@ import { PAGES_AT_ONCE, SEARCH_FROM, sortUnclaimed, unclaimedRow, unclaimedView 
   styleUrl: './unclaimed-pages.css',
 })
 export class UnclaimedPages {
-  readonly list = input.required<Reading<UnclaimedProfile[]>>();
+  readonly list = input.required<ServerResource<UnclaimedProfile[]>>();
 
   protected readonly back = inject(BackNavigationService);
   protected readonly query = signal('');

@@ -11,9 +11,9 @@ import {
 import { type Params, Router } from '@angular/router';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { weekOf } from '../../../domain/dates/calendar-days.ts';
 import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -29,7 +29,7 @@ import { Glyph } from '../../../ui/glyph.ts';
 import { Legend, type LegendItem } from '../../../ui/legend.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
-import { OptionButton, Options } from '../../../ui/option.ts';
+import { OptionButton, Options } from '../../../ui/option-buttons.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { WeekStrip } from '../../../ui/week-strip.ts';
 import { bookedNote } from '../booked-note.ts';
@@ -114,11 +114,11 @@ export class StudioAgendaPage {
   private readonly monday = computed(() => mondayOf(this.day()));
   private readonly week = computed(() => weekOf(this.monday()));
 
-  private readonly agenda = new Reading(
+  private readonly agenda = new ServerResource(
     () => this.api.agenda(this.id(), { view: 'week', from: this.monday(), groupBy: 'station' }),
     msg('Controlla la connessione e riprova.'),
   );
-  private readonly hoursList = new Reading(
+  private readonly hoursList = new ServerResource(
     () => this.api.openingHours(this.id()),
     msg('Controlla la connessione e riprova.'),
   );
@@ -226,8 +226,8 @@ export class StudioAgendaPage {
   protected readonly booked = bookedNote();
 
   constructor() {
-    new UndoHistory();
-    keepFresh(this.refresh);
+    new InPageHistory();
+    pollWhileVisible(this.refresh);
     const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // If the URL names a day, scroll to it once. In the week list it may be far down on a phone.
     const arrival = afterRenderEffect(() => {

@@ -19,19 +19,19 @@ import type { BookingConflict, HoursRule } from '../../../../../contract/shared.
 import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { studioConflictsError } from '../../../core/http/http.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { type CalendarSlot, isPastSlot, slotInstant } from '../../../domain/dates/calendar-slots.ts';
 import { type DateKey, minutesOfDay } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipChoice } from '../../../ui/chip-choice.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { conflictCards, isHardConflict } from './clashes.ts';
 import { isAgendaDay } from './days.ts';
@@ -75,23 +75,23 @@ export class StudioBookingSheet {
   protected readonly longestName = MAX_NAME_LENGTH;
   protected readonly pickerId = uniqueId('bk-picker');
   protected readonly name = signal('');
-  protected readonly memberId = typed(() => {
+  protected readonly memberId = formState(() => {
     const preferred = this.members().find(({ memberId }) => memberId === this.preferMember());
     return (preferred ?? this.members().at(0))?.memberId ?? null;
   });
-  protected readonly stationId = typed(() => {
+  protected readonly stationId = formState(() => {
     const preferred = this.stations().find(({ id }) => id === this.preferStation());
     return (preferred ?? this.stations().at(0))?.id ?? null;
   });
-  protected readonly slot = typed(() => initialSlot(this.day(), this.now(), this.rules()));
+  protected readonly slot = formState(() => initialSlot(this.day(), this.now(), this.rules()));
   /** Text of the date field. `slot` keeps the last valid day. */
-  protected readonly dayText = typed(() => this.slot().day);
+  protected readonly dayText = formState(() => this.slot().day);
   protected readonly pickerOpen = signal(false);
   private readonly conflicts = signal<readonly BookingConflict[]>([]);
   private check?: Subscription;
   /** Whether the conflicts were already scrolled into view. Reset once a check finds none. */
   private hasSeenClash = false;
-  protected readonly saving = new Sending();
+  protected readonly saving = new Mutation();
 
   /** The time at which the sheet was opened. It changes only when a new day begins. */
   private readonly now = computed(() => ({
@@ -212,7 +212,7 @@ export class StudioBookingSheet {
         this.check?.unsubscribe();
         this.hasSeenClash &&= this.isClashing();
         this.conflicts.set(refused.conflicts);
-        this.saving.forgive();
+        this.saving.clearError();
       },
     });
   }

@@ -4,10 +4,10 @@ import { dateKeyLongLabel } from '../../../domain/studios/studio-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { isAgendaDay } from './days.ts';
 
 /** Sheet for going to any day, including past ones. */
@@ -49,7 +49,7 @@ export class AgendaDaySheet {
   readonly pick = output<DateKey>();
   readonly closed = output();
 
-  protected readonly value = typed(() => this.day());
+  protected readonly value = formState(() => this.day());
   protected readonly touched = signal(false);
   protected readonly isDay = computed(() => isAgendaDay(this.value()));
   protected readonly invalid = computed(() => this.touched() && !this.isDay());

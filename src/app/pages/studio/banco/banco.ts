@@ -1,14 +1,14 @@
 import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { DAY_MIN, minutesOfDay, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
@@ -23,7 +23,7 @@ const COUNTER_POLL_MS = 60_000;
 /** Page for the reception. It shows who is free now and for how long, and books walk-in clients. */
 @Component({
   selector: 'vl-page-studio-banco',
-  imports: [Button, Callout, Card, Failure, ListGroup, ListRow, LoadingRow, SectionTitle, Tr, WalkInSheet],
+  imports: [Button, Callout, Card, ErrorState, ListGroup, ListRow, LoadingRow, SectionTitle, Tr, WalkInSheet],
   templateUrl: './banco.html',
   styleUrl: './banco.css',
   host: { class: 'vl-page' },
@@ -35,7 +35,7 @@ export class StudioCounterPage {
   private readonly context = studioPageContext(this.id);
 
   private readonly deviceTime = signal(Date.now());
-  protected readonly counter = new Reading(
+  protected readonly counter = new ServerResource(
     () =>
       this.api.counter(this.id()).pipe(
         tap(() => this.deviceTime.set(Date.now())),
@@ -55,7 +55,7 @@ export class StudioCounterPage {
   protected readonly booked = bookedNote();
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     const clock = setInterval(() => {
       this.deviceTime.set(Date.now());
       if (this.counter.state() !== 'loading') this.counter.refresh();

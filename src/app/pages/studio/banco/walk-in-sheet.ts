@@ -5,8 +5,8 @@ import type { KnownClient } from '../../../../../contract/calendar.ts';
 import type { AgendaEntry, CounterFree } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { studioConflictsError } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import {
   type BookingClash,
   type BusyInterval,
@@ -24,9 +24,9 @@ import { formatMinutes } from '../../../domain/dates/times.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
 const SEARCH_DELAY_MS = 250;
@@ -69,7 +69,7 @@ export class WalkInSheet {
 
   private readonly api = inject(StudiosApi);
 
-  protected readonly draft = typed(() => beginIn(this.taking()));
+  protected readonly draft = formState(() => beginIn(this.taking()));
   protected readonly options = computed(() => {
     const [taking, draft] = [this.taking(), this.draft()];
     return {
@@ -90,7 +90,7 @@ export class WalkInSheet {
    * The person's appointments, to show conflicts while the form is filled in. If they can't be loaded, only the
    * server reports conflicts.
    */
-  private readonly agenda = new Reading(() => {
+  private readonly agenda = new ServerResource(() => {
     const { person, today: from } = this.taking();
     return this.api
       .agenda(this.studioId(), { view: 'day', from, memberId: person.memberId })
@@ -109,7 +109,7 @@ export class WalkInSheet {
     return describeClientMatches(name, this.clients(), this.zone(), clientKey);
   });
 
-  protected readonly saving = new Sending();
+  protected readonly saving = new Mutation();
   protected readonly conflict = signal<BookingClash | null>(null);
 
   constructor() {
@@ -151,7 +151,7 @@ export class WalkInSheet {
         const refusal = studioConflictsError(error);
         if (!refusal?.conflicts.length) return;
         this.conflict.set(studioConflictClash(refusal.conflicts, draft, this.zone()));
-        this.saving.forgive();
+        this.saving.clearError();
       },
     });
   }

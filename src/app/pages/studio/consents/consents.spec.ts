@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { FRESH_MS } from '../../../core/server-state/keep-fresh.ts';
+import { MAX_AGE_MS } from '../../../core/server-state/polling.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
 import { fakePhone } from '../../../core/testing/fake-phone.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
@@ -45,7 +45,7 @@ it('shows forms that were signed by colleagues while the page was open', async (
     { items: [fakeConsent({ state: 'SIGNED' })] },
   );
   const page = await openPage(StudioConsentsPage, server, { inputs });
-  vi.setSystemTime(Date.now() + FRESH_MS);
+  vi.setSystemTime(Date.now() + MAX_AGE_MS);
   document.dispatchEvent(new Event('visibilitychange'));
   vi.useRealTimers();
   await page.settle();

@@ -2,11 +2,11 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { from, map, type Observable } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { NextPiece } from '../../../core/lists/list-pieces.ts';
-import { groupsInReach, RowsInReach } from '../../../core/lists/rows-in-reach.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { LoadMore } from '../../../core/lists/paged-list.ts';
+import { chunkRows, VirtualRows } from '../../../core/lists/virtual-rows.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -40,11 +40,11 @@ const TASKS = {
     ConsentCard,
     EmptyState,
     FirmaSheet,
+    LoadMore,
     LoadingRow,
-    NextPiece,
-    RowsInReach,
     StudioLoadError,
     Tr,
+    VirtualRows,
   ],
   templateUrl: './consents.html',
   host: { class: 'vl-page' },
@@ -70,24 +70,24 @@ export class StudioConsentsPage {
   /** Grouped for virtual scrolling, because the archive of a busy studio has thousands of forms. */
   protected readonly groups = computed(() => {
     const [forms, now, zone] = [this.reading.value(), Date.now(), this.zone()];
-    return forms && groupsInReach(forms.map((form) => ({ form, card: consentRow(form, now, zone) })));
+    return forms && chunkRows(forms.map((form) => ({ form, card: consentRow(form, now, zone) })));
   });
 
   protected readonly openedId = signal<string | null>(null);
   protected readonly opened = computed(() => this.forms.find(this.openedId()));
 
   /** The card action in progress, identified by the id of the form. */
-  protected readonly acting = new Sending<string>();
+  protected readonly acting = new Mutation<string>();
   private readonly acted = signal('');
 
   constructor() {
-    new UndoHistory();
-    keepFresh(() => this.reading.refresh());
+    new InPageHistory();
+    pollWhileVisible(() => this.reading.refresh());
   }
 
   protected pick(tab: ConsentTab): void {
     if (tab === this.tab()) return;
-    this.acting.forgive();
+    this.acting.clearError();
     this.openedId.set(null);
     this.forms.tab.set(tab);
   }
@@ -98,7 +98,7 @@ export class StudioConsentsPage {
 
   protected act(form: Consent, action: ConsentAction): void {
     if (this.acting.busy()) return;
-    this.acting.forgive();
+    this.acting.clearError();
     if (action === 'print' || action === 'view') {
       this.openedId.set(form.id);
       return;

@@ -2,10 +2,10 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import { fromEvent, merge, take, tap } from 'rxjs';
 import type { Consent } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { timeToAskAgain } from '../../../core/server-state/keep-fresh.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
+import { retryBackoff } from '../../../core/server-state/polling.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { CONSENT_QUESTION_KEYS } from '../../../domain/studios/consent-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -49,7 +49,7 @@ export class FirmaSheet {
   private readonly id = computed(() => this.form().id);
   private readonly name = computed(() => formatShortName(this.form().client));
   protected readonly line = computed(() => consentSummaryLine(this.form(), Date.now(), this.zone()));
-  private readonly detail = new Reading<Consent>(() => {
+  private readonly detail = new ServerResource<Consent>(() => {
     const id = this.id();
     const take = ({ canSend, isMinor, state, printedAt }: Consent) =>
       this.forms().patchRow(id, { canSend, isMinor, state, printedAt });
@@ -61,8 +61,8 @@ export class FirmaSheet {
   });
   protected readonly texts = CONSENT_QUESTION_TEXTS;
 
-  protected readonly sending = new Sending<'print' | 'send'>();
-  private readonly minors = new Wishes<boolean>();
+  protected readonly sending = new Mutation<'print' | 'send'>();
+  private readonly minors = new OptimisticUpdates<boolean>();
   private readonly wish = computed(() => this.minors.of(this.id()));
   protected readonly minor = computed(() => this.wish() ?? this.form().isMinor);
   /** True while the setting for minors is being saved. The printed form depends on it. */
@@ -96,7 +96,7 @@ export class FirmaSheet {
         // We can't tell whether the new tab has loaded the form. Reload the list after a while, and when this
         // window gets the focus back.
         else
-          merge(timeToAskAgain(0), fromEvent(window, 'focus').pipe(take(1))).subscribe(() =>
+          merge(retryBackoff(0), fromEvent(window, 'focus').pipe(take(1))).subscribe(() =>
             forms.reading.refresh(),
           );
       },
@@ -132,8 +132,8 @@ export class FirmaSheet {
   }
 
   private try(what: keyof typeof FAILED): void {
-    this.sending.forgive();
-    this.minors.forgive();
+    this.sending.clearError();
+    this.minors.clearError();
     this.tried.set(what);
   }
 }

@@ -2,8 +2,8 @@ import { type Signal, inject, signal } from '@angular/core';
 import { map } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { ListPieces } from '../../../core/lists/list-pieces.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { PagedList } from '../../../core/lists/paged-list.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg } from '../../../domain/translate.ts';
 import { tabAdmitsConsent } from './form-texts.ts';
 
@@ -12,15 +12,15 @@ export class FormList {
   private readonly api = inject(StudiosApi);
   readonly tab;
   readonly reading;
-  readonly pieces: ListPieces<Consent[], Consent>;
+  readonly pieces: PagedList<Consent[], Consent>;
 
   constructor(studioId: Signal<string>) {
     this.tab = signal<ConsentTab>('oggi');
-    this.reading = new Reading<Consent[]>(
+    this.reading = new ServerResource<Consent[]>(
       () => this.pieces.first(),
       msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),
     );
-    this.pieces = new ListPieces({
+    this.pieces = new PagedList({
       // Only the archive keeps growing, so only it is loaded in batches.
       name: () => (this.tab() === 'archivio' ? `${studioId()}/consensi` : null),
       read: (piece) => this.api.consents(studioId(), this.tab(), piece).pipe(map(({ items }) => items)),

@@ -16,10 +16,10 @@ import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { errorCode } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { ROLE_LABELS } from '../../../domain/studios/studio-options.ts';
 import { studioRequestsLine } from '../../../domain/studios/studio-texts.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -94,10 +94,10 @@ export class StudioCreatePage implements OnInit {
   protected readonly address = signal('');
   /** The field that the error is about. */
   protected readonly invalid = signal<'name' | 'address' | null>(null);
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   protected readonly errorTitle = signal('');
 
-  protected readonly team = new Reading<TeamMember[]>(() => {
+  protected readonly team = new ServerResource<TeamMember[]>(() => {
     const id = this.studioId();
     return id && this.step() === 1 ? this.api.team(id) : null;
   }, msg('Controlla la connessione e riprova.'));
@@ -122,7 +122,7 @@ export class StudioCreatePage implements OnInit {
   });
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   ngOnInit(): void {
@@ -192,7 +192,7 @@ export class StudioCreatePage implements OnInit {
 
   private forgive(): void {
     this.invalid.set(null);
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   private create(): void {
@@ -200,7 +200,7 @@ export class StudioCreatePage implements OnInit {
     this.invalid.set(null);
     if (name.length < MIN_NAME_LENGTH) {
       this.errorTitle.set(msg('Manca il nome dello studio'));
-      this.sending.refuse(msg('Scrivilo qui sopra: è quello che leggono i clienti.'));
+      this.sending.setError(msg('Scrivilo qui sopra: è quello che leggono i clienti.'));
       this.blame('name');
       return;
     }
@@ -244,7 +244,7 @@ export class StudioCreatePage implements OnInit {
 
   private enter(step: number): void {
     this.step.set(step);
-    this.sending.forgive();
+    this.sending.clearError();
     // The summary can show the known data while the studio is being refreshed.
     if (step === 3) this.store.refreshQuietly();
     this.scroll.resetScroll();

@@ -2,8 +2,8 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station, StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { formatDateRange } from '../../../domain/dates/date-ranges.ts';
 import type { DateKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -11,15 +11,15 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
+import { DeleteConfirmation } from '../../../ui/delete-confirmation.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
-import { Removal } from '../../../ui/removal.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Stepper } from '../../../ui/stepper.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import {
   type GuestForm,
@@ -43,8 +43,8 @@ type Field = GuestProblem['field'];
     Callout,
     Chip,
     ChipStrip,
+    DeleteConfirmation,
     FieldLabel,
-    Removal,
     SectionTitle,
     Sheet,
     SheetTitle,
@@ -70,12 +70,12 @@ export class AddGuestSheet {
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
-  protected readonly saving = new Sending();
-  protected readonly removing = new Sending();
+  protected readonly saving = new Mutation();
+  protected readonly removing = new Mutation();
 
-  protected readonly form = typed(() => guestForm(this.guest(), this.timezone()));
+  protected readonly form = formState(() => guestForm(this.guest(), this.timezone()));
   /** The fields that have lost the focus. Errors are only shown for these. */
-  private readonly left = typed<readonly Field[]>(() => (this.guest() ? ['name', 'to'] : ['to']));
+  private readonly left = formState<readonly Field[]>(() => (this.guest() ? ['name', 'to'] : ['to']));
   private readonly allProblems = computed(() => guestProblems(this.form(), !!this.guest()));
   protected readonly problems = computed<Partial<Record<Field, string>>>(() =>
     Object.fromEntries(
@@ -127,7 +127,7 @@ export class AddGuestSheet {
     const request = guest
       ? this.api.updateGuest(this.studioId(), guest.id, guestPatch(form, guest, zone))
       : this.api.addGuest(this.studioId(), guestBody(form, zone, null));
-    this.removing.forgive();
+    this.removing.clearError();
     this.saving.send(request, {
       task: msg('salvare il guest {name}'),
       values: { name: form.name.trim() },
@@ -151,8 +151,8 @@ export class AddGuestSheet {
   }
 
   protected remove({ id, name }: StudioGuest): void {
-    this.saving.forgive();
-    this.removing.send(this.api.removeGuest(this.studioId(), id).pipe(goneIsRemoved()), {
+    this.saving.clearError();
+    this.removing.send(this.api.removeGuest(this.studioId(), id).pipe(ignoreNotFound()), {
       task: msg('cancellare il guest {name}'),
       values: { name },
       fallback: msg('Non siamo riusciti a cancellarlo. Controlla la connessione e riprova.'),

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -44,7 +44,7 @@ export class StudioGuestsPage {
   protected readonly tz = this.context.tz;
   protected readonly today = this.context.today;
 
-  protected readonly list = new Reading(
+  protected readonly list = new ServerResource(
     () => this.api.guests(this.id()),
     msg('Non riusciamo a caricare i guest. Controlla la connessione e riprova.'),
   );
@@ -59,7 +59,7 @@ export class StudioGuestsPage {
   private readonly areChairsOff = computed(
     () => this.context.studio()?.preferences.stationsEnabled === false,
   );
-  private readonly stations = new Reading(
+  private readonly stations = new ServerResource(
     () => (this.sheet() && !this.areChairsOff() ? this.api.stations(this.id(), this.today()) : null),
     msg('Controlla la connessione e riprova.'),
   );
@@ -68,7 +68,7 @@ export class StudioGuestsPage {
   protected readonly status = signal('');
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected openSheet(guest: StudioGuest | null): void {

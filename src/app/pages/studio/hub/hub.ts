@@ -3,12 +3,12 @@ import { RouterLink } from '@angular/router';
 import { switchMap } from 'rxjs';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { WEB_ORIGIN } from '../../../core/device/platform.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import {
   consentsSummary,
   guestsSummary,
@@ -51,20 +51,20 @@ export class StudioHubPage {
   protected readonly leaving = signal(false);
 
   protected readonly isLeavingTeam = signal(false);
-  protected readonly removal = new Sending(this.isLeavingTeam);
+  protected readonly removal = new Mutation(this.isLeavingTeam);
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected openLeave(): void {
-    this.removal.forgive();
+    this.removal.clearError();
     this.isLeavingTeam.set(true);
   }
 
   protected leaveTeam({ id, memberId }: Studio): void {
     const { store } = this.context;
-    const left = this.api.removeMember(id, memberId, {}).pipe(goneIsRemoved());
+    const left = this.api.removeMember(id, memberId, {}).pipe(ignoreNotFound());
     this.removal.send(
       left.pipe(
         switchMap(() => Promise.allSettled([store.loadMemberships(true), this.auth.loadStudios(true)])),

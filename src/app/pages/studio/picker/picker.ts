@@ -4,8 +4,8 @@ import { firstValueFrom } from 'rxjs';
 import type { StudioMembership } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { isUnansweredError, wordedFailure } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { isNoResponseError, lazyErrorText } from '../../../core/http/http.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { joinParts, joinWithAnd } from '../../../domain/short-texts.ts';
 import { studioRoleLabel } from '../../../domain/studios/studio-texts.ts';
@@ -46,7 +46,7 @@ export class StudioPickerPage {
   protected readonly inviteError = computed(() => this.refusal()?.() ?? null);
 
   /** Null while redirecting to a studio. */
-  private readonly memberships = new Reading(
+  private readonly memberships = new ServerResource(
     () => this.load(this.invito(), this.scegli()),
     msg('Controlla la connessione e riprova.'),
   );
@@ -88,12 +88,12 @@ export class StudioPickerPage {
       return true;
     } catch (error) {
       // There was no response, so the invitation may have been accepted. Allow another attempt to find out.
-      if (isUnansweredError(error)) {
+      if (isNoResponseError(error)) {
         this.hasTried = false;
         throw error;
       }
       const fallback = msg('Non siamo riusciti ad aprire l’invito. Riprova dal link dell’email.');
-      this.refusal.set(wordedFailure(error, fallback, this.errors));
+      this.refusal.set(lazyErrorText(error, fallback, this.errors));
       return false;
     }
   }

@@ -3,8 +3,8 @@ import { STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { StudioPhoto } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Uploads } from '../../../core/pictures/uploads.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ProfilePicture } from './profile-picture.ts';
 
@@ -19,13 +19,13 @@ interface GalleryOptions {
 export class Gallery {
   private readonly options: GalleryOptions;
   private readonly api = inject(StudiosApi);
-  private readonly removals = new Wishes<true>(() => this.options.open());
+  private readonly removals = new OptimisticUpdates<true>(() => this.options.open());
   /** The number of photos added last, if there was no room for all of the selected ones. */
   private readonly fitting = signal<number | null>(null);
 
   readonly pictures: Readonly<Record<'coverUrl' | 'logoUrl', ProfilePicture>>;
   readonly max = STUDIO_PROFILE_LIMITS.photosMax;
-  readonly photos: Reading<StudioPhoto[]>;
+  readonly photos: ServerResource<StudioPhoto[]>;
   readonly uploads: Uploads<StudioPhoto>;
   /** How many photos can still be added. Failed uploads count too, until they are retried or discarded. */
   readonly room = computed(() =>
@@ -47,7 +47,7 @@ export class Gallery {
       coverUrl: new ProfilePicture({ ...options, field: 'coverUrl' }),
       logoUrl: new ProfilePicture({ ...options, field: 'logoUrl' }),
     };
-    this.photos = new Reading(
+    this.photos = new ServerResource(
       () => (open() ? this.api.photos(studioId()) : null),
       msg('Controlla la connessione e riprova.'),
     );
@@ -85,9 +85,9 @@ export class Gallery {
   }
 
   forgive(): void {
-    this.removals.forgive();
+    this.removals.clearError();
     this.fitting.set(null);
-    for (const { sending } of Object.values(this.pictures)) sending.forgive();
+    for (const { sending } of Object.values(this.pictures)) sending.clearError();
   }
 
   private hang(photo: StudioPhoto): void {

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { catchError, of, switchMap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { leftOutside } from '../../../domain/bookings/left-outside.ts';
 import {
   type HoursDay,
@@ -13,10 +13,10 @@ import {
 } from '../../../domain/dates/week-hours.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
+import { syncedFormState } from '../../../ui/form-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typedForm } from '../../../ui/typed.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { StudioStore } from '../studio-store.ts';
@@ -71,16 +71,16 @@ export class StudioHoursSheet {
   private readonly api = inject(StudiosApi);
   private readonly store = inject(StudioStore);
 
-  protected readonly week = new Reading(
+  protected readonly week = new ServerResource(
     () => this.api.openingHours(this.studioId()),
     msg('Controlla la connessione e riprova.'),
   );
-  private readonly form = typedForm<Record<number, HoursDay>>(() => {
+  private readonly form = syncedFormState<Record<number, HoursDay>>(() => {
     const rules = this.week.value() ?? [];
     return { ...hoursDays(rules, rules.at(0) ?? DEFAULT_OPENING_HOURS) };
   });
   protected readonly days = computed(() => Object.values(this.form()));
-  protected readonly saving = new Sending();
+  protected readonly saving = new Mutation();
   /** Number of appointments outside the hours that were just saved. */
   protected readonly left = signal(0);
   protected readonly leftOutside = leftOutside;
@@ -93,7 +93,7 @@ export class StudioHoursSheet {
 
   protected change(days: readonly HoursDay[]): void {
     this.form.set({ ...days });
-    this.saving.forgive();
+    this.saving.clearError();
   }
 
   protected save(event: Event): void {

@@ -4,7 +4,7 @@ import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { ImagePicker } from '../../../ui/image-picker.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -48,7 +48,7 @@ const PICTURE_TEXTS = {
   imports: [
     Button,
     Callout,
-    Failure,
+    ErrorState,
     FieldLabel,
     ImagePicker,
     LoadingRow,

@@ -1,7 +1,7 @@
 import { type Signal, type WritableSignal, computed, inject } from '@angular/core';
 import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { typedForm } from '../../../ui/typed.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { syncedFormState } from '../../../ui/form-state.ts';
 import { StudioStore } from '../studio-store.ts';
 import type { FieldProblem } from './profile-forms.ts';
 
@@ -21,7 +21,7 @@ export class ProfileDraft<Form extends object> {
   private readonly store = inject(StudioStore);
   private readonly patch: Signal<StudioProfilePatch>;
 
-  readonly sending = new Sending();
+  readonly sending = new Mutation();
   readonly form: WritableSignal<Form>;
   readonly problems: Signal<readonly FieldProblem[]>;
   readonly canSave: Signal<boolean>;
@@ -29,7 +29,7 @@ export class ProfileDraft<Form extends object> {
   constructor(options: DraftOptions<Form>) {
     const { studio, formOf, patchOf, problemsOf } = options;
     this.options = options;
-    this.form = typedForm(() => formOf(studio()));
+    this.form = syncedFormState(() => formOf(studio()));
     this.patch = computed(() => patchOf(this.form(), studio()));
     this.problems = computed(() => problemsOf(this.form(), studio()));
     this.canSave = computed(
@@ -39,7 +39,7 @@ export class ProfileDraft<Form extends object> {
 
   change(change: Partial<Form>): void {
     this.form.update((form) => ({ ...form, ...change }));
-    this.sending.forgive();
+    this.sending.clearError();
   }
 
   save(event: Event): void {

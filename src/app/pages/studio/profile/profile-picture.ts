@@ -3,7 +3,7 @@ import { type Observable, map, of, switchMap } from 'rxjs';
 import type { StudioProfilePatch } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { MediaApi } from '../../../core/pictures/media-api.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { StudioStore } from '../studio-store.ts';
 
@@ -22,7 +22,7 @@ export class ProfilePicture {
   private readonly store = inject(StudioStore);
   private again: () => void = () => undefined;
 
-  readonly sending = new Sending(() => this.options.open());
+  readonly sending = new Mutation(() => this.options.open());
 
   constructor(options: PictureOptions) {
     this.options = options;

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { StudioPhoto } from '../../../../../contract/studios.ts';
-import { MissedFailures } from '../../../core/frame/missed-failures.ts';
+import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { fakeStudio } from '../fake-studio.ts';
@@ -133,7 +133,7 @@ it('continues an upload after its sheet was closed, and reports a failure', asyn
   await page.press('Chiudi');
   refusal.resolve(500);
   await page.settle();
-  const missed = TestBed.inject(MissedFailures).shown()?.text();
+  const missed = TestBed.inject(GlobalErrors).shown()?.text();
   expect(missed).toBe('Non siamo riusciti a caricare la foto.');
   await page.press('Foto');
   await page.press('Riprova: ');

@@ -2,8 +2,8 @@ import { Component, computed, ElementRef, inject, input, signal, viewChild } fro
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { formatWeekdaySet } from '../../../domain/dates/calendar-names.ts';
 import { studioPreviewProfile } from '../../../domain/artists/profile-preview.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -69,7 +69,7 @@ export class StudioProfilePage {
   protected readonly canEdit = computed(() => this.studio()?.permissions.profile === true);
   protected readonly preview = studioPreviewProfile;
   protected readonly rows = profileSectionRows;
-  protected readonly publishing = new Sending();
+  protected readonly publishing = new Mutation();
   private readonly pageLink = viewChild<unknown, ElementRef<HTMLElement>>('pageLink', { read: ElementRef });
 
   protected readonly sheet = signal<StudioProfileSheet | null>(null);
@@ -83,7 +83,7 @@ export class StudioProfilePage {
   private photosChanged = false;
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected origin() {

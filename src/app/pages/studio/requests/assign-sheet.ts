@@ -3,22 +3,22 @@ import { of, switchMap, tap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { errorCode, errorText } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionList } from '../../../ui/option-list.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { typed } from '../../../ui/typed.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { StudioStore } from '../studio-store.ts';
 import {
@@ -37,7 +37,7 @@ import {
     Callout,
     Card,
     EmptyState,
-    Failure,
+    ErrorState,
     FitReasons,
     LoadingRow,
     OptionList,
@@ -60,7 +60,7 @@ export class AssignSheet {
   private readonly store = inject(StudioStore);
   /** Whether to sort the members by fit and preselect the best one. Otherwise they are listed by name. */
   private readonly suggests = computed(() => this.store.preferences()?.autoSuggestArtist !== false);
-  protected readonly detail = new Reading(
+  protected readonly detail = new ServerResource(
     () => this.api.request(this.studioId(), this.request().id),
     msg('Controlla la connessione e riprova.'),
   );
@@ -82,12 +82,12 @@ export class AssignSheet {
   protected readonly chosenName = computed(
     () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,
   );
-  protected readonly sending = new Sending();
+  protected readonly sending = new Mutation();
   /**
    * The request as the user knows it. If a colleague has changed it since, the sheet says so before the user
    * decides.
    */
-  private readonly known = typed<StudioRequest>(() => this.request());
+  private readonly known = formState<StudioRequest>(() => this.request());
   protected readonly news = computed(() => {
     const [known, now] = [this.known(), this.detail.value()];
     if (!now || (now.state === known.state && now.assignee?.id === known.assignee?.id)) return null;

@@ -3,11 +3,11 @@ import { RouterLink } from '@angular/router';
 import { type Observable, catchError, of, switchMap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { briefRows } from '../../../domain/brief/brief-rows.ts';
 import { leftDepositText } from '../../../domain/requests/proposal-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -22,7 +22,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { PhotoGrid } from '../../../ui/photo-grid.ts';
 import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
+import { UndoBarState } from '../../../ui/undo-bar-state.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
@@ -81,7 +81,7 @@ export class StudioRequestPage {
   private readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
 
-  protected readonly request = new Reading(
+  protected readonly request = new ServerResource(
     () => this.api.request(this.id(), this.requestId()),
     msg('Controlla la connessione e riprova.'),
   );
@@ -126,16 +126,16 @@ export class StudioRequestPage {
   protected readonly assigning = signal<StudioRequest | null>(null);
   protected readonly viewer = signal<number | null>(null);
   protected readonly viewed = computed(() => this.shown()?.references[this.viewer() ?? 0]);
-  protected readonly sending = new Sending<'archive' | 'reopen'>();
-  protected readonly undo = new ShortOffer<{ readonly label: string }>();
+  protected readonly sending = new Mutation<'archive' | 'reopen'>();
+  protected readonly undo = new UndoBarState<{ readonly label: string }>();
 
   constructor() {
-    new UndoHistory();
-    keepFresh(() => this.request.refresh());
+    new InPageHistory();
+    pollWhileVisible(() => this.request.refresh());
   }
 
   protected openAssign(): void {
-    this.sending.forgive();
+    this.sending.clearError();
     this.assigning.set(this.detail());
   }
 

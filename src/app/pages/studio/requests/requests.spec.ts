@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
-import { FRESH_MS } from '../../../core/server-state/keep-fresh.ts';
+import { MAX_AGE_MS } from '../../../core/server-state/polling.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { fakeRequest } from './fake-request.ts';
@@ -106,7 +106,7 @@ it('shows that a colleague has closed the request', async () => {
   const server = studio().on('GET /studios/s1/requests/r1', detail, fakeRequest({ state: 'ARCHIVED' }));
   const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
   expect(page.find('Archivia la richiesta')).toBeDefined();
-  vi.setSystemTime(Date.now() + FRESH_MS);
+  vi.setSystemTime(Date.now() + MAX_AGE_MS);
   document.dispatchEvent(new Event('visibilitychange'));
   vi.useRealTimers();
   await page.settle();

@@ -16,13 +16,13 @@ import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { isMissingError } from '../../../core/http/http.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { ListPieces, NextPiece } from '../../../core/lists/list-pieces.ts';
-import { keepListPlace } from '../../../core/lists/list-place.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { groupsInReach, RowsInReach } from '../../../core/lists/rows-in-reach.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { LoadMore, PagedList } from '../../../core/lists/paged-list.ts';
+import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { chunkRows, VirtualRows } from '../../../core/lists/virtual-rows.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -55,13 +55,13 @@ import { studioRequestCard } from './request-texts.ts';
     Chip,
     ChipStrip,
     EmptyState,
+    LoadMore,
     LoadingRow,
-    NextPiece,
-    RowsInReach,
     StickyBar,
     StudioLoadError,
     StudioRequestCardView,
     Tr,
+    VirtualRows,
   ],
   templateUrl: './requests.html',
   host: { class: 'vl-page' },
@@ -85,11 +85,11 @@ export class StudioRequestsPage {
   private readonly isKnown = computed(() => this.permissions() !== null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
-  private readonly list = new Reading(
+  private readonly list = new ServerResource(
     (): Observable<StudioRequest[]> | null => (this.isKnown() ? this.pieces.first() : null),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly pieces = new ListPieces<StudioRequest[], StudioRequest>({
+  protected readonly pieces = new PagedList<StudioRequest[], StudioRequest>({
     // Unassigned requests are loaded in full and not in batches, because the URL may name any of them.
     name: () => (this.tab().state === 'UNASSIGNED' ? null : `${this.id()}/${this.tab().state}`),
     read: (piece) => this.api.requests(this.id(), this.tab().state, piece),
@@ -97,7 +97,7 @@ export class StudioRequestsPage {
     held: this.list.value,
     hold: (requests) => this.list.update(() => requests),
   });
-  private readonly counts = new Reading(
+  private readonly counts = new ServerResource(
     () => (this.isKnown() ? this.api.requestCounts(this.id()) : null),
     msg('Controlla la connessione e riprova.'),
   );
@@ -116,7 +116,7 @@ export class StudioRequestsPage {
       card: studioRequestCard(request, now, zone, this.ownOnly()),
       link: ['/studio', this.id(), 'richieste', request.id],
     }));
-    return cards && groupsInReach(cards);
+    return cards && chunkRows(cards);
   });
   protected readonly emptyText = computed(() => EMPTY_STUDIO_TAB_TEXTS[this.tab().state]);
   /** Query parameters that let a request link back to this page. */
@@ -125,12 +125,12 @@ export class StudioRequestsPage {
   protected readonly assigning = signal<StudioRequest | null>(null);
   protected readonly given = bookedNote(msg('Assegnata a {name}.'));
   /** The reopening in progress, identified by the id of the request. */
-  protected readonly reopening = new Sending<string>();
+  protected readonly reopening = new Mutation<string>();
 
   constructor() {
-    new UndoHistory();
-    keepListPlace(() => this.groups() ?? []);
-    keepFresh(() => {
+    new InPageHistory();
+    restoreScroll(() => this.groups() ?? []);
+    pollWhileVisible(() => {
       this.list.refresh();
       this.counts.refresh();
     });
@@ -161,14 +161,14 @@ export class StudioRequestsPage {
 
   protected pick(tab: StudioRequestTab): void {
     if (tab === this.tab()) return;
-    this.reopening.forgive();
+    this.reopening.clearError();
     const isFirst = tab === visibleStudioTabs(this.ownOnly())[0];
     void this.router.navigate([], { queryParams: isFirst ? {} : { stato: tab.slug }, replaceUrl: true });
   }
 
   protected act(request: StudioRequest): void {
     if (this.reopening.busy()) return;
-    this.reopening.forgive();
+    this.reopening.clearError();
     if (!this.ownOnly()) {
       this.assigning.set(request);
       return;

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import type { StudioNotificationKind } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
 import { changedFields, withMember } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -35,8 +35,8 @@ export class StudioSettingsPage {
   readonly id = input.required<string>();
 
   private readonly api = inject(StudiosApi);
-  protected readonly switchWishes = new Wishes<boolean>();
-  protected readonly notificationWishes = new Wishes<boolean>();
+  protected readonly switchWishes = new OptimisticUpdates<boolean>();
+  protected readonly notificationWishes = new OptimisticUpdates<boolean>();
   protected readonly context = studioPageContext(this.id);
 
   protected readonly switches = computed(() => {
@@ -80,6 +80,6 @@ export class StudioSettingsPage {
 }
 
 /** Optimistic state: switches show their new position before the server has saved it. */
-function wished<T extends ToggleItem>(items: readonly T[], wishes: Wishes<boolean>): T[] {
+function wished<T extends ToggleItem>(items: readonly T[], wishes: OptimisticUpdates<boolean>): T[] {
   return items.map((item) => ({ ...item, on: wishes.of(item.id) ?? item.on }));
 }

@@ -2,17 +2,17 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import { STATION_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { httpStatus } from '../../../core/http/http.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
-import { Removal } from '../../../ui/removal.ts';
+import { DeleteConfirmation } from '../../../ui/delete-confirmation.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
-import { typed } from '../../../ui/typed.ts';
+import { formState } from '../../../ui/form-state.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import {
@@ -27,7 +27,7 @@ import { stationRemovalNote } from './station-texts.ts';
 /** Sheet for renaming or removing a station. */
 @Component({
   selector: 'vl-station-sheet',
-  imports: [Button, Callout, FieldLabel, Removal, Sheet, SheetTitle, TextInput, Tr],
+  imports: [Button, Callout, DeleteConfirmation, FieldLabel, Sheet, SheetTitle, TextInput, Tr],
   templateUrl: './station-sheet.html',
   styles: 'form { margin-top: 18px }',
 })
@@ -41,10 +41,10 @@ export class StationSheet {
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
-  protected readonly saving = new Sending();
-  protected readonly removing = new Sending();
+  protected readonly saving = new Mutation();
+  protected readonly removing = new Mutation();
 
-  protected readonly form = typed(() => stationForm(this.station()));
+  protected readonly form = formState(() => stationForm(this.station()));
   /** A name that the server has refused, because another station has it. */
   private readonly refused = signal<string | null>(null);
   protected readonly problem = computed(
@@ -74,7 +74,7 @@ export class StationSheet {
     event.preventDefault();
     if (!this.canSave()) return;
     const form = this.form();
-    this.removing.forgive();
+    this.removing.clearError();
     this.saving.send(this.api.updateStation(this.studioId(), this.station().id, this.changes()), {
       task: msg('salvare la sedia «{name}»'),
       values: { name: form.name },
@@ -82,7 +82,7 @@ export class StationSheet {
       done: (saved) => this.saved.emit(saved),
       failed: (error) => {
         if (httpStatus(error) !== 409) return;
-        this.saving.forgive();
+        this.saving.clearError();
         this.refused.set(form.name);
       },
     });
@@ -90,8 +90,8 @@ export class StationSheet {
 
   protected remove(): void {
     const { id, name } = this.station();
-    this.saving.forgive();
-    this.removing.send(this.api.removeStation(this.studioId(), id).pipe(goneIsRemoved()), {
+    this.saving.clearError();
+    this.removing.send(this.api.removeStation(this.studioId(), id).pipe(ignoreNotFound()), {
       task: msg('togliere la sedia «{name}»'),
       values: { name },
       fallback: msg('Non siamo riusciti a toglierla. Controlla la connessione e riprova.'),

@@ -12,10 +12,10 @@ import {
 import { catchError, of, switchMap, tap, throwError } from 'rxjs';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { httpStatus, isUnansweredError } from '../../../core/http/http.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { httpStatus, isNoResponseError } from '../../../core/http/http.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -58,7 +58,7 @@ export class StudioStationsPage {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
 
-  protected readonly list = new Reading(
+  protected readonly list = new ServerResource(
     () => this.api.stations(this.id(), this.context.today()),
     msg('Non riusciamo a caricare le postazioni. Controlla la connessione e riprova.'),
   );
@@ -71,8 +71,8 @@ export class StudioStationsPage {
     () => this.context.studio()?.preferences.stationsEnabled === false && !!this.rows()?.length,
   );
   protected readonly maySwitch = computed(() => this.context.studio()?.permissions.settings === true);
-  protected readonly switching = new Sending();
-  protected readonly adding = new Sending();
+  protected readonly switching = new Mutation();
+  protected readonly adding = new Mutation();
   /** Name of a station that may have been added, because its request got no response. */
   private readonly unanswered = signal<string | null>(null);
 
@@ -84,11 +84,11 @@ export class StudioStationsPage {
   protected readonly status = signal('');
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
     effect(() => {
       if (!this.list.value()?.some(({ name }) => name === this.unanswered())) return;
       this.unanswered.set(null);
-      this.adding.forgive();
+      this.adding.clearError();
       this.store.refreshQuietly();
     });
   }
@@ -126,7 +126,7 @@ export class StudioStationsPage {
         if (stations) this.list.set(stations);
         else this.list.load();
       },
-      failed: (error) => this.unanswered.set(isUnansweredError(error) ? name : null),
+      failed: (error) => this.unanswered.set(isNoResponseError(error) ? name : null),
     });
   }
 

@@ -4,13 +4,13 @@ import { from, switchMap } from 'rxjs';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { goneIsRemoved } from '../../../core/server-state/gone-is-removed.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { Sending } from '../../../core/server-state/sending.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { Wishes } from '../../../core/server-state/wishes.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
+import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
 import { ROLE_LABELS } from '../../../domain/studios/studio-options.ts';
 import {
   canEditMember,
@@ -32,7 +32,7 @@ import { Card } from '../../../ui/card.ts';
 import { Chevron } from '../../../ui/chevron.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
-import { Failure } from '../../../ui/failure.ts';
+import { ErrorState } from '../../../ui/error-state.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
@@ -55,7 +55,7 @@ const SPLIT_KINDS = Object.keys(WORK_SPLIT_KINDS) as SplitForm['kind'][];
     Chevron,
     Chip,
     ChipStrip,
-    Failure,
+    ErrorState,
     ListGroup,
     ListRow,
     LoadingRow,
@@ -78,7 +78,7 @@ export class StudioMemberPage {
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
 
-  protected readonly record = new Reading<TeamMemberDetail>(
+  protected readonly record = new ServerResource<TeamMemberDetail>(
     () => this.api.member(this.id(), this.memberId()),
     msg('Non riusciamo a caricare la scheda. Controlla la connessione e riprova.'),
   );
@@ -113,7 +113,7 @@ export class StudioMemberPage {
 
   protected readonly roleLabels = ROLE_LABELS;
   protected readonly roleDescriptions = ROLE_DESCRIPTIONS;
-  protected readonly saving = new Sending<StudioRole>();
+  protected readonly saving = new Mutation<StudioRole>();
   /** Optimistic state: a new role is shown before the server has saved it. */
   protected readonly role = computed(() => {
     const wish = this.saving.what();
@@ -121,7 +121,7 @@ export class StudioMemberPage {
   });
 
   protected readonly splitKinds = SPLIT_KINDS.map((kind) => ({ kind, ...WORK_SPLIT_KINDS[kind] }));
-  protected readonly splits = new Wishes<SplitForm>();
+  protected readonly splits = new OptimisticUpdates<SplitForm>();
   private readonly form = computed<SplitForm>(
     () => this.splits.of(this.memberId()) ?? this.member()?.split ?? { kind: 'PERCENT', value: null },
   );
@@ -136,10 +136,10 @@ export class StudioMemberPage {
   });
 
   protected readonly isRemoving = signal(false);
-  protected readonly removal = new Sending(this.isRemoving);
+  protected readonly removal = new Mutation(this.isRemoving);
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected chooseRole(role: StudioRole): void {
@@ -191,14 +191,14 @@ export class StudioMemberPage {
   }
 
   protected openRemoval(): void {
-    this.removal.forgive();
+    this.removal.clearError();
     this.isRemoving.set(true);
   }
 
   protected remove({ id, name, isSelf, isAlone }: TeamMemberDetail): void {
     const removed = this.api
       .removeMember(this.id(), id, isAlone ? { closes: true } : {})
-      .pipe(goneIsRemoved());
+      .pipe(ignoreNotFound());
     // A user who leaves is redirected to their other studios, so reload those first.
     this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
       task: isSelf ? msg('farti uscire dallo studio') : msg('togliere {name} dal team'),

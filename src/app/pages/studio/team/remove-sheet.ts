@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
-import type { Sending } from '../../../core/server-state/sending.ts';
+import type { Mutation } from '../../../core/server-state/mutation.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -90,7 +90,7 @@ export class MemberRemoveSheet {
   readonly closes = input(false, { transform: booleanAttribute });
   /** Number of the member's upcoming appointments in the studio. */
   readonly appointments = input.required<number>();
-  readonly removal = input.required<Sending>();
+  readonly removal = input.required<Mutation>();
   readonly confirm = output();
   readonly closed = output();
 

@@ -3,8 +3,8 @@ import { RouterLink } from '@angular/router';
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
-import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
+import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -39,7 +39,7 @@ export class StudioTeamPage {
 
   private readonly api = inject(StudiosApi);
   private readonly back = inject(BackNavigationService);
-  protected readonly team = new Reading<TeamMember[]>(
+  protected readonly team = new ServerResource<TeamMember[]>(
     () => this.api.team(this.id()),
     msg('Non riusciamo a caricare il team. Controlla la connessione e riprova.'),
   );
@@ -52,7 +52,7 @@ export class StudioTeamPage {
   protected readonly isInviting = signal(false);
 
   constructor() {
-    new UndoHistory();
+    new InPageHistory();
   }
 
   protected readonly onInvited = (member: TeamMember): void => {

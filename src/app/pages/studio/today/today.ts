@@ -3,8 +3,8 @@ import { Router } from '@angular/router';
 import type { StudioAttentionCard } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { keepFresh } from '../../../core/server-state/keep-fresh.ts';
-import { Reading } from '../../../core/server-state/reading.ts';
+import { pollWhileVisible } from '../../../core/server-state/polling.ts';
+import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { studioAttentionView } from '../../../domain/requests/attention-cards.ts';
 import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -58,7 +58,7 @@ export class StudioTodayPage {
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
 
-  private readonly overview = new Reading(
+  private readonly overview = new ServerResource(
     () => this.api.overview(this.id()),
     msg('Controlla la connessione e riprova.'),
   );
@@ -105,7 +105,7 @@ export class StudioTodayPage {
   );
 
   constructor() {
-    keepFresh(() => this.overview.refresh());
+    pollWhileVisible(() => this.overview.refresh());
   }
 
   protected retry(): void {

@@ -1,0 +1,325 @@
+/** What a studio's desk does with its requests: assigns, closes and reopens them. */
+import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import type { ArchiveBody, AssignBody } from '../../../../contract/studio-requests.ts';
+import { ARCHIVE_REASONS } from '../../../../src/app/domain/studios/studio-options.ts';
+import type { Member } from '../../../auth/access.ts';
+import { isoNow } from '../../../base/clock.ts';
+import { HttpError } from '../../../base/errors.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
+import { studioMembers, studios } from '../../../database/schema/studios.ts';
+import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import { wantsNotice } from '../../../outbox/studio-notices.ts';
+import { readDeposit } from '../../../submissions/deposits.ts';
+import { decline, reopen } from '../../../submissions/lifecycle/declining.ts';
+import { reassign, returnToStudio } from '../../../submissions/lifecycle/reassigning.ts';
+import { declinedByStudios, isAgreedOutside } from '../../../submissions/lifecycle/studio-requests.ts';
+import {
+  asToStranger,
+  clientOf,
+  isStillHere,
+  lockSubmissions,
+  refuseUnread,
+  type LockedSubmission,
+} from '../../../submissions/locked-submission.ts';
+import type { ProjectRow } from '../../../submissions/project-access.ts';
+import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../../submissions/stages.ts';
+import { undoable, type Undoable } from '../../../submissions/undo.ts';
+import { isActiveMember, isOpenStudio, memberName, tattoosHere } from '../../../workplaces/members.ts';
+
+export type StudioRequestRow = typeof studioRequests.$inferSelect;
+
+/** Columns of an unassigned request, which waits at the desk. */
+export const WITH_NOBODY = {
+  state: 'UNASSIGNED',
+  assigneeId: null,
+  assignedAt: null,
+  assignedByName: null,
+  submissionId: null,
+  unassignedSince: sql`now()`,
+  remindedAt: null,
+} as const;
+
+/**
+ * Whether the request has come back to the desk after it was assigned. The former artist's account may no
+ * longer exist.
+ */
+export const IS_BACK = sql<boolean>`${studioRequests.unassignedSince} > ${studioRequests.receivedAt}`;
+
+const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
+
+/** Matches the requests that a member may see: all of the studio's, or only their own. */
+export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
+  const ofStudio = eq(studioRequests.studioId, studioId);
+  return permissions.ownOnly ? and(ofStudio, eq(studioRequests.assigneeId, id)) : ofStudio;
+}
+
+interface Held {
+  readonly row: StudioRequestRow;
+  readonly project: ProjectRow;
+  readonly studioName: string;
+  /** The requests of every artist who has had this project. */
+  readonly requests: readonly LockedSubmission[];
+  /** The request of the artist who has the project now. */
+  readonly current: LockedSubmission | null;
+}
+
+/**
+ * Locks the project, its requests and then the desk's record, in the same order as actions of the client and
+ * the artist do. Locks the studio first, so that nobody leaves or closes it meanwhile.
+ */
+async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
+  const here = and(eq(studios.id, member.studioId), isOpenStudio);
+  const [open] = await tx.select({ id: studios.id }).from(studios).where(here).for('share');
+  if (!open) throw new HttpError('NOT_FOUND');
+  const own = and(eq(studioRequests.id, id), seenBy(member));
+  const [found] = await tx
+    .select({ project: projects, studioName: studios.name })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .innerJoin(studios, eq(studios.id, studioRequests.studioId))
+    .where(own)
+    .for('no key update', { of: projects });
+  if (!found) throw new HttpError('NOT_FOUND');
+  const requests = await lockSubmissions(tx, and(eq(submissions.projectId, found.project.id), isStillHere));
+  const [row] = await tx.select().from(studioRequests).where(own).for('update');
+  if (!row) throw new HttpError('NOT_FOUND');
+  const current = requests.find(({ submission }) => submission.id === row.submissionId) ?? null;
+  return { ...found, row, requests, current };
+}
+
+/**
+ * Assigns the request to a member. If they have an artist page, it appears among their own requests. Notifies
+ * the previous assignee.
+ */
+export function assignRequest(
+  db: Database,
+  member: Member,
+  id: string,
+  { memberId, from }: AssignBody,
+): Promise<void> {
+  return db.transaction(async (tx) => {
+    const held = await lockRequest(tx, member, id);
+    const { row, project, studioName, requests, current } = held;
+    if (row.state === 'ARCHIVED') throw new HttpError('STATE_CHANGED');
+    const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
+    const isTheirs = row.assigneeId === memberId;
+    // If the assignee has an artist page, the request must also be in their own list.
+    const isInHand = current ? !STAGE_VIEWS[current.stage].closed : !assignee?.artistId;
+    if (isTheirs && isInHand) return;
+    refuseOfOthers(row, from);
+    if (!isTheirs && current && hasDate(current.stage)) {
+      throw new HttpError(row.assigneeId ? 'SESSION_LIVE' : 'FORMER_HAS_IT');
+    }
+
+    if (!assignee?.tattoos) throw new HttpError('STATE_CHANGED');
+    const isAnnounced = await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED');
+    const hands = { ...assignee, studioName, isAnnounced };
+    const submissionId = await reassign(tx, project, requests, current, hands);
+    await tx
+      .update(studioRequests)
+      .set({
+        state: 'ASSIGNED',
+        assigneeId: memberId,
+        assignedAt: isoNow(),
+        assignedByName: by?.name,
+        submissionId,
+      })
+      .where(eq(studioRequests.id, id));
+    const { zoneSlugs, styleSlugs, sizeCm } = project;
+    const data = { zoneSlugs, styleSlugs, sizeCm, studioId: member.studioId, studio: studioName };
+    const loser = isTheirs || (current && !isOpenStage(current.stage)) ? null : row.assigneeId;
+    const { userId: loserId } = (loser && loser !== member.id && (await memberAt(tx, member, loser))) || {};
+    if (loserId) {
+      await enqueueMail(tx, {
+        template: 'request-moved',
+        to: { userId: loserId },
+        data: {
+          ...data,
+          colleague: assignee.name,
+          requestId: current?.submission.id ?? null,
+          heldCents: current ? (await readDeposit(tx, current.submission.id)).openCents : 0,
+        },
+      });
+    }
+    if (!isAnnounced || !assignee.userId || memberId === member.id) return;
+    await enqueueMail(tx, {
+      template: 'artist-assigned',
+      to: { userId: assignee.userId },
+      data: { ...data, requestId: submissionId },
+    });
+  });
+}
+
+/** Throws if the request has been reassigned since the caller's page loaded it. */
+function refuseOfOthers({ assigneeId }: StudioRequestRow, from: AssignBody['from']): void {
+  if (from !== undefined && from !== assigneeId) throw new HttpError('STATE_CHANGED');
+}
+
+async function memberAt(tx: Database, { studioId }: Member, id: string) {
+  const [found] = await tx
+    .select({
+      userId: studioMembers.userId,
+      artistId: artists.id,
+      name: memberName,
+      tattoos: sql<boolean>`${tattoosHere}`,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.id, id), eq(studioMembers.studioId, studioId), isActiveMember));
+  return found;
+}
+
+/**
+ * Returns a leaving member's unanswered requests to the desk, and archives closed ones. Requests with a date
+ * stay with the member. The caller must hold the studio's lock.
+ */
+export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
+  const assigned = await tx
+    .select({ id: studioRequests.id, submissionId: studioRequests.submissionId })
+    .from(projects)
+    .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
+    .where(and(eq(studioRequests.assigneeId, memberId), eq(studioRequests.state, 'ASSIGNED')))
+    .orderBy(projects.id)
+    .for('no key update', { of: projects });
+  const held = assigned.flatMap(({ submissionId }) => submissionId ?? []);
+  const requests = await lockSubmissions(tx, inArray(submissions.id, held));
+  for (const locked of requests) {
+    if (isOpenStage(locked.stage)) await returnToStudio(tx, locked, studioName);
+  }
+
+  const stages = new Map(requests.map(({ submission, stage }) => [submission.id, stage]));
+  for (const { id, submissionId } of assigned) {
+    const stage = stages.get(submissionId ?? '');
+    if (stage && hasDate(stage)) continue;
+    await tx
+      .update(studioRequests)
+      .set(stage && STAGE_VIEWS[stage].closed ? { state: 'ARCHIVED', archivedAt: isoNow() } : WITH_NOBODY)
+      .where(eq(studioRequests.id, id));
+  }
+}
+
+/**
+ * Repairs requests that are marked as assigned but have no assignee. They were reopened after their artist
+ * had closed the account.
+ */
+export async function giveOutAgain(db: Database): Promise<void> {
+  const { state, assigneeId, submissionId } = studioRequests;
+  const hasNobody = and(eq(state, 'ASSIGNED'), isNull(assigneeId), isNull(submissionId));
+  await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
+}
+
+/** Closes the request. The client's email is delayed, so that closing can be undone. */
+export function archiveRequest(
+  db: Database,
+  member: Member,
+  id: string,
+  { from }: ArchiveBody = {},
+): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { row, project, studioName, current } = await lockRequest(tx, member, id);
+    if (row.state === 'ARCHIVED') return;
+    refuseOfOthers(row, from);
+    await tx
+      .update(studioRequests)
+      .set({ ...ARCHIVED, archivedAt: isoNow() })
+      .where(eq(studioRequests.id, id));
+    if (current) {
+      if (isOpenStage(current.stage)) {
+        await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false }, studioName);
+      }
+      return;
+    }
+    await tellDeclined(tx, project, studioName, undoable(id));
+  });
+}
+
+/** Closes a studio without members, for good. Former members also keep the requests that they still have. */
+export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
+  const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
+  await tx
+    .update(studios)
+    .set({ ...contacts, closedAt: isoNow(), published: false })
+    .where(eq(studios.id, id));
+  await keepRequests(tx, and(eq(studioRequests.studioId, id), isNull(studioRequests.assigneeId)));
+  await closeDesk(tx, id, name);
+}
+
+/** Detaches requests from the studio. They continue as if the client had sent them to the artist's own page. */
+export async function keepRequests(tx: Database, where: SQL | undefined): Promise<void> {
+  const { projectId, submissionId } = studioRequests;
+  await tx
+    .update(projects)
+    .set({
+      entryMode: 'DIRECT',
+      targetArtistId: sql`${submissions.artistId}`,
+      targetStudioId: null,
+      targetMemberId: null,
+    })
+    .from(studioRequests)
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .where(and(eq(projects.id, projectId), where));
+  await tx.delete(studioRequests).where(and(where, isNotNull(submissionId)));
+}
+
+/** Closes all remaining requests of a studio without members, and notifies clients who are still waiting. */
+async function closeDesk(tx: Database, studioId: string, studioName: string): Promise<void> {
+  const atDesk = and(eq(studioRequests.studioId, studioId), ne(studioRequests.state, 'ARCHIVED'));
+  const waiting = await tx
+    .select({ id: studioRequests.id, project: projects })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .leftJoin(submissions, eq(submissions.id, studioRequests.submissionId))
+    .where(and(atDesk, or(isNull(submissions.id), inArray(submissions.state, OPEN_STATES))));
+  await tx
+    .update(studioRequests)
+    .set({ ...ARCHIVED, archivedAt: isoNow() })
+    .where(atDesk);
+  for (const { id, project } of waiting) {
+    await tx.update(studioRequests).set({ submissionId: null }).where(eq(studioRequests.id, id));
+    await tellDeclined(tx, project, studioName);
+  }
+}
+
+/** Emails the client that the studio has declined, unless they have a date with one of its artists. */
+async function tellDeclined(
+  tx: Database,
+  project: ProjectRow,
+  studioName: string,
+  undo: Partial<Undoable> = {},
+): Promise<void> {
+  const to = clientOf(project);
+  if (!to || !(await declinedByStudios(tx, [project.id])).size) return;
+  const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
+  await enqueueMail(tx, { template: 'declined', to, data: asToStranger(data), ...undo });
+}
+
+/**
+ * Reopens a closed request. It returns to its assignee if they are still in the studio or have a date for it,
+ * or else to the desk. If `current` is null for an artist with a page, they have deleted the request, or
+ * created the page after it was closed.
+ */
+export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { row, project, current } = await lockRequest(tx, member, id);
+    if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
+    refuseUnread(project);
+    await cancelQueued(tx, undoable(id).cause);
+    const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
+    const isHeld = current
+      ? assignee || hasDate(current.stage)
+      : assignee && (!assignee.artistId || (await isAgreedOutside(tx, id)));
+    await tx
+      .update(studioRequests)
+      .set({
+        archivedAt: null,
+        archiveReason: null,
+        ...(isHeld ? { state: 'ASSIGNED' } : WITH_NOBODY),
+      })
+      .where(eq(studioRequests.id, id));
+    // Keep the request declined if the artist had declined it before the desk closed it.
+    const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
+    if (assignee && current && closedAt && closedAt >= row.archivedAt) await reopen(tx, current);
+  });
+}

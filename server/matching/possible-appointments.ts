@@ -1,0 +1,54 @@
+/**
+ * Finds the best place and time for a client's session with an artist. The search results, the artist's page and the
+ * artist's requests all use it, so that they agree.
+ */
+import { readOccasions, type Occasion, type Occasions } from '../artists/next-availability.ts';
+import { neededMinutes } from '../calendar/needed-time.ts';
+import type { Database } from '../database/connect.ts';
+import { kmTo, reachOf, type Reach } from '../submissions/reach.ts';
+import { appointmentPoints, type PossibleAppointment, type Wish } from './score.ts';
+
+interface Pair {
+  readonly project: Wish;
+  readonly artistId: string;
+}
+
+export async function readPossibleAppointments(
+  db: Database,
+  pairs: readonly Pair[],
+): Promise<(pair: Pair) => (Occasion & PossibleAppointment) | undefined> {
+  const projects = new Set(pairs.map(({ project }) => project));
+  // Cache, since an artist's clients come from the same few cities.
+  const reaches = new Map<string, Reach>();
+  const reachFrom = (project: Wish) => {
+    const key = `${project.originCitySlug} ${project.radiusKm}`;
+    const reach = reaches.get(key) ?? reachOf(project);
+    reaches.set(key, reach);
+    return reach;
+  };
+  const choices = new Map([...projects].map((project) => [project, choiceOf(project, reachFrom(project))]));
+  const sessionOf = ({ project, artistId }: Pair) => ({ artistId, minutes: neededMinutes(project) });
+  const occasionsOf = await readOccasions(db, pairs.map(sessionOf), (journey, home) =>
+    [...choices.values()].some(({ isBetter }) => isBetter(journey, home)),
+  );
+  return (pair) => {
+    const occasions = occasionsOf(sessionOf(pair));
+    return occasions && choices.get(pair.project)?.bestOf(occasions);
+  };
+}
+
+/** Compares an artist's openings from the client's point of view. */
+function choiceOf(project: Wish, reach: Reach) {
+  const meetingAt = (occasion: Occasion) => {
+    const isOther = occasion.flashOnly && project.entryMode !== 'FLASH';
+    return { ...occasion, distanceKm: isOther ? undefined : kmTo(reach, occasion.citySlug) };
+  };
+  const points = (occasion: Occasion) => appointmentPoints(project, meetingAt(occasion));
+  const isBetter = (one: Occasion, other: Occasion) => points(one) > points(other);
+  return {
+    isBetter,
+    /** Returns the opening in the artist's home city, unless one on a journey suits the client better. */
+    bestOf: (occasions: Occasions) =>
+      meetingAt(occasions.reduce((best, other) => (isBetter(other, best) ? other : best))),
+  };
+}

@@ -1,0 +1,49 @@
+import { join } from 'node:path';
+import { and, eq, isNull } from 'drizzle-orm';
+import { isoNow, SECOND } from '../base/clock.ts';
+import type { Database } from '../database/connect.ts';
+import { mediaFiles } from '../database/schema/accounts.ts';
+import { lacksBackground } from './convert.ts';
+import { hasImages, storeImage } from './images.ts';
+import { renameImage } from './unused-images.ts';
+
+const BATCH_SIZE = 500;
+/** Maximum duration of a run, because a server that shuts down waits for it. */
+const LONGEST_RUN = 10 * SECOND;
+
+/**
+ * Checks once each image that was stored before transparent drawings got a background, and adds one if
+ * needed. Browsers cache images for a year, so the new image gets another path.
+ */
+export async function addMissingBackgrounds(db: Database, dataDir: string): Promise<void> {
+  const end = Date.now() + LONGEST_RUN;
+  const due = await db.select().from(mediaFiles).where(isNull(mediaFiles.shownAs)).limit(BATCH_SIZE);
+  // Without the media folder every image would fail to read, and be marked as done.
+  if (!due.length || !(await hasImages(db, dataDir))) return;
+  for (const image of due) {
+    if (Date.now() > end) return;
+    await lookAt(db, dataDir, image);
+  }
+}
+
+async function lookAt(
+  db: Database,
+  dataDir: string,
+  { path, kind, userId }: typeof mediaFiles.$inferSelect,
+): Promise<void> {
+  const file = join(dataDir, path);
+  const isUnseen = and(eq(mediaFiles.path, path), isNull(mediaFiles.shownAs));
+  // An unreadable image can't be repaired, so it counts as done.
+  if (!(await lacksBackground(file).catch(() => false))) {
+    await db.update(mediaFiles).set({ shownAs: path }).where(isUnseen);
+    return;
+  }
+  // If no record ends up using the new image, because another server was quicker or this one stops here, it
+  // is deleted as unused.
+  const shownAs = await storeImage(db, dataDir, file, { kind, userId: userId ?? undefined });
+  await db.transaction(async (tx) => {
+    const change = { shownAs, checkedAt: isoNow() };
+    const [changed] = await tx.update(mediaFiles).set(change).where(isUnseen).returning();
+    if (changed) await renameImage(tx, path, shownAs);
+  });
+}

@@ -1,0 +1,839 @@
+import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
+import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
+import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/dates.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
+import { formatMoney } from '../../src/app/domain/money.ts';
+import {
+  awaitedDepositText,
+  cancelledText,
+  depositDueText,
+  depositHowTo,
+  heldDepositLines,
+  keptDepositText,
+  payOnceText,
+  unconfirmedDepositText,
+} from '../../src/app/domain/requests/proposal-texts.ts';
+import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
+import { formatShortName, joinParts, quoted } from '../../src/app/domain/short-texts.ts';
+import { translate } from '../../src/app/domain/translate.ts';
+import { template } from './template.ts';
+
+// Aliases, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data.
+
+/** An email to the client of a project. */
+type ToClient = {
+  readonly token: string;
+  readonly artist: string;
+};
+
+/** An email to the artist about one request. */
+type ToArtist = {
+  readonly id: string;
+  readonly client: ShortClient;
+};
+
+type ClientReply = {
+  readonly client: ShortClient;
+  readonly what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
+  readonly text?: string | null;
+  readonly startsAt?: Instant;
+  /** The deposit that the client has to pay to keep the date. */
+  readonly dueCents?: number;
+};
+
+/** `stranger` means that the recipient never contacted us: the artist has entered the email address. */
+type ToWhomever = { readonly stranger?: boolean };
+
+type AppointmentData = ToWhomever & {
+  readonly id: string;
+  readonly artist: string;
+  readonly startsAt: Instant;
+  readonly endsAt: Instant;
+  /** The date that the client knew before, if it has changed. */
+  readonly startBefore?: Instant;
+  readonly endBefore?: Instant;
+  readonly place: string | null;
+  readonly path: string;
+  /** Whether the email's link leads to a conversation. */
+  readonly hasThread?: boolean;
+  /** Whether replies to the email reach the artist. */
+  readonly byMail?: boolean;
+  /** Whether the artist has confirmed the date. */
+  readonly confirmed: boolean;
+  /** The unpaid deposit that the date depends on. */
+  readonly due?: DueDeposit | null;
+};
+
+/** The event in the client's own calendar. */
+type EventData = Pick<AppointmentData, 'id' | 'artist' | 'startsAt' | 'endsAt' | 'place'>;
+
+type DueDeposit = {
+  readonly amountCents: number;
+  readonly dueAt: Instant | null;
+  /** Whether the date is released if the deposit isn't paid. */
+  readonly released: boolean;
+  /** The client may have paid already, without the artist having confirmed it. */
+  readonly mayBePaid?: boolean;
+};
+
+/** The deposit that an artist holds, or may hold, when a request ends. */
+type WithMoney = {
+  readonly held?: { amountCents: number; isPaid: boolean; artist: string; slug: string };
+};
+
+/** Summary of what a client wants. */
+type Work = {
+  readonly title?: string | null;
+  readonly zoneSlugs: string[];
+  readonly styleSlugs: string[];
+  readonly sizeCm: number | null;
+};
+
+const workLine = ({ title, zoneSlugs, styleSlugs, sizeCm }: Work) =>
+  joinParts(
+    title ?? '',
+    zoneListLabel(zoneSlugs),
+    styleSlugs.map(styleSlugLabel).join(' + '),
+    sizeCm ? formatCm(sizeCm) : '',
+  );
+
+const openProject = ({ token }: { token: string }) => ({
+  label: translate('Apri il progetto'),
+  path: `/app/progetti/${token}`,
+});
+const openConversation = (path: string) => ({ label: translate('Apri la conversazione'), path });
+const openThread = ({ token, slug }: { token: string; slug: string }) =>
+  openConversation(`/app/progetti/${token}/${slug}`);
+/** Links to the conversation with the artist who may hold a deposit, or else to the project. */
+const openMoney = ({ token, held }: { token: string } & WithMoney) =>
+  held ? openThread({ token, slug: held.slug }) : openProject({ token });
+const moneyLines = ({ held }: WithMoney) => (held ? heldDepositLines(held, held.artist, true) : []);
+const settleThere = (amountCents: number) =>
+  translate('Se hai la sua caparra di {amount}, mettetevi d’accordo nella conversazione.', {
+    amount: formatMoney(amountCents),
+  });
+const answerAboutMoney = (amountCents: number) =>
+  translate('Se hai la sua caparra di {amount}, rispondi a questa email: arriva al cliente.', {
+    amount: formatMoney(amountCents),
+  });
+const openRequest = ({ id }: { id: string }) => ({
+  label: translate('Apri la richiesta'),
+  path: `/artista/richieste/${id}`,
+});
+const openDesk = ({ studioId }: { studioId: string }) => ({
+  label: translate('Apri le richieste'),
+  path: `/studio/${studioId}/richieste`,
+});
+/** Links to the day that the email is about and, if given, to the appointment that needs a response. */
+const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
+  label: translate('Apri il calendario'),
+  path: `/artista/calendario?${new URLSearchParams({
+    giorno: toDateKey(DEFAULT_TIME_ZONE, startsAt),
+    ...(appointmentId && { appuntamento: appointmentId }),
+  })}`,
+});
+/** Links to one free place, which the page shows even if it is too far away or too late for its filters. */
+export const openPlace = (id: string) => ({
+  label: translate('Apri i posti liberi'),
+  path: `/app/walk-in?posto=${id}`,
+});
+const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri l’appuntamento'), path });
+
+const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
+const accountClosed = (client: ShortClient) =>
+  translate('{artist} ha chiuso il suo account', { artist: nameOf(client) });
+
+/** Where a link alone lets its reader in. */
+export const dontForward = () => translate('Non inoltrare questa email: chi apre il link entra a nome tuo.');
+
+/** Tells the reader where to respond. Many would reply to the email otherwise. */
+const answerThere = (name: string) =>
+  translate('Per scrivere a {name} usa il link qui sotto: le risposte a questa email non arrivano.', {
+    name,
+  });
+
+/** Tells clients how to cancel. Otherwise they would write to the site's operator. */
+const ifYouCannotCome = ({ artist, hasThread, byMail }: AppointmentData) =>
+  hasThread
+    ? answerThere(artist)
+    : byMail
+      ? translate('Se non puoi venire, rispondi a questa email: arriva a {artist}.', { artist })
+      : translate('Se non puoi venire, scrivi a {artist}: le risposte a questa email non arrivano.', {
+          artist,
+        });
+
+const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
+  id,
+  startsAt,
+  endsAt,
+  place,
+  title: translate('Tatuaggio con {artist}', { artist }),
+});
+
+/** Only for emails whose replies reach the artist. */
+const askForDeposit = (amountCents: number, artist: string) =>
+  translate(
+    'Se hai versato la caparra di {amount} e la vuoi indietro, rispondi a questa email: arriva a {artist}.',
+    { amount: formatMoney(amountCents), artist },
+  );
+
+const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents?: number }) => [
+  `${translate('{artist} ha chiuso il suo account', { artist })}.`,
+  ...(depositCents ? [askForDeposit(depositCents, artist)] : []),
+];
+
+const whenAndWhere = ({
+  startsAt,
+  startBefore = startsAt,
+  place,
+}: {
+  startsAt: Instant;
+  startBefore?: Instant;
+  place?: string | null;
+}) => [
+  translate('Quando: {when}', { when: slotWhenText(startsAt) }),
+  ...(startBefore === startsAt ? [] : [translate('Prima era: {when}', { when: slotWhenText(startBefore) })]),
+  ...(place ? [translate('Dove: {place}', { place })] : []),
+];
+
+/**
+ * An artist without a studio has no address, only a city. Without a conversation the client can't ask for it.
+ */
+const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
+  hasThread && !place?.includes(',')
+    ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
+    : [];
+
+/** An artist who no longer has a studio has no address, only a city. */
+const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
+  isMoved
+    ? place
+      ? translate('Cambia anche il luogo: prima era {place}.', { place })
+      : translate('Cambia anche il luogo.')
+    : place
+      ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place })
+      : translate('Giorno e ora non cambiano.'),
+  translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
+];
+
+const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, artist: string) => [
+  translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
+  ...(mayBePaid ? [payOnceText(artist)] : []),
+  ...(dueAt ? [depositDueText(dueAt)] : []),
+  ...(released ? [translate('Senza caparra la data torna libera.')] : []),
+];
+
+/** What happens to the deposit of a cancelled date. */
+function moneyOfCancelled({
+  artist,
+  reason,
+  isPaid = false,
+  depositCents: amountCents,
+  byMail,
+}: {
+  artist: string;
+  reason?: string;
+  isPaid?: boolean;
+  depositCents?: number;
+  byMail?: boolean;
+}): string[] {
+  if (amountCents && byMail) return [askForDeposit(amountCents, artist)];
+  if (amountCents) return heldDepositLines({ amountCents, isPaid }, artist);
+  // Emails queued by older versions contain no amount.
+  if (isPaid) return [keptDepositText(artist)];
+  return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
+}
+
+/** What the date still depends on. */
+function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
+  if (confirmed) return [];
+  return due
+    ? depositLines(due, artist)
+    : [translate('{name} deve ancora confermare la data.', { name: artist })];
+}
+
+/** Returns the reason in quotation marks: its text speaks in the artist's first person. */
+function declinedFor(reason: DeclineReason | null): string {
+  const words = declineReasonSentence(reason);
+  return words
+    ? translate('Il motivo: {reason}', { reason: quoted(words) })
+    : translate('Ha declinato il progetto.');
+}
+
+/** Who else could come when a date was lost. */
+const whoFits = (count: number) =>
+  count === 1
+    ? translate('Questa data può andar bene per una richiesta aperta: proponila.')
+    : translate('Questa data può andar bene per {n} richieste aperte: proponila.', { n: count });
+
+/**
+ * Emails to strangers have no subject with text that somebody else chose. It follows as the first line
+ * instead.
+ */
+const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Parameters<typeof template<Data>>) =>
+  template((data: Data) => {
+    const content = write(data);
+    if (!data.stranger) return content;
+    const subject = translate('Il tuo appuntamento per un tatuaggio');
+    const source = translate('La tua email ce l’hai data tu o chi ha segnato l’appuntamento.');
+    return {
+      ...content,
+      subject,
+      lines: [content.subject, ...content.lines, source],
+      endLabel: translate('Come trattiamo i tuoi dati'),
+      endPath: '/privacy',
+    };
+  }, offBy);
+
+/** Emails between artist and client, from the project to the appointment. */
+export const REQUEST_TEMPLATES = {
+  'new-request': template(
+    (data: ToArtist & Work) => ({
+      subject: translate('Nuova richiesta: {client}', { client: nameOf(data.client) }),
+      lines: [workLine(data), translate('Puoi rispondere con una proposta, una domanda o un no.')].filter(
+        Boolean,
+      ),
+      isPersonal: true,
+      action: openRequest(data),
+    }),
+    'NEW_REQUEST',
+  ),
+
+  'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
+    subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
+    lines: [workLine(data), translate('Assegnala a chi può seguirla.')].filter(Boolean),
+    isPersonal: true,
+    action: openDesk(data),
+  })),
+
+  'studio-unassigned': template((data: Work & { studioId: string; studio: string; returned?: boolean }) => ({
+    subject: translate('{studio}: una richiesta aspetta da un giorno', { studio: data.studio }),
+    lines: [
+      workLine(data),
+      data.returned
+        ? translate('Ora non è di nessuno: assegnala a chi può seguirla.')
+        : translate('Nessuno l’ha ancora presa: assegnala a chi può seguirla.'),
+    ].filter(Boolean),
+    isPersonal: true,
+    action: openDesk(data),
+  })),
+
+  /** A member without an artist page reads the request at the studio's desk. */
+  'artist-assigned': template(
+    (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
+      subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
+      lines: [workLine(data), translate('Ora tocca a te rispondere al cliente.')].filter(Boolean),
+      isPersonal: true,
+      action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
+    }),
+  ),
+
+  /** Sent to the member who had the request before. */
+  'request-moved': template(
+    (
+      data: Work & {
+        studioId: string;
+        studio: string;
+        colleague: string;
+        requestId: string | null;
+        /** The deposit that the client has paid the recipient, or may have paid. */
+        heldCents?: number;
+      },
+    ) => ({
+      subject: translate('{studio} ha dato una tua richiesta a {colleague}', {
+        studio: data.studio,
+        colleague: data.colleague,
+      }),
+      lines: [
+        workLine(data),
+        translate('Ora al cliente risponde {colleague}.', { colleague: data.colleague }),
+        data.heldCents ? settleThere(data.heldCents) : '',
+      ].filter(Boolean),
+      isPersonal: true,
+      action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
+    }),
+  ),
+
+  question: template(
+    (data: ToClient & { question: string }) => ({
+      subject: translate('{artist} ha una domanda sul tuo progetto', { artist: data.artist }),
+      lines: [askedText(data.question), answerThere(data.artist)],
+      isPersonal: true,
+      action: { ...openProject(data), label: translate('Rispondi alla domanda') },
+    }),
+    'INFO_REQUESTED',
+  ),
+
+  proposal: template(
+    (
+      data: ToClient & {
+        priceCents: number | null;
+        dates: Instant[];
+        /** The city of each date, because artists travel. */
+        cities?: (string | null)[];
+        note: string | null;
+      },
+    ) => ({
+      subject: translate('{artist} ti ha mandato una proposta', { artist: data.artist }),
+      lines: [
+        ...(data.priceCents === null
+          ? []
+          : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
+        [
+          data.dates.length === 1 ? translate('Data proposta') : translate('Date proposte'),
+          ...data.dates.map((date, index) => joinParts(slotWhenText(date), data.cities?.[index])),
+        ].join('\n'),
+        ...(data.note ? [data.note] : []),
+        answerThere(data.artist),
+        // People show prices to others, and the link opens the whole conversation.
+        dontForward(),
+      ],
+      action: { ...openProject(data), label: translate('Scegli una data') },
+    }),
+    'PROPOSAL_RECEIVED',
+  ),
+
+  'proposal-reminder': template(
+    (data: ToClient) => ({
+      subject: translate('La proposta di {artist} ti aspetta', { artist: data.artist }),
+      lines: [translate('Una data proposta non è bloccata: va a chi la sceglie per primo.')],
+      action: { ...openProject(data), label: translate('Scegli una data') },
+    }),
+    'PROPOSAL_RECEIVED',
+  ),
+
+  message: template(
+    (data: ToClient & { slug: string; text: string }) => ({
+      subject: translate('{name} ti ha scritto', { name: data.artist }),
+      lines: [data.text, answerThere(data.artist)],
+      isPersonal: true,
+      action: openThread(data),
+    }),
+    'NEW_MESSAGE',
+  ),
+
+  'client-message': template(
+    (data: ToArtist & { text: string }) => ({
+      subject: translate('{name} ti ha scritto', { name: nameOf(data.client) }),
+      lines: [data.text, answerThere(nameOf(data.client))],
+      isPersonal: true,
+      action: openConversation(`/artista/richieste/${data.id}/conversazione`),
+    }),
+    'CLIENT_REPLY',
+  ),
+
+  declined: template(
+    (data: ToClient & WithMoney & { reason: DeclineReason | null; note: string | null }) => ({
+      subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
+      lines: [
+        data.note ?? declinedFor(data.reason),
+        ...moneyLines(data),
+        translate('Con lo stesso progetto puoi cercare altri artisti.'),
+      ],
+      isPersonal: true,
+      action: openMoney(data),
+    }),
+  ),
+
+  'artist-gone': template((data: ToClient & { depositCents: number }) => ({
+    subject: translate('{artist} non è più su Vellora', { artist: data.artist }),
+    lines: [...accountDeleted(data), translate('Con lo stesso progetto puoi cercare altri artisti.')],
+    action: openProject(data),
+  })),
+
+  passed: template((data: ToClient & WithMoney & { colleague: string }) => ({
+    subject: translate('{artist} ha passato il tuo progetto a {colleague}', {
+      artist: data.artist,
+      colleague: data.colleague,
+    }),
+    lines: [
+      translate('Lavorano nello stesso studio: ora ti risponde {colleague}.', { colleague: data.colleague }),
+      ...moneyLines(data),
+    ],
+    action: openMoney(data),
+  })),
+
+  reassigned: template((data: ToClient & WithMoney & { studio: string; colleague: string }) => ({
+    subject: translate('{studio} ha dato il tuo progetto a {colleague}', {
+      studio: data.studio,
+      colleague: data.colleague,
+    }),
+    lines: [translate('Ora ti risponde {colleague}.', { colleague: data.colleague }), ...moneyLines(data)],
+    action: openMoney(data),
+  })),
+
+  returned: template((data: ToClient & WithMoney & { studio: string }) => ({
+    subject: translate('{studio} cerca un altro artista per il tuo progetto', { studio: data.studio }),
+    lines: [
+      translate('{artist} non può più seguirlo. Ti avvisiamo appena qualcuno risponde.', {
+        artist: data.artist,
+      }),
+      ...moneyLines(data),
+    ],
+    action: openMoney(data),
+  })),
+
+  booked: appointmentTemplate((data: AppointmentData) => ({
+    subject: data.confirmed
+      ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
+      : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
+    lines: [
+      ...whenAndWhere(data),
+      ...isOpenYet(data),
+      translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+      ...askTheWay(data),
+      ifYouCannotCome(data),
+    ],
+    action: openAppointment(data),
+    event: calendarEvent(data),
+  })),
+
+  'deposit-due': appointmentTemplate((data: AppointmentData & DueDeposit & { methods: PaymentMethod[] }) => ({
+    subject: translate('Caparra da versare per l’appuntamento con {artist}', { artist: data.artist }),
+    lines: [
+      ...whenAndWhere(data),
+      ...depositLines(data, data.artist),
+      ...[depositHowTo({ ...data, note: null })].filter(Boolean),
+      translate('Per sapere dove versarla apri il progetto.'),
+      ifYouCannotCome(data),
+    ],
+    action: { label: translate('Apri il progetto'), path: data.path },
+  })),
+
+  /**
+   * Sent when an artist confirms a deposit that the client believes lost. The deposit confirms no
+   * appointment, so no other email would mention it.
+   */
+  'deposit-received': template(
+    (data: ToClient & { amountCents: number; isClosed: boolean; isBooked: boolean; isUsed?: boolean }) => ({
+      subject: joinParts(translate('Caparra ricevuta'), data.artist),
+      lines:
+        data.isBooked || data.isUsed
+          ? [
+              translate('Caparra versata: {amount}', { amount: formatMoney(data.amountCents) }),
+              ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
+            ]
+          : heldDepositLines({ amountCents: data.amountCents, isPaid: true }, data.artist, data.isClosed),
+      action: openProject(data),
+    }),
+  ),
+
+  'deposit-dropped': template(
+    (
+      data: ToClient & {
+        slug: string;
+        amountCents: number;
+        /** The deposit for a date that the client has chosen since. */
+        dueCents?: number;
+        isClosed: boolean;
+        isBooked: boolean;
+      },
+    ) => ({
+      subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
+      lines: [
+        translate(
+          '{artist} ha segnato che la caparra di {amount} non vale più. Per un’altra data può chiederne una nuova.',
+          {
+            artist: data.artist,
+            amount: formatMoney(data.amountCents),
+          },
+        ),
+        ...(data.dueCents ? [awaitedDepositText(data.artist, { amountCents: data.dueCents })] : []),
+        ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
+        data.isClosed
+          ? translate('Se non ti risulta, rispondi a questa email: arriva a {artist}.', {
+              artist: data.artist,
+            })
+          : translate('Se non ti risulta, scrivi a {artist}.', { artist: data.artist }),
+      ],
+      action: data.isClosed ? openProject(data) : openThread(data),
+    }),
+  ),
+
+  moved: appointmentTemplate((data: AppointmentData & { placeBefore?: string | null }) => {
+    const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
+    const isMoved = placeBefore === undefined || startBefore !== startsAt;
+    return {
+      subject: isMoved
+        ? translate('{artist} ha spostato il tuo appuntamento', { artist })
+        : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist }),
+      lines: [
+        ...whenAndWhere(data),
+        ...(placeBefore === undefined ? [] : newPlace(artist, placeBefore, isMoved)),
+        ...isOpenYet(data),
+        translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+        ifYouCannotCome(data),
+      ],
+      action: openAppointment(data),
+      event: calendarEvent(data),
+    };
+  }),
+
+  cancelled: appointmentTemplate(
+    (
+      data: ToWhomever & {
+        artist: string;
+        startsAt: Instant;
+        path: string;
+        reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
+        isPaid?: boolean;
+        /** The deposit that the client has paid, or was to pay. */
+        depositCents?: number;
+        /** The conversation in which to settle the deposit. */
+        threadPath?: string | null;
+        /** Without a conversation: replies to the email reach the artist. */
+        byMail?: boolean;
+        /** Absent in emails queued by older versions. */
+        entry?: Pick<EventData, 'id' | 'endsAt' | 'place'>;
+      },
+    ) => ({
+      subject:
+        data.reason === 'DEPOSIT_EXPIRED'
+          ? translate('Il tuo appuntamento con {artist} è stato annullato', { artist: data.artist })
+          : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
+      lines: [
+        ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),
+        cancelledText(data.startsAt),
+        translate('Se è ancora nel tuo calendario, toglilo.'),
+        ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
+        translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
+      ],
+      action: data.threadPath
+        ? openConversation(data.threadPath)
+        : { label: translate('Apri Vellora'), path: data.path },
+      event: data.entry && { ...calendarEvent({ ...data, ...data.entry }), isCancelled: true },
+    }),
+  ),
+
+  'appointment-reminder': appointmentTemplate(
+    (data: AppointmentData) => ({
+      subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
+      lines: [...whenAndWhere(data), ...isOpenYet(data), ...askTheWay(data), ifYouCannotCome(data)],
+      action: openAppointment(data),
+      event: calendarEvent(data),
+    }),
+    'APPOINTMENT_REMINDER',
+  ),
+
+  consent: appointmentTemplate((data: AppointmentData) => ({
+    subject: translate('Il questionario per il tuo appuntamento con {artist}', { artist: data.artist }),
+    lines: [
+      ...whenAndWhere(data),
+      translate('Leggi e spunta ogni punto prima della seduta: le risposte restano sul tuo telefono.'),
+      translate('In studio firmi il modulo su carta, con un documento.'),
+    ],
+    action: { label: translate('Apri il questionario'), path: data.path },
+  })),
+
+  'client-reply': template(
+    (data: ToArtist & ClientReply) => ({ ...replyContent(data), action: openRequest(data) }),
+    'CLIENT_REPLY',
+  ),
+
+  /**
+   * For an appointment without a conversation. Can't be switched off, because the artist gets no other
+   * message about it.
+   */
+  'move-asked': template((data: ClientReply & { id?: string }) => ({
+    ...replyContent(data),
+    action: openCalendar(data.startsAt, data.id),
+  })),
+
+  withdrawn: template(
+    (data: {
+      client: ShortClient;
+      /**
+       * The deposit that the artist may be holding, and whether to settle it by email or in the conversation.
+       */
+      held?: { amountCents: number; id: string; byMail: boolean };
+    }) => ({
+      subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
+      lines: data.held
+        ? [
+            // The artist may have called off the date herself.
+            data.held.byMail
+              ? `${accountClosed(data.client)}.`
+              : translate('Il cliente ha ritirato la richiesta.'),
+            data.held.byMail ? answerAboutMoney(data.held.amountCents) : settleThere(data.held.amountCents),
+          ]
+        : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
+      action:
+        data.held && !data.held.byMail
+          ? openConversation(`/artista/richieste/${data.held.id}/conversazione`)
+          : { label: translate('Apri le richieste'), path: '/artista/richieste' },
+    }),
+    'CANCELLATION',
+  ),
+
+  /** Replies to this email reach the client. */
+  'client-gone': template((data: ToArtist & { amountCents: number }) => ({
+    subject: accountClosed(data.client),
+    lines: [answerAboutMoney(data.amountCents)],
+    action: openRequest(data),
+  })),
+
+  'deposit-expiring': template(
+    (data: { id?: string; client: string; startsAt: Instant; dueAt: Instant }) => ({
+      subject: translate('Caparra in scadenza: {client}', { client: data.client }),
+      lines: [
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        translate('Da confermare entro: {when}, altrimenti la data torna libera', {
+          when: slotWhenText(data.dueAt),
+        }),
+        translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
+      ],
+      action: openCalendar(data.startsAt, data.id),
+    }),
+    'DEPOSIT_EXPIRING',
+  ),
+
+  'deposit-expired': template(
+    (data: { client: string; startsAt: Instant; count: number }) => ({
+      subject: translate('Data tornata libera: {client}', { client: data.client }),
+      lines: [
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        translate('Nessuno ha confermato la caparra. Se l’hai ricevuta, segna di nuovo l’appuntamento.'),
+        ...(data.count ? [whoFits(data.count)] : []),
+      ],
+      action: openCalendar(data.startsAt),
+    }),
+    'CANCELLATION',
+  ),
+
+  'walk-in-claim': template(
+    (data: { name: string; email: string; startsAt: Instant; note: string | null }) => ({
+      subject: translate('{name} vuole passare al tuo walk-in', { name: data.name }),
+      lines: [
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        ...(data.note ? [data.note] : []),
+        translate('Rispondi a questa email per dire se va bene: arriva a {email}.', { email: data.email }),
+      ],
+      action: openCalendar(data.startsAt),
+    }),
+  ),
+
+  'slot-claim': template(
+    (data: { slotId: string; name: string; startsAt: Instant; note: string | null }) => ({
+      subject: translate('{name} ha chiesto il tuo posto libero', { name: data.name }),
+      lines: [
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        ...(data.note ? [data.note] : []),
+        translate('Nel calendario vedi chi lo vuole, con i contatti, e scegli a chi darlo.'),
+      ],
+      action: { label: translate('Apri il calendario'), path: `/artista/calendario?slot=${data.slotId}` },
+    }),
+    'NEW_REQUEST',
+  ),
+
+  'slot-offer': template(
+    (data: {
+      id: string;
+      artist: string;
+      startsAt: Instant;
+      durationMin: number;
+      city?: string | null;
+      note: string | null;
+      /** The recipient's entry on the artist's waiting list, which they may have forgotten. */
+      waiting?: { id: string; since: Instant };
+    }) => ({
+      subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
+      lines: [
+        ...whenAndWhere({ startsAt: data.startsAt, place: data.city }),
+        translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
+        ...(data.note ? [data.note] : []),
+        translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
+          artist: data.artist,
+        }),
+        ...(data.waiting
+          ? [
+              translate('Ti scriviamo perché {date} hai chiesto un posto nella lista d’attesa di {artist}.', {
+                date: formatPrepositionDate('il', data.waiting.since, undefined, true),
+                artist: data.artist,
+              }),
+            ]
+          : []),
+      ],
+      action: openPlace(data.id),
+      ...(data.waiting && {
+        endLabel: translate('Togliti dalla lista d’attesa'),
+        targets: [data.waiting.id],
+      }),
+    }),
+  ),
+
+  /**
+   * For people who asked for the place. The email address may be a stranger's, so the subject has no text
+   * that others chose.
+   */
+  'slot-gone': template((data: { id: string; artist: string; startsAt: Instant }) => ({
+    subject: translate('Il posto che volevi non è più libero'),
+    lines: [joinParts(data.artist, slotWhenText(data.startsAt))],
+    action: openPlace(data.id),
+  })),
+
+  'slot-match': template(
+    (data: { startsAt: Instant; count: number }) => ({
+      subject: translate('Si è liberato del tempo: {when}', { when: slotWhenText(data.startsAt) }),
+      lines: [whoFits(data.count)],
+      action: openCalendar(data.startsAt),
+    }),
+    'SLOT_MATCH',
+  ),
+
+  'books-limit': template(
+    ({ limit }: { limit: number }) => ({
+      subject: translate('Hai {n} richieste aperte', { n: limit }),
+      lines: [
+        translate('Hai raggiunto il limite di richieste che avevi scelto.'),
+        translate('I books restano aperti: se non vuoi altre richieste, chiudili.'),
+      ],
+      action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni' },
+    }),
+    'BOOKS_LIMIT',
+  ),
+
+  'books-closed': template(
+    (data: { reason: 'LIMIT' | 'FULL' }) => ({
+      subject: translate('I tuoi books si sono chiusi'),
+      lines: [
+        data.reason === 'LIMIT'
+          ? translate('Hai raggiunto il limite di richieste che avevi scelto.')
+          : translate('Nel periodo che avevi scelto non hai più ore libere.'),
+      ],
+      action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni' },
+    }),
+    'BOOKS_LIMIT',
+  ),
+};
+
+function replyContent({ what, client, startsAt, text, dueCents }: ClientReply) {
+  return {
+    subject: replySubject(what, nameOf(client)),
+    lines: [
+      ...(startsAt ? [translate('Quando: {when}', { when: slotWhenText(startsAt) })] : []),
+      ...(dueCents
+        ? [
+            translate('Conferma l’appuntamento quando ricevi la caparra: {amount}.', {
+              amount: formatMoney(dueCents),
+            }),
+          ]
+        : []),
+      ...(text ? [text] : []),
+    ],
+    isPersonal: !startsAt && !dueCents,
+  };
+}
+
+function replySubject(what: ClientReply['what'], client: string): string {
+  switch (what) {
+    case 'ANSWER':
+      return translate('{client} ha risposto alla tua domanda', { client });
+    case 'DATE':
+      return translate('{client} ha scelto una data', { client });
+    case 'CHANGE':
+      return translate('{client} chiede di cambiare la proposta', { client });
+    case 'MOVE':
+      return translate('{client} chiede di spostare l’appuntamento', { client });
+  }
+}

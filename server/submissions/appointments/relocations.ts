@@ -1,0 +1,217 @@
+/**
+ * Updates the places of appointments when they are moved, when their artist leaves a studio, or when a place is
+ * corrected.
+ */
+import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
+import type { Place } from '../../../contract/projects.ts';
+import { isPast } from '../../base/clock.ts';
+import { lockCalendar, lockPerson } from '../../calendar/calendar-writes.ts';
+import { isLive, isUpcoming, type EntryRow } from '../../calendar/entries.ts';
+import { findChair, seatWaiting } from '../../calendar/seating.ts';
+import { spanOf } from '../../calendar/spans.ts';
+import type { Database } from '../../database/connect.ts';
+import { calendarEntries, consents } from '../../database/schema/calendar.ts';
+import { studioRequests } from '../../database/schema/projects.ts';
+import { studioMembers, studios } from '../../database/schema/studios.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
+import { belongsTo } from '../../workplaces/members.ts';
+import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../../workplaces/workplace.ts';
+import { takeUpAgain } from '../lifecycle/studio-requests.ts';
+import { announceMoves, consentCause } from './appointment-mails.ts';
+
+const { id, personId, studioId, startsAt } = calendarEntries;
+
+/**
+ * The fields of an appointment at a new place, including a free chair. Its consent form stays with the old studio, as
+ * the appointment may return.
+ */
+export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
+  if (place.studioId !== entry.studioId) await keepUnsentForm(tx, entry);
+  const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
+  const { journeyId, venue, city } = place;
+  return { studioId: place.studioId, stationId, journeyId, venue, city };
+}
+
+/** Drops the unsent mail with the consent form, so that the form can be sent later. */
+async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise<void> {
+  const unsent = await cancelQueued(tx, consentCause(id));
+  if (!unsent.length || !studioId) return;
+  const form = and(eq(consents.entryId, id), eq(consents.studioId, studioId), eq(consents.state, 'SENT'));
+  await tx.update(consents).set({ state: 'TO_SEND', sentAt: null }).where(form);
+}
+
+/** Runs `change`, then emails every client whose appointment now takes place elsewhere. */
+export async function announceRelocations(
+  tx: Database,
+  where: SQL | undefined,
+  change: (coming: readonly EntryRow[]) => Promise<unknown>,
+): Promise<void> {
+  const readComing = (some: SQL | undefined) =>
+    tx.select().from(calendarEntries).where(and(some, isUpcoming)).orderBy(startsAt);
+  const coming = await readComing(where);
+  const places = await workplacesOf(tx, coming);
+  const before = new Map(coming.map((entry, index) => [entry.id, places[index]]));
+  await change(coming);
+  if (!coming.length) return;
+  const changed = await readComing(inArray(id, [...before.keys()]));
+  const moves = (await workplacesOf(tx, changed)).flatMap((place, index) => {
+    const entry = changed[index];
+    const former = before.get(entry.id);
+    const isElsewhere = former && wayTo(former) !== wayTo(place);
+    return isElsewhere ? { entry, placeBefore: placeLine(former), place: placeLine(place) } : [];
+  });
+  await announceMoves(tx, moves);
+}
+
+/** Returns the appointment's previous place, or undefined if it hasn't changed. */
+export async function formerPlace(
+  tx: Database,
+  before: EntryRow,
+  after: EntryRow,
+): Promise<string | null | undefined> {
+  const [former, current] = await workplacesOf(tx, [before, after]);
+  return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
+}
+
+/** Where the client expects the appointment, if the artist now works elsewhere on that day. */
+export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
+  if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
+  return (await placesElsewhere(db, [entry])).get(entry.id);
+}
+
+/** Like `placeElsewhere` for several upcoming appointments, keyed by id. */
+export async function placesElsewhere(
+  db: Database,
+  coming: readonly EntryRow[],
+): Promise<Map<string, string>> {
+  const anew = coming.map(({ personId, startsAt, submissionId, studioId: movedFrom, journeyId }) => {
+    return { personId, startsAt, submissionId, movedFrom, journeyId };
+  });
+  const places = await workplacesOf(db, [...coming, ...anew]);
+  const elsewhere = coming.flatMap(({ id }, index): [string, string][] => {
+    const [agreed, current] = [places[index], places[coming.length + index]];
+    const isThere =
+      wayTo(agreed) === wayTo(current) || saysLess(current, agreed) || saysLess(agreed, current);
+    const line = placeLine(agreed);
+    return isThere || !line ? [] : [[id, line]];
+  });
+  return new Map(elsewhere);
+}
+
+/** What a client needs to find the place. A new name at the same address doesn't count as a change. */
+const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
+
+/** Whether this may be the same place as `other`, described in less detail. */
+const saysLess = ({ venue, address, city }: Place, other: Place) =>
+  !address && (!venue || venue === other.venue) && city === other.city;
+
+/** Recalculates where an artist's appointments take place, and moves those whose new place passes `willDo`. */
+async function placeAnew(
+  tx: Database,
+  where: SQL | undefined,
+  willDo: (place: AgreedPlace) => boolean = () => true,
+): Promise<void> {
+  await announceRelocations(tx, where, async (coming) => {
+    const places = await agreeOnPlaces(tx, coming);
+    for (const [index, entry] of coming.entries()) {
+      if (!willDo(places[index])) continue;
+      const seat = await seatAt(tx, entry, places[index]);
+      await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
+      if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+    }
+  });
+}
+
+/**
+ * Moves the appointments of an artist who has left a studio to their next workplace. Returns the ids of the upcoming
+ * ones.
+ */
+export async function relocateAfterLeaving(
+  tx: Database,
+  userId: string,
+  formerStudioId: string,
+): Promise<string[]> {
+  await lockCalendar(tx, userId);
+  const isThere = and(eq(personId, userId), eq(studioId, formerStudioId));
+  const coming = await tx
+    .update(calendarEntries)
+    .set({ leftStudioId: formerStudioId })
+    .where(and(isThere, isUpcoming))
+    .returning({ id });
+  await placeAnew(tx, isThere);
+  return coming.map((entry) => entry.id);
+}
+
+/** Returns the places of these appointments, without duplicates. */
+export async function placesOf(tx: Database, ids: string[]): Promise<string[]> {
+  const entries = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
+  return [...new Set((await workplacesOf(tx, entries)).flatMap((place) => placeLine(place) ?? []))];
+}
+
+/**
+ * Gives returning members their former work in the studio: requests assigned by the desk, and appointments that they
+ * had there when they left. Their role and guest stays must allow it.
+ */
+export async function relocateAfterReturning(tx: Database, userId: string, studio: string): Promise<void> {
+  await takeUpAgain(tx, userId, studio);
+  await lockCalendar(tx, userId);
+  const given = tx
+    .select({ id: studioRequests.submissionId })
+    .from(studioRequests)
+    .where(eq(studioRequests.studioId, studio));
+  const isElsewhere = sql`${studioId} IS DISTINCT FROM ${studio}`;
+  const wasThere = or(inArray(calendarEntries.submissionId, given), eq(calendarEntries.leftStudioId, studio));
+  const isTheirs = and(eq(personId, userId), isElsewhere, wasThere);
+  await placeAnew(tx, isTheirs, (place) => place.studioId === studio);
+}
+
+/** Runs `relocateAfterLeaving` for artists who left a studio without it, for example under an older version. */
+export async function relocateStranded(db: Database): Promise<void> {
+  const stillThere = db
+    .select()
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(eq(studios.id, studioId), belongsTo(personId)));
+  const stranded = await db
+    .selectDistinct({ userId: personId, studio: studioId })
+    .from(calendarEntries)
+    .where(and(isUpcoming, isNotNull(studioId), notExists(stillThere)));
+  for (const { userId, studio } of stranded) {
+    if (!studio) continue;
+    await db.transaction(async (tx) => {
+      if (await lockPerson(tx, userId)) await relocateAfterLeaving(tx, userId, studio);
+    });
+  }
+}
+
+/**
+ * Moves appointments when their guest spot or convention gets another city or venue. Those on days that no longer
+ * belong to it keep their place, as they do when it is deleted.
+ */
+export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
+  await lockCalendar(tx, userId);
+  const isForIt = and(eq(personId, userId), eq(calendarEntries.journeyId, journey));
+  await placeAnew(tx, isForIt, (place) => place.journeyId === journey);
+}
+
+/**
+ * Updates appointments at the artist's own workplace when its name or city changes. If the name is only removed,
+ * clients keep the one they know. With `from`, only the workplace of that name is affected.
+ */
+export async function relocateHome(
+  tx: Database,
+  userId: string,
+  { studioName: venue, city, from }: { studioName: string | null; city: string | null; from?: string | null },
+): Promise<void> {
+  const isAtHome = and(
+    eq(personId, userId),
+    isNull(studioId),
+    isNull(calendarEntries.journeyId),
+    from ? eq(calendarEntries.venue, from) : undefined,
+    from || venue ? undefined : sql`${calendarEntries.city} IS DISTINCT FROM ${city}`,
+  );
+  await announceRelocations(tx, isAtHome, async (coming) => {
+    const ids = coming.map((entry) => entry.id);
+    if (ids.length) await tx.update(calendarEntries).set({ venue, city }).where(inArray(id, ids));
+  });
+}

@@ -1,0 +1,204 @@
+import { and, eq, gt, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
+import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
+import { isoNow } from '../../base/clock.ts';
+import { HttpError } from '../../base/errors.ts';
+import { isNotCancelled } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
+import { studioMembers } from '../../database/schema/studios.ts';
+import { tattoosHere } from '../../workplaces/members.ts';
+import type { LockedSubmission } from '../locked-submission.ts';
+import { openSubmission } from './open.ts';
+
+/** Archives the desk's record of a request, if a studio has one. */
+export async function archiveStudioRequest(
+  tx: Database,
+  submissionId: string,
+  reason: string,
+): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: isoNow(), archiveReason: reason })
+    .where(and(eq(studioRequests.submissionId, submissionId), ne(studioRequests.state, 'ARCHIVED')));
+}
+
+/**
+ * SQL condition: the assignee has no appointment with this client. Artists without a page book outside the request,
+ * so this matches by account, email address or name. For queries that join `projects`.
+ */
+function hasNoDate(db: Database) {
+  const { personId, kind, startsAt, clientUserId, clientEmail, clientName } = calendarEntries;
+  // Appointments entered in the studio's agenda may only have the client's name.
+  const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;
+  const isWithClient = or(
+    eq(clientUserId, projects.ownerId),
+    eq(clientEmail, projects.contactEmail),
+    hasTheirName,
+  );
+  const agreed = db
+    .select({ id: calendarEntries.id })
+    .from(calendarEntries)
+    .innerJoin(studioMembers, eq(studioMembers.userId, personId))
+    .where(
+      and(
+        eq(studioMembers.id, studioRequests.assigneeId),
+        eq(kind, 'BOOKING'),
+        isNotCancelled,
+        gt(startsAt, studioRequests.assignedAt),
+        isWithClient,
+      ),
+    );
+  return notExists(agreed);
+}
+
+/** Whether the assignee has booked the client outside the request. */
+export async function isAgreedOutside(db: Database, requestId: string): Promise<boolean> {
+  const agreed = await db
+    .select({ id: studioRequests.id })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .where(and(eq(studioRequests.id, requestId), not(hasNoDate(db))));
+  return agreed.length > 0;
+}
+
+/** The projects for which a studio's desk is still looking for an artist. */
+export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
+  const { projectId, state, submissionId } = studioRequests;
+  const rows = await db
+    .select({ projectId })
+    .from(studioRequests)
+    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+  return new Set(rows.map(({ projectId }) => projectId));
+}
+
+/**
+ * The projects that a studio's desk has declined itself, so that no artist's reply tells the client. Those closed
+ * after a booking don't count.
+ */
+export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
+  const { projectId, state, archiveReason, submissionId } = studioRequests;
+  const rows = await db
+    .select({ projectId })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, projectId))
+    .where(
+      and(
+        inArray(projectId, projectIds),
+        eq(state, 'ARCHIVED'),
+        eq(archiveReason, ARCHIVE_REASONS.byStudio),
+        isNull(submissionId),
+        hasNoDate(db),
+      ),
+    );
+  return new Set(rows.map(({ projectId }) => projectId));
+}
+
+/** Archives the desk's records of projects for which it is still looking for an artist. */
+export async function endSearches(tx: Database, projectIds: string[]): Promise<void> {
+  const { projectId, state, submissionId } = studioRequests;
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: isoNow() })
+    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+}
+
+/** Sends a new artist the requests that a desk had assigned to them before they had an artist page. */
+export async function openAssigned(tx: Database, userId: string, artistId: string): Promise<void> {
+  const { id, state, submissionId, assigneeId } = studioRequests;
+  const ofTheirs = tx
+    .select({ id: studioMembers.id })
+    .from(studioMembers)
+    .where(eq(studioMembers.userId, userId));
+  const waiting = await tx
+    .select({ id, project: projects })
+    .from(projects)
+    .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
+    .where(and(eq(state, 'ASSIGNED'), isNull(submissionId), inArray(assigneeId, ofTheirs), hasNoDate(tx)))
+    .orderBy(projects.id)
+    .for('no key update', { of: projects });
+  for (const { id: requestId, project } of waiting) {
+    const opened = await openSubmission(tx, project, artistId);
+    await tx.update(studioRequests).set({ submissionId: opened }).where(eq(id, requestId));
+  }
+}
+
+/** Archives the desk's record of a request that ended after its artist had left the studio. */
+export async function closeOfFormer(tx: Database, submissionId: string): Promise<void> {
+  const { state, assigneeId } = studioRequests;
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: isoNow() })
+    .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
+}
+
+/** Reassigns to a returning member the desk requests that they kept when they left the studio. */
+export async function takeUpAgain(tx: Database, userId: string, studioId: string): Promise<void> {
+  const own = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(eq(artists.userId, userId));
+  await tx
+    .update(studioRequests)
+    .set({ assigneeId: sql`${studioMembers.id}` })
+    .from(studioMembers)
+    .where(
+      and(
+        eq(studioRequests.studioId, studioId),
+        eq(studioRequests.state, 'ASSIGNED'),
+        isNull(studioRequests.assigneeId),
+        inArray(studioRequests.submissionId, own),
+        eq(studioMembers.studioId, studioId),
+        eq(studioMembers.userId, userId),
+        tattoosHere,
+      ),
+    );
+}
+
+/** Reopens the desk's record of a request that its artist is working on again. */
+export async function reopenStudioRequest(tx: Database, submissionId: string): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ASSIGNED', archivedAt: null, archiveReason: null })
+    .where(and(eq(studioRequests.submissionId, submissionId), eq(studioRequests.state, 'ARCHIVED')));
+}
+
+/** Updates the desk's record when a colleague takes over the request, so that it stays on the desk's list. */
+export async function moveStudioRequest(
+  tx: Database,
+  fromSubmissionId: string,
+  { submissionId, userId, by }: { submissionId: string; userId: string; by: string },
+): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ submissionId, assigneeId: sql`${studioMembers.id}`, assignedByName: by, assignedAt: isoNow() })
+    .from(studioMembers)
+    .where(
+      and(
+        eq(studioRequests.submissionId, fromSubmissionId),
+        eq(studioMembers.studioId, studioRequests.studioId),
+        eq(studioMembers.userId, userId),
+      ),
+    );
+}
+
+/**
+ * Throws if the desk has given the project to another artist since. Only one at a time has a project that came
+ * through a studio.
+ */
+export async function refuseOfColleague(tx: Database, { submission }: LockedSubmission): Promise<void> {
+  const elsewhere = and(
+    eq(studioRequests.projectId, submission.projectId),
+    sql`${studioRequests.submissionId} IS DISTINCT FROM ${submission.id}`,
+  );
+  const [request] = await tx
+    .select({ state: studioRequests.state, answer: submissions.state })
+    .from(studioRequests)
+    .leftJoin(submissions, eq(submissions.id, studioRequests.submissionId))
+    .where(elsewhere);
+  if (!request) return;
+  if (request.state !== 'ASSIGNED') throw new HttpError('STATE_CHANGED');
+  throw new HttpError(request.answer === 'DECLINED' ? 'COLLEAGUE_DECLINED' : 'COLLEAGUE_HAS_IT');
+}

@@ -1,0 +1,182 @@
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
+import type { Contact } from '../../contract/projects.ts';
+import { isOpenAccount } from '../auth/person.ts';
+import { HttpError } from '../base/errors.ts';
+import { currentRequest } from '../base/rate-limits.ts';
+import { shortClient } from '../calendar/client-name.ts';
+import { isNotCancelled, STATUS_NOW } from '../calendar/entries.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
+import type { TemplateName } from '../outbox/templates.ts';
+import type { ProjectRow } from './project-access.ts';
+import { stageOf, type Stage } from './stages.ts';
+
+export type SubmissionRow = typeof submissions.$inferSelect;
+
+/** The artist to whom a request belongs. */
+export interface Owner {
+  readonly id: string;
+  readonly userId: string;
+}
+
+/** A project at one artist, locked by the current transaction. */
+export interface LockedSubmission {
+  readonly submission: SubmissionRow;
+  readonly stage: Stage;
+  readonly project: ProjectRow;
+  readonly contact: Contact;
+  readonly artist: Owner & { slug: string; displayName: string };
+}
+
+export const ARTIST = {
+  id: artists.id,
+  userId: artists.userId,
+  slug: artists.slug,
+  displayName: artists.displayName,
+};
+
+/**
+ * Locks the matching requests. To avoid deadlocks, always lock requests before the artist's calendar
+ * (`lockCalendar`).
+ */
+export async function lockSubmissions(tx: Database, where: SQL | undefined): Promise<LockedSubmission[]> {
+  const rows = await tx
+    .select({ submission: submissions, project: projects, artist: ARTIST, owner: users })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(where)
+    .orderBy(submissions.id)
+    .for('update', { of: submissions });
+  const accepted = rows.filter(({ submission }) => submission.state === 'ACCEPTED');
+  // Read after locking, since the previous holder of the lock may have changed the appointments.
+  const statusesOf = await bookingStatuses(
+    tx,
+    accepted.map(({ submission }) => submission.id),
+  );
+  return rows.map(({ owner, ...row }) => ({
+    ...row,
+    stage: stageOf(row.submission.state, statusesOf(row.submission.id)),
+    contact: contactOf(row.project, owner),
+  }));
+}
+
+/**
+ * Excludes artists who have closed their account, whose requests are about to be deleted. For queries that join
+ * `artists`.
+ */
+export const isStillHere = sql`EXISTS (
+  SELECT FROM ${users} WHERE ${users.id} = ${artists.userId} AND ${isOpenAccount})`;
+
+/** Locks a single request. Throws a 404 if it doesn't exist, or if its artist has closed the account. */
+export async function lockSubmission(tx: Database, where: SQL | undefined): Promise<LockedSubmission> {
+  const [locked] = await lockSubmissions(tx, and(where, isStillHere));
+  if (!locked) throw new HttpError('NOT_FOUND');
+  return locked;
+}
+
+/** Finds a request by its id, but not another artist's. */
+export function requestOf(artistId: string, id: string): SQL | undefined {
+  return and(eq(submissions.id, id), eq(submissions.artistId, artistId));
+}
+
+/** Finds a request by its project and artist, as the client's URLs name it. */
+export function replyOf(projectId: string, artistSlug: string): SQL | undefined {
+  return and(eq(submissions.projectId, projectId), eq(artists.slug, artistSlug));
+}
+
+async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
+  if (!submissionIds.length) return () => [];
+  const { submissionId } = calendarEntries;
+  const rows = await tx
+    .select({ submissionId, status: STATUS_NOW })
+    .from(calendarEntries)
+    .where(and(inArray(submissionId, [...submissionIds]), isNotCancelled));
+  const ofRequests = Map.groupBy(rows, (row) => row.submissionId);
+  return (id: string) => (ofRequests.get(id) ?? []).map(({ status }) => status);
+}
+
+/** The contact details given with the project, or else those of its owner's account. */
+export function contactOf(
+  { contactName, contactEmail, contactPhone }: ProjectRow,
+  owner: { name: string; email: string } | null,
+): Contact {
+  return {
+    name: contactName ?? owner?.name ?? null,
+    email: contactEmail ?? owner?.email ?? null,
+    phone: contactPhone,
+  };
+}
+
+/**
+ * The recipient of mails about a project: its owner or the guest who sent it, at the email address given with the
+ * project.
+ */
+export function clientOf({
+  ownerId,
+  contactEmail,
+  contactLocale,
+}: Pick<ProjectRow, 'ownerId' | 'contactEmail' | 'contactLocale'>): Recipient | null {
+  if (ownerId) return { userId: ownerId, email: contactEmail ?? undefined };
+  return contactEmail ? { email: contactEmail, locale: contactLocale } : null;
+}
+
+/** Throws if the client can no longer be reached, so that the artist doesn't reply in vain. */
+export function refuseUnread(project: ProjectRow): void {
+  if (!clientOf(project)) throw new HttpError('CLIENT_GONE');
+}
+
+type Notice<Name extends TemplateName> = Omit<Mail<Name>, 'to'>;
+
+export async function tellClient<Name extends TemplateName>(
+  tx: Database,
+  { project }: LockedSubmission,
+  notice: Notice<Name>,
+): Promise<void> {
+  const to = clientOf(project);
+  if (to) await enqueueMail(tx, { ...notice, data: asToStranger(notice.data), to });
+}
+
+/** Template fields with text written by users. */
+const WORDS = ['question', 'text', 'note'];
+
+/**
+ * Anybody can sign up as an artist, and mail strangers by sending themselves projects with other people's addresses.
+ * Until the artist's own address is verified, their text stays out of the subject (`stranger`), and nothing in the
+ * mail becomes a link (`isPlain`).
+ */
+export function asToStranger<Data extends object>(data: Data): Data {
+  if (currentRequest()?.caller?.emailProven !== false) return data;
+  const hasWords = Object.entries(data).some(([name, value]) => value && WORDS.includes(name));
+  return { ...data, isPlain: true, ...(hasWords && { stranger: true }) };
+}
+
+export async function tellArtist<Name extends TemplateName>(
+  tx: Database,
+  { artist }: LockedSubmission,
+  notice: Notice<Name>,
+): Promise<void> {
+  await enqueueMail(tx, { ...notice, to: { userId: artist.userId } });
+}
+
+/**
+ * Template data that identifies a request: `forClient` for mails to the client, `forArtist` for mails to the artist.
+ */
+export const forClient = ({ project, artist }: LockedSubmission) => ({
+  token: project.publicToken,
+  artist: artist.displayName,
+});
+export const forArtist = ({ submission, contact }: LockedSubmission) => ({
+  id: submission.id,
+  client: shortClient(contact.name),
+});
+
+export async function requestIds(db: Database, where: SQL | undefined): Promise<string[]> {
+  const rows = await db.select({ id: submissions.id }).from(submissions).where(where);
+  return rows.map(({ id }) => id);
+}

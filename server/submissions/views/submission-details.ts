@@ -1,0 +1,102 @@
+import { and, asc, eq, type SQL } from 'drizzle-orm';
+import type { Contact } from '../../../contract/projects.ts';
+import { isNotCancelled, statusNow, type EntryRow } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists, artistSettings } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
+import { projects, submissions } from '../../database/schema/projects.ts';
+import { readDeposits, type RequestDeposit } from '../deposits.ts';
+import { ARTIST, contactOf, type SubmissionRow } from '../locked-submission.ts';
+import { newestProposals, readDates, type OfferedDate, type ProposalRow } from '../offered-dates.ts';
+import type { ProjectRow } from '../project-access.ts';
+import { stageOf, type Stage } from '../stages.ts';
+import { WHERE_TO_PAY, type WhereToPay } from '../terms.ts';
+
+/** The artist's columns that are loaded with each request. */
+const PAGE = {
+  ...ARTIST,
+  logoUrl: artists.logoUrl,
+  studioName: artists.studioName,
+  city: artists.city,
+  citySlug: artists.citySlug,
+  published: artists.published,
+};
+
+/** A project at one artist, with everything that both sides see of it. */
+export interface SubmissionDetails {
+  readonly submission: SubmissionRow;
+  readonly stage: Stage;
+  readonly project: ProjectRow;
+  readonly contact: Contact;
+  readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
+  /** The response time that the artist currently promises. */
+  readonly respondsInDays: number | null;
+  readonly whereToPay: WhereToPay;
+  /** The latest proposal. Its `dates` are sorted by start. */
+  readonly proposal: ProposalRow | null;
+  readonly dates: readonly OfferedDate[];
+  /** The appointments that haven't been cancelled, sorted by start. */
+  readonly bookings: readonly EntryRow[];
+  /** One deposit covers all appointments. */
+  readonly deposit: RequestDeposit;
+}
+
+/** Whether the client needs new dates: all those in the proposal have been taken or have passed. */
+export const needsDates = ({ stage, submission, dates }: SubmissionDetails): boolean =>
+  stage === 'quoted' && !submission.changeRequestedAt && !dates.some(({ status }) => status === 'OFFERED');
+
+/** Loads the requests in the given order, with a few queries for all of them. */
+export async function readSubmissions(
+  db: Database,
+  where: SQL | undefined,
+  order: SQL = asc(submissions.receivedAt),
+): Promise<SubmissionDetails[]> {
+  const rows = await db
+    .select({
+      submission: submissions,
+      project: projects,
+      artist: PAGE,
+      respondsInDays: artistSettings.respondsInDays,
+      whereToPay: WHERE_TO_PAY,
+      owner: { name: users.name, email: users.email },
+    })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(where)
+    .orderBy(order, submissions.id);
+  if (!rows.length) return [];
+
+  const ids = rows.map(({ submission }) => submission.id);
+  const [proposalOf, dates, bookings, depositOf] = await Promise.all([
+    newestProposals(db, ids),
+    readDates(db, ids),
+    db
+      .select()
+      .from(calendarEntries)
+      .where(and(isAnyOf(calendarEntries.submissionId, ids), isNotCancelled))
+      .orderBy(calendarEntries.startsAt),
+    readDeposits(db, ids),
+  ]);
+  const datesOf = Map.groupBy(dates, ({ proposalId }) => proposalId);
+  const bookingsOf = Map.groupBy(bookings, ({ submissionId }) => submissionId);
+
+  return rows.map(({ owner, ...row }) => {
+    const { submission } = row;
+    const proposal = proposalOf.get(submission.id) ?? null;
+    const theirs = bookingsOf.get(submission.id) ?? [];
+    return {
+      ...row,
+      stage: stageOf(submission.state, theirs.map(statusNow)),
+      contact: contactOf(row.project, owner),
+      proposal,
+      dates: (proposal && datesOf.get(proposal.id)) ?? [],
+      bookings: theirs,
+      deposit: depositOf(submission.id),
+    };
+  });
+}

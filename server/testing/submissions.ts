@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto';
+import { and, eq } from 'drizzle-orm';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  DEFAULT_TIME_ZONE,
+  toDateKey,
+} from '../../src/app/domain/dates/day-keys.ts';
+import { isoNow } from '../base/clock.ts';
+import { isNotCancelled, STATUS_NOW } from '../calendar/entries.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
+import { calendarEntries, workingHours } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { openSubmission } from '../submissions/lifecycle/open.ts';
+import type { Owner } from '../submissions/locked-submission.ts';
+import { chooseDate } from '../submissions/proposals/choices.ts';
+import { offerDate } from '../submissions/proposals/gap-offers.ts';
+import { stageOf, type Stage } from '../submissions/stages.ts';
+
+/** The time at which clocks in Rome show `hour`, `days` days from today. */
+export function inDays(days: number, hour: number): string {
+  const key = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), days);
+  return dateKeyToInstant(DEFAULT_TIME_ZONE, key, hour * 60).toISOString();
+}
+
+/** Creates an artist who works every day from 10:00 to 20:00. */
+export async function newArtist(db: Database, settings: Partial<typeof artistSettings.$inferInsert> = {}) {
+  const slug = `artist-${randomUUID()}`;
+  const [{ userId }] = await db
+    .insert(users)
+    .values({ name: 'Nina Ferri', email: `${slug}@example.org` })
+    .returning({ userId: users.id });
+  await db.insert(pageSlugs).values({ slug });
+  const [{ id }] = await db
+    .insert(artists)
+    .values({ userId, slug, displayName: 'Nina Ferri', published: true })
+    .returning({ id: artists.id });
+  await db.insert(artistSettings).values({ artistId: id, ...settings });
+  await workEveryDay(db, userId);
+  return { id, userId, slug };
+}
+
+export async function workEveryDay(db: Database, personId: string): Promise<void> {
+  const week = [1, 2, 3, 4, 5, 6, 7];
+  await db
+    .insert(workingHours)
+    .values(week.map((weekday) => ({ personId, weekday, startMin: 600, endMin: 1200 })));
+}
+
+/** Creates a project that a guest has sent. */
+export async function newProject(db: Database, answers: Partial<typeof projects.$inferInsert> = {}) {
+  const [project] = await db
+    .insert(projects)
+    .values({
+      publicToken: randomUUID(),
+      status: 'SENT',
+      sentAt: isoNow(),
+      title: 'Lupo sul braccio',
+      zoneSlugs: ['avambraccio-sx'],
+      styleSlugs: ['fineline'],
+      sizeCm: 12,
+      contactName: 'Marta Rossi',
+      contactEmail: 'marta@example.org',
+      ...answers,
+    })
+    .returning();
+  return project;
+}
+
+/** Creates a project and sends it to this artist. */
+export async function newRequest(
+  db: Database,
+  artist: { id: string },
+  answers: Partial<typeof projects.$inferInsert> = {},
+) {
+  const project = await newProject(db, answers);
+  const id = await db.transaction((tx) => openSubmission(tx, project, artist.id));
+  return { id, project, where: eq(submissions.id, id) };
+}
+
+/** The artist offers the client a date, and the client chooses it. */
+export async function agreeOn(
+  db: Database,
+  artist: Owner,
+  { id, where }: Awaited<ReturnType<typeof newRequest>>,
+  startsAt: string,
+): Promise<void> {
+  await chooseDate(db, where, await offerDate(db, artist, id, { startsAt, durationMin: 120 }));
+}
+
+export async function stageOfRequest(db: Database, id: string): Promise<Stage | undefined> {
+  const [request] = await db
+    .select({ state: submissions.state })
+    .from(submissions)
+    .where(eq(submissions.id, id));
+  const bookings = await db
+    .select({ status: STATUS_NOW })
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.submissionId, id), isNotCancelled));
+  return (
+    request &&
+    stageOf(
+      request.state,
+      bookings.map(({ status }) => status),
+    )
+  );
+}

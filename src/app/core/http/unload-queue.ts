@@ -1,0 +1,46 @@
+import type { HttpInterceptorFn } from '@angular/common/http';
+import { DOCUMENT, Injectable, inject } from '@angular/core';
+import { PlatformService } from '../device/platform.ts';
+
+/**
+ * Sends unsaved changes when the page is closed or left for another site. Register with `add` whatever still
+ * waits to be sent.
+ */
+@Injectable({ providedIn: 'root' })
+export class UnloadQueue {
+  private readonly unsent = new Set<() => void>();
+  private isSending = false;
+
+  /** True while the page is closing: requests need `keepalive`, and their responses may never arrive. */
+  get isNow(): boolean {
+    return this.isSending;
+  }
+
+  constructor() {
+    const document = inject(DOCUMENT);
+    const isPhone = inject(PlatformService).isTouchPrimary();
+    document.defaultView?.addEventListener('pagehide', () => this.sendAll());
+    // Phones suspend pages in the background, and may discard them without any further event.
+    document.addEventListener('visibilitychange', () => {
+      if (isPhone && document.visibilityState === 'hidden') this.sendAll();
+    });
+  }
+
+  /**
+   * Runs `send` when the page closes. Returns a function that cancels this. `send` must start its requests
+   * synchronously.
+   */
+  add(send: () => void): () => void {
+    this.unsent.add(send);
+    return () => void this.unsent.delete(send);
+  }
+
+  private sendAll(): void {
+    this.isSending = true;
+    for (const send of [...this.unsent]) send();
+    this.isSending = false;
+  }
+}
+
+export const keepaliveInterceptor: HttpInterceptorFn = (request, next) =>
+  next(inject(UnloadQueue).isNow ? request.clone({ keepalive: true }) : request);

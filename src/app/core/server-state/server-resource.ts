@@ -1,0 +1,132 @@
+import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { type ObservableInput, type Subscription, from } from 'rxjs';
+import { isMissingError, isNoResponseError, lazyErrorText } from '../http/http.ts';
+import { USER_CHANGED } from '../session/auth.ts';
+import { retryBackoff } from './polling.ts';
+import { RefetchTrigger } from './refetch-trigger.ts';
+
+/** The cached response of an earlier visit. See `ResponseCache`. */
+export interface CachedResponse<T> {
+  last(): T | undefined;
+  /** Call it when the request is sent. Returns a function that caches the response. */
+  keeper(): (answer: T) => void;
+}
+
+type ResourceState = 'loading' | 'ready' | 'missing' | 'error';
+
+/**
+ * Loads data for a page and holds its loading and error state. Pages use it for everything that they load,
+ * and `Mutation` for what they send. `request` runs again whenever a signal that it reads changes, and only
+ * the latest response counts. Return null from it to load nothing. Create it in an injection context, such as
+ * a field of the page.
+ */
+export class ServerResource<T> {
+  private readonly request: () => ObservableInput<T> | null;
+  private readonly fallback: string;
+  private readonly errors = inject(ErrorHandler);
+  private readonly held = signal<T | null>(null);
+  private readonly stage = signal<ResourceState>('loading');
+  private readonly asking = signal(false);
+  private readonly failure = signal<(() => string) | null>(null);
+  private readonly life = inject(DestroyRef);
+  private readonly remembered?: CachedResponse<T>;
+  private running?: Subscription;
+  /** Number of retries since the last response. */
+  private repeats = 0;
+
+  /** Null until loaded. */
+  readonly value = this.held.asReadonly();
+  /** `missing` if the record doesn't exist or the user has no access to it. */
+  readonly state = this.stage.asReadonly();
+  /** True during every request, including a refresh in the background. */
+  readonly busy = this.asking.asReadonly();
+  /** The error message, in the current language. */
+  readonly error = computed(() => this.failure()?.() ?? null);
+
+  /**
+   * `fallback` is the error message if the server gives none. `remembered` is a cached response to show while
+   * loading.
+   */
+  constructor(request: () => ObservableInput<T> | null, fallback: string, remembered?: CachedResponse<T>) {
+    this.request = request;
+    this.fallback = fallback;
+    this.remembered = remembered;
+    this.life.onDestroy(() => this.running?.unsubscribe());
+    inject(RefetchTrigger)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.refresh());
+    effect(() => {
+      const source = request();
+      untracked(() => {
+        const last = remembered?.last();
+        this.held.set(last ?? null);
+        if (last !== undefined) this.stage.set('ready');
+        this.ask(source, last !== undefined);
+      });
+    });
+  }
+
+  /** Loads again and shows the loading state. */
+  load(): void {
+    this.ask(untracked(this.request));
+  }
+
+  /**
+   * Reloads in the background. The current value stays visible even if this fails, unless the record is gone.
+   * If there is no response, retries until there is one.
+   */
+  refresh(): void {
+    this.ask(untracked(this.request), this.stage() === 'ready');
+  }
+
+  /** Sets the value that a write has returned. Cancels a request in progress, whose response may be older. */
+  set(value: T): void {
+    this.running?.unsubscribe();
+    this.repeats = 0;
+    this.asking.set(false);
+    this.held.set(value);
+    this.stage.set('ready');
+  }
+
+  update(change: (value: T) => T): void {
+    const value = this.held();
+    if (value === null) return;
+    this.held.set(change(value));
+    // A response in flight may not include the change.
+    if (untracked(this.asking)) this.refresh();
+  }
+
+  private ask(source: ObservableInput<T> | null, quiet = false): void {
+    // A write that ends after the page was left may still call this.
+    if (this.life.destroyed) return;
+    this.running?.unsubscribe();
+    if (!quiet) this.stage.set('loading');
+    this.failure.set(null);
+    this.asking.set(source !== null);
+    if (source === null) return;
+    const keep = this.remembered?.keeper();
+    this.running = from(source).subscribe({
+      next: (value) => {
+        keep?.(value);
+        this.set(value);
+      },
+      error: (error: unknown) => {
+        // The user has signed out, maybe in another tab. Load again for whoever uses the page now.
+        if (error === USER_CHANGED) return this.ask(untracked(this.request), quiet);
+        this.asking.set(false);
+        const words = lazyErrorText(error, this.fallback, this.errors);
+        const isGone = isMissingError(error);
+        if (quiet && !isGone) {
+          // Retry: the value on screen may not include the user's own last change.
+          if (isNoResponseError(error))
+            this.running = retryBackoff(this.repeats++).subscribe(() => this.refresh());
+          return;
+        }
+        if (isGone) this.held.set(null);
+        this.failure.set(words);
+        this.stage.set(isGone ? 'missing' : 'error');
+      },
+    });
+  }
+}

@@ -1,9 +1,0 @@
-import { pictureSizes } from './picture-sizes.ts';
-
-/** Chat apps leave out preview images that are too large. */
-const WIDEST = 1280;
-
-/** Returns the URL of a size that is suitable for link previews. */
-export function linkPicture(url: string | null | undefined): string | null | undefined {
-  return pictureSizes(url).findLast(({ width }) => width <= WIDEST)?.url ?? url;
-}
