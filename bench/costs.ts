@@ -18,8 +18,8 @@ import type { Figure } from './figures.ts';
 const ROUNDS = 5;
 
 /**
- * Starts a server to measure, with an additional endpoint that returns a constant. Without a `databaseUrl` the server
- * has sample data, otherwise it is empty.
+ * Starts a server to measure, with an additional endpoint that returns a constant. With a `databaseUrl` the server
+ * starts empty, otherwise with sample data.
  */
 export async function openServer(databaseUrl?: string) {
   const dataDir = mkdtempSync(join(tmpdir(), 'vellora-bench-'));

@@ -11,7 +11,6 @@ interface Load {
   readonly shift: number;
 }
 
-/** Measures the first page load of a new visitor. */
 export async function measureFirstLoad(url: string): Promise<Figure[]> {
   const { script, font, shift } = await load(`${url}/accedi`);
   return [

@@ -39,7 +39,7 @@ export async function measureMatches(server: string): Promise<Measured[]> {
   }
 }
 
-/** Runs `work` on a connection without the time limits of the product's own. */
+/** Runs `work` on a connection that has no query timeouts, unlike the product's own. */
 async function withPgClient(server: string, work: (client: pg.Client) => Promise<unknown>): Promise<void> {
   const client = new pg.Client({ connectionString: server });
   await client.connect();
@@ -111,7 +111,7 @@ async function fill(db: Database): Promise<void> {
     await fillStudios(tx);
   });
   // Does what autovacuum does on a live server. Runs twice, because the first run skips tables that autovacuum is
-  // working on. Counting their rows would then take three times as long.
+  // working on. Otherwise counting the rows of those tables would take three times as long.
   for (let time = 0; time < 2; time++) await db.execute(sql`VACUUM ANALYZE`);
 }
 

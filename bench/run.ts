@@ -1,6 +1,6 @@
 /**
- * npm run bench: measures everything that must be fast. Fails if a figure misses its limit. Many figures are ratios,
- * because another machine changes both sides of them.
+ * npm run bench: measures everything that must be fast. Fails if a figure misses its limit. Many figures are ratios, so
+ * that they hardly depend on the machine.
  */
 import { isMissed } from './figures.ts';
 import { measureArtistPage, measureFirstLoad } from './first-load.ts';

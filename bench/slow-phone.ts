@@ -10,7 +10,7 @@ const PHONE = 46;
 
 interface Visit {
   readonly path: string;
-  /** Tapped as soon as it is visible. */
+  /** Name of the button that is tapped as soon as it is visible. */
   readonly button: string;
   /** Selector of what appears after the tap. */
   readonly answer: string;
@@ -43,7 +43,7 @@ async function median(visit: Visit, url: string) {
   };
 }
 
-/** Opens a page in a browser of its own, throttled to the speed of that phone. */
+/** Opens a page in a new browser, throttled to the speed of a slow phone. */
 export async function openSlowPhone(): Promise<Page> {
   const browser = await chromium.launch(config.use?.launchOptions);
   const viewport = { width: 390, height: 844 };

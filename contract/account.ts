@@ -3,7 +3,7 @@ import { ARTIST_NAME_MAX, MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH 
 import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
-/** Number of notification kinds that are on, and of all kinds. */
+/** Number of notification kinds that are switched on, and the total number of kinds. */
 export const NotificationCounts = Type.Object({ on: Type.Integer(), total: Type.Integer() });
 export type NotificationCounts = Static<typeof NotificationCounts>;
 
@@ -29,7 +29,7 @@ export type ChangeEmailBody = Static<typeof ChangeEmailBody>;
 export const PendingEmail = Type.Object({ pendingEmail: Type.String() });
 export type PendingEmail = Static<typeof PendingEmail>;
 
-/** Whether a link that verifies the account's email address is waiting in its mailbox. */
+/** Whether a link to verify the account's email address has been mailed and is still valid. */
 export const AddressProof = Type.Object({ waits: Type.Boolean() });
 export type AddressProof = Static<typeof AddressProof>;
 
@@ -43,7 +43,6 @@ export type ChangePasswordBody = Static<typeof ChangePasswordBody>;
 export const RevokedSessions = Type.Object({ revokedSessions: Type.Integer() });
 export type RevokedSessions = Static<typeof RevokedSessions>;
 
-/** A signed-in device. */
 export const DeviceSession = Type.Object({
   id: Type.String(),
   current: Type.Boolean(),

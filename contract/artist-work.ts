@@ -66,7 +66,6 @@ export const ArtistProfile = Type.Object({
   books: Type.Object({ status: BooksStatus, nextOpeningAt: Nullable(Instant) }),
   next: Nullable(AvailabilityHint),
   portfolioCount: Type.Integer(),
-  /** Number of available designs. */
   flashAvailable: Type.Integer(),
   studios: Type.Array(Type.Object({ id: Type.String(), name: Type.String() })),
   workMode: Nullable(WorkMode),
@@ -153,7 +152,7 @@ export type NewFlashBody = Static<typeof NewFlashBody>;
 
 export const FlashStatusBody = Body({
   status: FlashStatus,
-  /** Status on which the change is based. The request fails if it has changed since. */
+  /** The status that the artist saw. The request fails if it has changed since. */
   from: Type.Optional(FlashStatus),
 });
 export type FlashStatusBody = Static<typeof FlashStatusBody>;

@@ -9,8 +9,8 @@ export const User = Type.Object({
   id: Type.String(),
   email: Type.String(),
   /**
-   * Whether the email address is verified. Until then, the user doesn't see records that were stored under the address
-   * without the account.
+   * Whether the email address is verified. Until then, records that merely contain the address stay hidden from the
+   * user.
    */
   emailProven: Type.Optional(Type.Boolean()),
   name: Type.String(),
@@ -37,7 +37,7 @@ export type AuthResponse = Static<typeof AuthResponse>;
 
 export const SessionProbe = Type.Object({
   user: Type.Optional(User),
-  /** Whether the session can be renewed, even if it has expired. */
+  /** Whether the session can be renewed, even if its access token has expired. */
   refreshable: Type.Boolean(),
 });
 export type SessionProbe = Static<typeof SessionProbe>;
@@ -51,7 +51,7 @@ export const RegisterRequest = Body({
   email: Type.String(),
   password: Type.String(),
   intent: OneOf('ARTIST', 'CLIENT'),
-  /** Only for artists, as is `city`. */
+  /** `studioName` and `city` are only for artists. */
   studioName: Type.Optional(Text(1, MAX_NAME_LENGTH)),
   city: Type.Optional(Text(1, MAX_NAME_LENGTH)),
   native: Type.Boolean(),
@@ -109,8 +109,9 @@ export const DeviceRegistration = Body({ platform: OneOf('IOS', 'ANDROID'), toke
 export type DeviceRegistration = Static<typeof DeviceRegistration>;
 
 /**
- * Data of a push notification. All values are strings. The app opens the first usable one of `link`, `url` and `path`:
- * a path within the app, or an https URL on the web origin. Otherwise, the ids decide which page opens.
+ * Data of a push notification. All values are strings. The app opens the first of `link`, `url` and `path` that is set,
+ * if it is a path within the app or an https URL on the web origin. Otherwise, the other fields decide which page
+ * opens.
  */
 export const PushData = Type.Partial(
   Type.Object({

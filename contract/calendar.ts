@@ -22,7 +22,7 @@ import {
   Uuid,
 } from './shared.ts';
 
-/** Hours of one day. Null on a closed day. */
+/** An artist's working hours on one day. Null on days off. */
 export const DayHours = Type.Object({ startMin: Minute, endMin: Minute });
 export type DayHours = Static<typeof DayHours>;
 
@@ -39,7 +39,7 @@ export const CalendarAppointment = Type.Object({
   client: ShortClient,
   clientName: Type.String(),
   submissionId: Nullable(Type.String()),
-  /** Italian name of one zone. */
+  /** Italian name of one of the project's zones. */
   projectWord: Nullable(Type.String()),
 });
 export type CalendarAppointment = Static<typeof CalendarAppointment>;
@@ -66,7 +66,7 @@ export type BusyTime = Static<typeof BusyTime>;
 export const FreeSlot = Type.Object({
   startsAt: Instant,
   durationMin: Type.Integer(),
-  /** Published on the walk-in board, as the slot `openSlotId`. */
+  /** Published on the walk-in board as the open slot `openSlotId`. */
   offered: Type.Boolean(),
   openSlotId: Nullable(Type.String()),
 });
@@ -174,7 +174,7 @@ export const Booking = Type.Object({
   notes: Nullable(Type.String()),
   /** Message from a client who asks for another date and has no conversation with the artist. */
   rescheduleText: Type.Optional(Type.String()),
-  /** Italian names, as are `styles`. */
+  /** `zones` and `styles` are Italian names. */
   zones: Type.Array(Type.String()),
   styles: Type.Array(Type.String()),
   project: Nullable(Type.Object({ placement: Nullable(Type.String()) })),
@@ -182,9 +182,9 @@ export const Booking = Type.Object({
   priceCents: Nullable(Cents),
   /** Deposit that the client still has to pay for this appointment. Confirming the appointment marks it as received. */
   depositDueCents: Nullable(Cents),
-  /** When the appointment is released, unless the artist confirms it before. */
+  /** When the appointment is cancelled automatically, unless the artist confirms it first. */
   lostAt: Type.Optional(Instant),
-  /** What the artist has said about the deposit of this request. */
+  /** What the artist has said about the deposit. */
   depositNote: Type.Optional(DepositNote),
   /** Where the client expects the appointment, if the artist now works elsewhere that day. */
   placeElsewhere: Type.Optional(Type.String()),
@@ -208,7 +208,7 @@ export const RescheduleBody = Body({
   durationMin: Duration,
   /** Whether to notify the client. */
   notify: Type.Boolean(),
-  /** Start and length on which the change is based. The request fails if they have changed since. */
+  /** Start and length that the artist saw. The request fails if they have changed since. */
   from: Type.Optional(Body({ startsAt: Instant, durationMin: Type.Integer() })),
 });
 export type RescheduleBody = Static<typeof RescheduleBody>;
@@ -244,8 +244,8 @@ export const KnownClient = Type.Object({
   projectCount: Type.Integer(),
   lastAppointmentAt: Nullable(Instant),
   /**
-   * Deposit that wasn't paid in time, so the client lost the appointment. Confirming the next appointment marks it as
-   * received.
+   * Deposit that wasn't paid in time, so the client lost the appointment. Confirming the next appointment marks this
+   * deposit as received.
    */
   lateDepositCents: Type.Optional(Cents),
 });
@@ -368,7 +368,7 @@ export const OfferOpenSlotBody = Body({
 });
 export type OfferOpenSlotBody = Static<typeof OfferOpenSlotBody>;
 
-/** Number of people who were notified. 0 if none of them has an email address. */
+/** Number of people who were notified. Clients without an email address aren't counted. */
 export const OfferedCount = Type.Object({ offered: Type.Integer() });
 export type OfferedCount = Static<typeof OfferedCount>;
 
@@ -376,7 +376,7 @@ export type OfferedCount = Static<typeof OfferedCount>;
 
 export const CalendarLink = Type.Object({
   connected: Type.Boolean(),
-  /** Google no longer grants access. Busy times that were loaded until `lastSyncAt` still block the calendar. */
+  /** Google no longer grants access. Busy times loaded up to `lastSyncAt` still block the calendar. */
   ended: Type.Boolean(),
   googleAvailable: Type.Boolean(),
   accountEmail: Nullable(Type.String()),

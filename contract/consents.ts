@@ -20,7 +20,7 @@ export const Consent = Type.Object({
   canFill: Type.Boolean(),
   isMinor: Type.Boolean(),
   client: ShortClient,
-  /** Italian names, as is `style`. */
+  /** `zones` and `style` are Italian names. */
   zones: Type.Array(Type.String()),
   style: Nullable(Type.String()),
   title: Nullable(Type.String()),

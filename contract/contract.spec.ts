@@ -51,7 +51,8 @@ describe('the contract', () => {
   });
 
   /**
-   * Sends a value through a schema, as request and as response. Returns what is left, or the status if it was rejected.
+   * Sends a value through a schema, as a request and as a response. Returns the resulting value, or the status code if
+   * it was rejected.
    */
   async function pass(schema: TSchema, payload: object): Promise<unknown> {
     const url = [...schemas].find(([, known]) => known === schema)?.[0];

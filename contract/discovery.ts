@@ -44,7 +44,7 @@ export const Flash = Type.Object({
   availableUntil: Nullable(Instant),
   reservedUntil: Nullable(Instant),
   archivedAt: Nullable(Instant),
-  /** False if the artist's books are closed and they don't accept flash requests during that time. */
+  /** False while the artist's books are closed, unless they still accept flash requests. */
   requestable: Type.Boolean(),
   artist: ArtistBadge,
   /** Token of the caller's own open project for this design. */
@@ -99,7 +99,7 @@ export type WantedPost = Static<typeof WantedPost>;
 export const FromQuery = Type.Object({ from: Type.Optional(Text(0, CITY_MAX)) });
 export type FromQuery = Static<typeof FromQuery>;
 
-/** A walk-in day, or a single freed session. */
+/** An open slot on the walk-in board: a walk-in day, or a single freed session. */
 export const WalkIn = Type.Object({
   id: Type.String(),
   kind: OneOf('HOURS', 'SLOT'),
@@ -130,7 +130,7 @@ export type WalkIn = Static<typeof WalkIn>;
 export const WalkInsQuery = Type.Object({
   ...FromQuery.properties,
   days: Type.Optional(Type.Integer({ minimum: 1, maximum: 31, default: 7 })),
-  /** Id of a slot to include, however far away or late it is. */
+  /** Id of an open slot to include, however far away or late it is. */
   place: Type.Optional(Uuid),
 });
 export type WalkInsQuery = Static<typeof WalkInsQuery>;

@@ -13,7 +13,7 @@ describe.each(['en', 'es', 'fr', 'de'])('error messages in %s', (locale) => {
     expect(messages.filter((text) => (catalogue[text] ?? text) === text)).toEqual([]);
   });
 
-  // Forms that don't know an error code find the field by these words.
+  // If a form doesn't know an error code, it looks for these words in the message to find the field.
   it.each([
     { code: 'EMAIL_INVALID', names: /mail/i },
     { code: 'EMAIL_TAKEN', names: /mail/i },

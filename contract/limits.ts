@@ -12,22 +12,22 @@ export const MIN_PASSWORD_LENGTH = 8;
 export const MAX_PASSWORD_LENGTH = 200;
 
 // Undo
-/** Maximum time in which declining a request can be undone, in ms. The client is only notified afterwards. */
+/** How long declining a request can be undone, in ms. The client is only notified after that. */
 export const UNDO_TIME = 60_000;
 
 // People and places
-/** Name of a client, typed by themselves or by an artist. */
+/** A client's name, entered by the client or by an artist. */
 export const CONTACT_NAME_MAX = 120;
 export const PHONE_MAX = 40;
 export const CITY_MAX = 80;
 export const ADDRESS_MAX = 160;
 /** URL of a website or an external profile. */
 export const LINK_MAX = 200;
-/** An artist's Instagram handle, or the link to it, while it is typed. */
+/** Input for an artist's Instagram handle, which may also be a link to the profile. */
 export const INSTAGRAM_INPUT_MAX = 80;
 
 // Projects
-/** Number of projects that a device remembers, and can request at once. */
+/** Maximum number of project tokens that a device stores, and sends in one API call. */
 export const MAX_KNOWN_TOKENS = 50;
 export const MAX_SELECTED_ARTISTS = 3;
 export const MAX_STYLES = 3;
@@ -66,7 +66,7 @@ export const PROPOSAL_NOTE_MAX = 600;
 export const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
 export const PROPOSAL_MAX_HOURS = 200;
 export const PROPOSAL_MAX_DATES = 3;
-/** Length of a session that is entered by hand, in minutes, and how many days ahead it can be. */
+/** Manually entered sessions: minimum and maximum length in minutes, and how many days ahead they can be. */
 export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 export const MANUAL_HORIZON_DAYS = 365;

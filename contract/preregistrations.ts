@@ -17,7 +17,7 @@ export const PreRegBody = Body({
   city: Text(1, CITY_MAX),
   privacy: Type.Literal(true),
   instagram: Type.Optional(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
-  /** Campaign code of the link that the artist followed. Unreadable ones are dropped. */
+  /** Campaign code of the link that the artist followed. Invalid codes are dropped. */
   source: Type.Optional(Type.String()),
   /** Honeypot: hidden from people, so only bots fill it in. */
   website: Type.Optional(Type.String()),

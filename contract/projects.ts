@@ -60,7 +60,7 @@ export const ProjectReference = Type.Object({
 });
 export type ProjectReference = Static<typeof ProjectReference>;
 
-/** A null limit is open. */
+/** Null means no limit. */
 export const BudgetRange = Type.Object({ minCents: Nullable(Cents), maxCents: Nullable(Cents) });
 export type BudgetRange = Static<typeof BudgetRange>;
 
@@ -92,7 +92,7 @@ export const Brief = Type.Object({
 });
 export type Brief = Static<typeof Brief>;
 
-/** Fields with text that the client has typed, except the title. */
+/** Free-text fields, except the title. */
 export type BriefText = Exclude<
   { [Field in keyof Brief]: string extends Brief[Field] ? Field : never }[keyof Brief],
   'title'
@@ -222,7 +222,7 @@ export const Reply = Type.Object({
   submissionId: Type.String(),
   state: ReplyState,
   sentAt: Instant,
-  /** Since when the artist owes a reply. Restarts when the client answers a question. */
+  /** Start of the artist's response time. Restarts when the client answers a question. */
   awaitedSince: Type.Optional(Instant),
   artist: Type.Object({
     slug: Type.String(),
@@ -254,17 +254,17 @@ export const Reply = Type.Object({
     Type.Object({
       reason: Nullable(DeclineReason),
       note: Nullable(Type.String()),
-      /** Name of the studio, if its desk declined and not the artist. */
+      /** Name of the studio, if its desk declined rather than the artist. */
       studio: Type.Optional(Nullable(Type.String())),
     }),
   ),
-  /** The artist who declined wants others to be suggested. */
+  /** The artist who declined wants other artists to be suggested. */
   suggestAlternatives: Type.Boolean(),
   /** Deposit that the client has paid, or may have paid, for an appointment that didn't take place. */
   held: Type.Optional(HeldDeposit),
   /** Number of messages from the artist that the client hasn't read. */
   unread: Type.Optional(Type.Integer()),
-  /** The last cancelled appointment, until another one replaces it. */
+  /** The last cancelled appointment, unless a newer appointment or proposal has followed. */
   cancelled: Type.Optional(
     Type.Object({
       startsAt: Instant,
@@ -285,7 +285,7 @@ export const Project = Type.Object({
   ...Brief.properties,
   publicToken: Type.String(),
   status: OneOf('DRAFT', 'SENT'),
-  /** The artist whom a direct, wanted or flash project goes to. */
+  /** The artist to whom the project is addressed, either directly or through a wanted post or flash design. */
   target: Nullable(
     Type.Object({
       ...ArtistCard.properties,
@@ -317,7 +317,7 @@ export const Project = Type.Object({
 });
 export type Project = Static<typeof Project>;
 
-/** Deposit with an artist who has passed the project on. */
+/** A held deposit, and the artist who has it. */
 export const LeftDeposit = Type.Object({
   artist: Type.Object({ slug: Type.String(), displayName: Type.String() }),
   ...HeldDeposit.properties,
@@ -470,7 +470,7 @@ export type ClaimProjectsBody = Static<typeof ClaimProjectsBody>;
 
 export const ClaimedProjects = Type.Object({
   claimed: Type.Integer(),
-  /** Those of the given projects that now belong to the account. */
+  /** Tokens of the given projects that now belong to the account. */
   tokens: Type.Array(Type.String()),
 });
 export type ClaimedProjects = Static<typeof ClaimedProjects>;

@@ -83,7 +83,10 @@ export const ArtistRequest = Type.Object({
   }),
   /** The latest proposal. */
   proposal: Nullable(SentProposal),
-  /** When the client asked for another proposal. Null once they have one, or the request has moved on. */
+  /**
+   * When the client asked for another proposal. Null again once the artist has sent one, or the request is booked or
+   * closed.
+   */
   changeRequestedAt: Nullable(Instant),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
   /** One deposit for all dates of the request. */
@@ -134,7 +137,7 @@ export const ArtistRequestDetail = Type.Object({
       ok: Type.Boolean(),
     }),
   ),
-  /** What the artist looks for, and what they refuse, if this project matches it. */
+  /** What the artist looks for (`strongSignal`) or refuses (`notAcceptingMatch`), if the project matches it. */
   strongSignal: Nullable(Type.String()),
   notAcceptingMatch: Nullable(Type.String()),
   radiusKm: Nullable(RadiusKm),
@@ -146,9 +149,9 @@ export const ArtistRequestDetail = Type.Object({
   /** Another client has the requested design now, so no date can be agreed on for it. */
   designTaken: Type.Boolean(),
   brief: Brief,
-  /** Start of the session that the client wants to move, or otherwise of the one that the client sees. */
+  /** Start of the session that the client has asked to move, or otherwise of the appointment that the client sees. */
   sessionAt: Nullable(Instant),
-  /** True once the client has chosen a date. */
+  /** True from when the client chooses a date until the request is closed. */
   contactVisible: Type.Boolean(),
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(DayPart) })),
@@ -196,7 +199,9 @@ export type LeftRequests = Static<typeof LeftRequests>;
 // An artist's replies
 
 export const ProposalBody = Body({
-  /** When the previous proposal was sent, as the artist saw it. The request fails if there is a newer one. */
+  /**
+   * When the last proposal that the artist saw was sent, or null for none. The request fails if there is a newer one.
+   */
   from: Type.Optional(Nullable(Instant)),
   priceCents: Price,
   estimatedHours: Type.Integer({ minimum: 1, maximum: PROPOSAL_MAX_HOURS }),
@@ -355,7 +360,7 @@ export const ArtistToday = Type.Object({
   conversations: Type.Array(UnreadConversation),
   /** The artist hasn't set any working hours yet. */
   keepsNoHours: Type.Boolean(),
-  /** In display order. May be only a part of the list. */
+  /** In display order. Paginated, so it may be only a part of the list. */
   attention: Type.Array(ArtistAttentionCard),
 });
 export type ArtistToday = Static<typeof ArtistToday>;

@@ -4,12 +4,10 @@
  */
 import { Type, type Static, type TProperties, type TSchema, type TUnsafe } from 'typebox';
 
-/** One of the given strings. */
 export function OneOf<const T extends string[]>(...values: T) {
   return Type.Enum<T>(values, { type: 'string' });
 }
 
-/** One of the given integers. */
 export function OneNumberOf<const T extends number[]>(...values: T) {
   return Type.Enum<T>(values, { type: 'integer' });
 }
@@ -36,8 +34,8 @@ export function Patch<T extends TProperties>(properties: T) {
 }
 
 /**
- * The lists of a patch as they were before the edit. Only the differences are then applied to the stored lists. Without
- * it, the new lists replace the stored ones.
+ * Lists of a patch as they were before the edit. If they are sent, only the differences are applied to the stored
+ * lists. Otherwise, the new lists replace the stored ones.
  */
 export function ShownLists<const K extends string[]>(
   ...names: K

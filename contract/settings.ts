@@ -113,7 +113,7 @@ export const WorkWindow = Type.Object({
   endsAt: Nullable(Instant),
   /** Free text, only if there are no exact dates. */
   dateLabel: Type.Optional(Type.String()),
-  /** Only for conventions, as is `flashOnly`. */
+  /** `walkIns` and `flashOnly` are only for conventions. */
   walkIns: Type.Boolean(),
   flashOnly: Type.Boolean(),
 });

@@ -35,7 +35,6 @@ export type Minute = Static<typeof Minute>;
 export const Weekday = OneNumberOf(1, 2, 3, 4, 5, 6, 7);
 export type Weekday = Static<typeof Weekday>;
 
-/** A size in whole centimetres. */
 export const Centimetres = Type.Integer({ minimum: 1, maximum: 300 });
 
 export const Uuid = Type.String({
@@ -126,7 +125,6 @@ export type ZoneRef = Static<typeof ZoneRef>;
 export const ShortClient = Type.Object({ firstName: Type.String(), lastInitial: Nullable(Type.String()) });
 export type ShortClient = Static<typeof ShortClient>;
 
-/** Hours of one weekday. */
 export const HoursRule = Type.Object({ weekday: Weekday, startMin: Minute, endMin: Minute });
 export type HoursRule = Static<typeof HoursRule>;
 
@@ -252,7 +250,7 @@ export const ERRORS = {
   RESET_USED: { status: 400, message: 'Link già usato' },
   RESET_REPLACED: { status: 400, message: 'Link sostituito' },
   RESET_INVALID: { status: 400, message: 'Link non valido' },
-  /** 403 for an invalid link to alerts. */
+  /** Some routes override the status: 403 for links to alerts, 410 for consent forms. */
   LINK_INVALID: { status: 400, message: 'Link non valido.' },
   LINK_OTHER: { status: 403, message: 'Questo link è per un altro account: accedi con quello.' },
   CONFIRM_MISSING: { status: 400, message: 'Scrivi ELIMINA per confermare.' },

@@ -76,7 +76,7 @@ export const StudioRequestDetail = Type.Object({
    * Deposits that the client has paid, or may have paid, to artists of the studio, but not for a current appointment.
    */
   leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
-  /** Only while the request is assigned, as in `brief`. */
+  /** Like `brief.contact`, null while the request is unassigned, or if the member may not see the contact details. */
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),
@@ -108,7 +108,7 @@ export type StudioRequestParams = Static<typeof StudioRequestParams>;
 
 export const AssignBody = Body({
   memberId: Uuid,
-  /** Assignee on which the change is based, or null for none. The request fails if it has changed since. */
+  /** The assignee that the caller saw, or null for none. The request fails if it has changed since. */
   from: Type.Optional(Nullable(Uuid)),
 });
 export type AssignBody = Static<typeof AssignBody>;

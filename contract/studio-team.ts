@@ -25,7 +25,7 @@ export const TeamMember = Type.Object({
   city: Nullable(Type.String()),
   photoUrl: Nullable(Type.String()),
   avatarUrl: Nullable(Type.String()),
-  /** Null without an artist page, as is `booksStatus`. */
+  /** `artistSlug` is null without a published artist page, and `booksStatus` without any artist page. */
   artistSlug: Nullable(Type.String()),
   booksStatus: Nullable(BooksStatus),
 });
@@ -56,7 +56,7 @@ export type TeamMemberDetail = Static<typeof TeamMemberDetail>;
 export const MemberParams = Type.Object({ studioId: Uuid, memberId: Uuid });
 export type MemberParams = Static<typeof MemberParams>;
 
-/** `closes` confirms that the last member knows that leaving closes the studio. */
+/** `closes` confirms that the studio closes when its last member leaves. */
 export const RemoveMemberQuery = Type.Object({ closes: Type.Optional(Type.Boolean()) });
 export type RemoveMemberQuery = Static<typeof RemoveMemberQuery>;
 

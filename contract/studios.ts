@@ -35,7 +35,7 @@ export const StudioPermissions = Type.Object({
   account: Type.Boolean(),
   banco: Type.Boolean(),
   consents: Type.Boolean(),
-  /** Can only see and change what is assigned to them. */
+  /** The member can only see and change what is assigned to them. */
   ownOnly: Type.Boolean(),
 });
 export type StudioPermissions = Static<typeof StudioPermissions>;
@@ -133,10 +133,10 @@ export const Studio = Type.Object({
   photoCount: Type.Integer(),
   /** Weekdays with opening hours. */
   openingDays: Type.Array(Weekday),
-  /** How many of email address, phone, Instagram and website are filled in. */
+  /** How many of these are filled in: email address, phone, Instagram, website. */
   contactsCount: Type.Integer(),
   timezone: Type.String(),
-  /** The caller's role. `permissions` and `memberId` are the caller's too. */
+  /** `role`, `permissions` and `memberId` are those of the caller. */
   role: StudioRole,
   permissions: StudioPermissions,
   memberId: Type.String(),
@@ -225,7 +225,7 @@ export const StudioAttentionCard = Type.Object({
       zones: Type.Array(Type.String()),
       style: Type.String(),
       sizeCm: Type.Integer(),
-      /** The request was assigned to somebody, but no longer is. */
+      /** The request was assigned before, but no longer is. */
       returned: Type.Boolean(),
       count: Type.Integer(),
       /** The best candidate for each request is already preselected. */

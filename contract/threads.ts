@@ -57,7 +57,7 @@ export const ThreadItemData = Type.Object({
   /** `DECLINED`. `studio` is set if a studio's desk declined. */
   note: Type.Optional(Nullable(Type.String())),
   studio: Type.Optional(Nullable(Type.String())),
-  /** `PASSED`: the colleague on the other side. */
+  /** `PASSED`: the colleague who passed the request on, or who received it. */
   fromName: Type.Optional(Type.String()),
   toName: Type.Optional(Type.String()),
   /** `PASSED`: the request went back to the studio that had assigned it. */
@@ -68,7 +68,7 @@ export type ThreadItemData = Static<typeof ThreadItemData>;
 export const ThreadItem = Type.Object({
   id: Type.String(),
   kind: ThreadItemKind,
-  /** Written by the side that is reading. */
+  /** Written by the reader. */
   mine: Type.Boolean(),
   text: Nullable(Type.String()),
   attachments: Type.Array(Type.String()),
@@ -96,7 +96,7 @@ export const Thread = Type.Object({
   }),
   /** Only for the client. */
   artist: Type.Optional(Type.Object({ displayName: Type.String() })),
-  /** Only for the artist, as is `state`. */
+  /** `client` and `state` are only for the artist. */
   client: Type.Optional(ShortClient),
   state: Type.Optional(SubmissionState),
 });

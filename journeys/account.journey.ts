@@ -37,7 +37,7 @@ test('a client changes their name, email address, password and notifications', a
     expect((await db.select().from(users).where(eq(users.id, user.id)))[0].name).toBe('Marta Neri');
   });
 
-  await test.step('changes the email address once the mailed link is opened', async () => {
+  await test.step('changes the email address once the emailed link is opened', async () => {
     await row('Email').click();
     await page.getByPlaceholder('Nuova email').fill(NEW_EMAIL);
     await page.getByPlaceholder('La tua password').fill('sbagliata');
@@ -67,7 +67,7 @@ test('a client changes their name, email address, password and notifications', a
     await expect(elsewhere).toHaveURL(/\/accedi/);
   });
 
-  await test.step('switches off a kind of mail', async () => {
+  await test.step('switches off a kind of email', async () => {
     await row('Cosa mi avvisa').click();
     await sheet.getByRole('switch', { name: 'Nuovi messaggi' }).click();
     await expectNoBarriers(page);

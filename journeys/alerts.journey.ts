@@ -45,7 +45,7 @@ test('a client gets an alert for a new design, and switches it off', async ({
     await expectNoBarriers(page);
   });
 
-  await test.step('receives one mail and one event', async () => {
+  await test.step('receives one email and one event', async () => {
     await publish('Corvo');
     await expect.poll(() => alerts().length, { timeout: 15_000 }).toBe(1);
     await page.getByRole('tab', { name: 'È successo' }).click();
@@ -54,7 +54,7 @@ test('a client gets an alert for a new design, and switches it off', async ({
     await expectNoBarriers(page);
   });
 
-  await test.step('switches the alert off with the mailed link, which can’t be altered', async () => {
+  await test.step('switches the alert off with the emailed link, which can’t be altered', async () => {
     const link = alerts()[0].match(/^http\S+alerts\/open\S+/m)?.[0] ?? '';
     const anywhere = await (await browser.newContext()).newPage();
     await anywhere.goto(link);
@@ -69,7 +69,7 @@ test('a client gets an alert for a new design, and switches it off', async ({
     await expect(anywhere.getByRole('heading', { name: 'Questo link non funziona' })).toBeVisible();
   });
 
-  await test.step('deletes the alert only once it can’t be undone', async () => {
+  await test.step('deletes the alert only once undo is no longer possible', async () => {
     await page.goto('/app/avvisi');
     const remove = async () => {
       await page.getByRole('button', { name: TITLE }).click();

@@ -88,7 +88,7 @@ test('an artist removes somebody from the waiting list, and publishes a wanted p
   const wish = { name: 'Leo', email: 'leo.attesa@example.org', neededHours: 3, noticeHours: 48 };
   await db.insert(waitlistEntries).values({ ...wish, artistId: artist.id });
 
-  await test.step('removes the entry only once it can’t be undone', async () => {
+  await test.step('removes the entry only once undo is no longer possible', async () => {
     await page.goto('/artista/lista-attesa');
     await expect(page.getByText('3 ore · preavviso di 2 giorni')).toBeVisible();
     await expectNoBarriers(page);

@@ -13,7 +13,7 @@ async function longPress(page: Page, row: Locator) {
   await page.mouse.up();
 }
 
-test('an artist declines two requests, undoes it, and later deletes one permanently', async ({
+test('an artist declines two requests, undoes that, and later deletes one permanently', async ({
   page,
   browser,
   server: { db },

@@ -38,7 +38,7 @@ async function withTwoAppointments(page: Page, db: Database) {
     startsAt: inDays(4, 15),
     durationMin: 120,
   });
-  // Marks the mails about these appointments as sent. Unsent mails would be updated instead of announcing a move.
+  // Mark the emails about these appointments as sent. A move would otherwise update them instead of sending new ones.
   await db.update(outbox).set({ sentAt: isoNow() });
   const stored = async () => {
     const { startsAt, endsAt } = calendarEntries;
@@ -230,7 +230,7 @@ test('the current-time line doesn’t cross names on other days', async ({ page,
   for (const day of [0, 2]) expect(await brightness(day)).toBeLessThan(today / 2);
 });
 
-test('an artist publishes a free slot and gives it to a client', async ({ page, server: { db } }) => {
+test('an artist publishes an open slot and gives it to a client', async ({ page, server: { db } }) => {
   const artist = await artistOn(page, db);
   await page.goto('/artista/calendario');
   await tap(page, '+ Aggiungi a mano');

@@ -79,7 +79,7 @@ test('staff create a page for an artist, who claims it and signs in', async ({
     expect(claims.map(({ status }) => status)).toEqual(['APPROVED', 'REJECTED']);
   });
 
-  await test.step('the artist signs in with the mailed link', async () => {
+  await test.step('the artist signs in with the emailed link', async () => {
     await expect.poll(() => mailsTo(OWNER).length, { timeout: 15_000 }).toBe(1);
     expect(mailsTo(OTHER)).toEqual([]);
     const link = mailsTo(OWNER)[0].match(/^http\S+nuova-password\S+/m)?.[0] ?? '';

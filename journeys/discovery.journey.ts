@@ -32,7 +32,7 @@ test.beforeAll(async ({ server: { db } }) => {
     .values({ artistId: open.id, title: 'Bestiario', sizeMinCm: 12, sizeMaxCm: 18, zoneSlugs: ['sterno'] });
 });
 
-test('a guest asks for a walk-in slot nearby', async ({ page, server: { db } }) => {
+test('a guest asks for an open slot nearby', async ({ page, server: { db } }) => {
   await page.goto('/app/walk-in');
   await expect(page.getByText('Vicino a Bologna')).toBeVisible();
   await expect(page.getByText('Nessun walk-in vicino a te')).toBeVisible();
@@ -118,7 +118,7 @@ test('a visitor finds an artist by name, and returns to the search', async ({ pa
   await expect(page.getByRole('listitem')).toHaveCount(1);
 });
 
-test('a wanted post opens the brief', async ({ page }) => {
+test('responding to a wanted post opens the brief', async ({ page }) => {
   await page.goto('/app/wanted');
   await expectNoBarriers(page);
   await tap(page, 'Mi interessa: Bestiario');

@@ -4,7 +4,7 @@ import { projectReferences, projects } from '../server/database/schema/projects.
 import { newArtist, newProject, newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 
-/** Opens the list of projects on a device that remembers these. */
+/** Opens the project list on a device that has stored the tokens of these projects. */
 async function openProjects(page: Page, made: readonly { publicToken: string }[]): Promise<void> {
   const tokens = JSON.stringify(made.map(({ publicToken }) => publicToken));
   await page.goto('/app/progetti/brief');

@@ -15,7 +15,7 @@ const focused = (page: Page) => page.locator(':focus');
 /** Presses Tab from the top of the page until the button has the focus, as keyboard users would. */
 async function tabTo(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
-  // Hydration removes this attribute. During hydration, one of the sample bars may take the focus.
+  // Wait until hydration has removed this attribute. Before that, one of the sample bars may take the focus.
   await expect(page.locator('[ngh]')).toHaveCount(0);
   await page.getByRole('link', { name: 'Vai al contenuto' }).focus();
   for (let presses = 0; presses < 80; presses++) {

@@ -99,7 +99,7 @@ test('a brief that is edited on two devices is sent in its latest version', asyn
   await expect(phone.getByText('Richiesta inviata')).toBeVisible();
 });
 
-test('a project that was opened by its link is only added to its sender’s account', async ({
+test('a project opened by its link is added only to its sender’s account', async ({
   browser,
   server: { db },
 }) => {

@@ -21,9 +21,9 @@ interface World {
 }
 
 interface Mailboxes {
-  /** Returns all mails to an email address so far, oldest first. */
+  /** Returns the emails sent to this address so far, oldest first. */
   mailsTo: (address: string) => string[];
-  /** Returns the link in each mail to an email address, oldest first. */
+  /** Returns the link in each email sent to this address, oldest first. */
   mailedLinks: (address: string) => string[];
 }
 
@@ -72,7 +72,10 @@ async function freePort(): Promise<number> {
   return port;
 }
 
-/** Returns the stored projects of this page's device. Other tests may use the same database. */
+/**
+ * Returns the projects whose tokens this page's device has stored. The database may contain those of other
+ * tests.
+ */
 export async function projectsOf(page: Page, { db }: RunningServer) {
   const tokens = await page.evaluate(() => localStorage.getItem('vellora.project.tokens'));
   return db

@@ -8,8 +8,8 @@ import { PASSWORD, register, signIn } from './steps.ts';
 
 const ada = { name: 'Ada Grün', email: 'ada@example.org' };
 
-/** All Italian texts whose English translation is different. */
 const folder = join(import.meta.dirname, '../public/i18n/en');
+/** All Italian texts whose English translation is different. */
 const italian = new Set(
   readdirSync(folder)
     .flatMap((file) => Object.entries(JSON.parse(readFileSync(join(folder, file), 'utf8'))))
@@ -28,11 +28,7 @@ async function leftInItalian(page: Page): Promise<string[]> {
   return [...texts, ...names].filter((text) => italian.has(text?.trim() ?? '')).map(String);
 }
 
-test('the language in the URL is kept, and the account’s is used if there is none', async ({
-  page,
-  browser,
-  server,
-}) => {
+test('the language in the URL takes precedence over the account’s', async ({ page, browser, server }) => {
   await register(page.request, ada);
   await server.db.update(users).set({ locale: 'de' }).where(eq(users.email, ada.email));
   await page.context().clearCookies();

@@ -104,7 +104,7 @@ test('only staff can read the pre-registrations', async ({ page: desk, request, 
     await expect(desk).toHaveURL(`/accedi?ritorno=${encodeURIComponent(PAGE)}`);
   });
 
-  await test.step('opens for an account with admin rights', async () => {
+  await test.step('shows the pre-registrations to an account with admin rights', async () => {
     const proven = { emailProvenAt: new Date().toISOString() };
     await db.update(users).set(proven).where(eq(users.email, STAFF.email));
     expect(await setAdmin(db, STAFF.email, true)).toBe(true);

@@ -120,7 +120,7 @@ test('a studio’s page sends requests to an artist or to the studio', async ({ 
   await expect(days.filter({ hasText: 'OGGI' })).toHaveAttribute('aria-current', 'date');
   await expectNoBarriers(page);
 
-  await test.step('keeps the choice of an artist after a reload, and can go back from it', async () => {
+  await test.step('shows the choice of artists again after a reload, and can still go back', async () => {
     await page.getByRole('link', { name: 'Invia richiesta allo studio' }).click();
     const question = page.getByRole('heading', { name: 'Hai già un artista in mente?' });
     const choice = page.getByRole('heading', { name: 'Chi ti interessa?' });

@@ -3,7 +3,7 @@ import { users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
 import { PASSWORD, register, signIn } from './steps.ts';
 
-test('a forgotten password is reset with a mailed link', async ({ page, request, mailedLinks }) => {
+test('a forgotten password is reset with an emailed link', async ({ page, request, mailedLinks }) => {
   const email = 'eva@example.org';
   await register(request, { name: 'Eva Rossi', email });
   const links = () => mailedLinks(email).filter((link) => link.includes('/nuova-password'));
@@ -57,7 +57,7 @@ test('a new email address takes effect once its link is opened', async ({
 
   const [link] = mailedLinks(change.newEmail);
   await page.goto(link);
-  // The reader of this mail may not be the account's owner, so they must sign in first.
+  // The reader of this email may not be the account's owner, so they must sign in first.
   await expect(page).toHaveURL(/\/accedi\?ritorno=/);
   await signIn(page, 'before@example.org');
   await expect(page.getByRole('status')).toContainText('Da ora entri e ti scrivo ad after@example.org.');

@@ -117,7 +117,11 @@ test('a wrong password shows an error, and too many attempts are blocked for a w
   await expect(alert).toHaveText(/^Troppi tentativi di fila\. Riprova (domani )?dopo le \d\d:\d\d\.$/);
 });
 
-test('Google signs a user in, and a refusal is shown once', async ({ page, google, server }) => {
+test('a refused Google sign-in shows an error, and the next attempt succeeds', async ({
+  page,
+  google,
+  server,
+}) => {
   const ritorno = encodeURIComponent('/app/progetti?x=1');
   google.user = null;
   await page.goto(`/accedi?ritorno=${ritorno}`);

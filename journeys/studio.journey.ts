@@ -55,7 +55,7 @@ test('an owner opens a studio and invites a member', async ({
   const [studio] = await db.select().from(studios).where(eq(studios.name, 'Ago Nero'));
   expect(studio).toMatchObject({ city: 'Milano', stationsEnabled: true });
 
-  await test.step('the member joins with the mailed link', async () => {
+  await test.step('the member joins with the emailed link', async () => {
     await expect.poll(() => mailedLinks(GUEST.email), { timeout: 15_000 }).toHaveLength(1);
     const [link] = mailedLinks(GUEST.email);
     const context = await browser.newContext();

@@ -48,7 +48,7 @@ test('a guest gets from the body map to a booked appointment', async ({
     await answerQuestion(guest, 'Eccola, con la luce del mattino');
   });
 
-  await test.step('she sends a proposal, and the other artist declines', async () => {
+  await test.step('the first artist sends a proposal, and the other one declines', async () => {
     await dora.getByRole('link', { name: 'Richieste' }).click();
     await dora.getByRole('link', { name: 'Sterno, dotwork' }).click();
     await expect(dora.getByText('«Eccola, con la luce del mattino»')).toBeVisible();

@@ -4,7 +4,7 @@ import { newArtist, newRequest } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { artistOn, register, signIn, tap } from './steps.ts';
 
-test('a link to a request of another account offers to switch accounts', async ({
+test('a link to another account’s request offers to switch accounts', async ({
   page,
   browser,
   server: { db },

@@ -14,7 +14,7 @@ const REQUEST = 3000;
 /** Pages on which visitors arrive. On all other pages, most scripts are already loaded. */
 const ENTRANCES = ['/', '/accedi', '/app/cerca', '/app/progetti/brief', '/artisti', '/artisti/*', '/studi/*'];
 
-/** How many loads of another page one load of an entrance counts for. */
+/** How much more a visit to one of these pages counts than a visit to any other page. */
 const ENTRANCE_WEIGHT = 20;
 
 /**

@@ -70,7 +70,7 @@ function gatherCode(file) {
   walk(source);
 }
 
-/** Whether the app uses the text. Texts of the domain may only be used by the server. */
+/** Whether the app uses the text. Some texts in src/app/domain are used only by the server. */
 const isOfApp = (place) => /^src.app.(pages|core|ui)/.test(relative(root, place ?? ''));
 const placeholders = (text) => (text.match(/\{\w+\}/g) ?? []).sort().join();
 

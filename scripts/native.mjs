@@ -1,9 +1,9 @@
 // npm run native: builds the pages for the phone apps, and copies them to the projects in android/ and ios/.
 //
 //   WEB_ORIGIN   the site, e.g. https://vellora.example: links to it open in the app
-//   API_ORIGIN   where the API answers, when that isn't the site
-//   GOOGLE_CLIENT_ID, OPERATOR_…   as the server has them
-//   NATIVE_PUSH  "on" once the app is registered with the phones' push services: Android wants google-services.json,
+//   API_ORIGIN   origin of the API, if it differs from the site's
+//   GOOGLE_CLIENT_ID, OPERATOR_…   same as for the server
+//   NATIVE_PUSH  "on" once the app is registered with the push services: Android needs google-services.json,
 //                iOS the entitlement aps-environment (docs/phone-apps.md)
 //
 // The site's host is also set in android/gradle.properties (webHost) and in the build settings of the Xcode project
@@ -31,7 +31,7 @@ const site = {
 
 ensurePackages();
 runNow('ng', ['build', '--output-path', 'dist/native', '--define', `VELLORA_SITE=${JSON.stringify(site)}`]);
-// Phones have no server that renders pages, so they start with the empty one.
+// Phones have no server that renders pages, so start with the empty page.
 const pages = join(root, 'dist', 'native', 'browser');
 copyFileSync(join(pages, 'index.csr.html'), join(pages, 'index.html'));
 runNow('cap', ['sync']);

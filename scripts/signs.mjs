@@ -125,7 +125,7 @@ function font() {
   const codes = signs.map(({ sign }) => sign.codePointAt(0));
   const [ascent, descent] = [878, -210];
 
-  // One segment for each symbol, and the one that terminates the list.
+  // One segment for each symbol, and one that terminates the list.
   const segments = [...codes, 0xffff];
   const count = segments.length;
   const half = 2 ** Math.floor(Math.log2(count));

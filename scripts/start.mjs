@@ -7,7 +7,7 @@ ensurePackages();
 ensureBuild();
 removeOldBuilds();
 
-// Signals reach this process because package.json starts it with `exec`, where the shell has it.
+// Signals reach this process because package.json starts it with `exec`, if the shell supports that.
 const server = runOn('node', ['server/main.ts']);
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal));
 // A killed process has no exit code. A supervisor must see that it didn't end normally.

@@ -61,7 +61,7 @@ describe('a request', () => {
     expect(answer.json()).toEqual(error('INVALID'));
   });
 
-  it('gets a compressed response only if the response is large and the caller remote', async () => {
+  it('gets a compressed response only if it is large and the caller is remote', async () => {
     const ask = (length: number, remoteAddress: string) =>
       app.inject({
         url: `/api/texts/${length}`,
@@ -191,7 +191,7 @@ describe('rate limits', () => {
     expect((await signIn('203.0.113.7')).statusCode).toBe(200);
   });
 
-  it('stop a flood from one network, but not its images, its signed-in users or requests from localhost', async () => {
+  it('stop a flood from one network, except for images, signed-in users and requests from localhost', async () => {
     const call = (headers = {}, url = '/api/notes?page=1') => app.inject({ url, headers });
     const flood = async (length: number, headers = {}) => {
       const answers = await Promise.all(Array.from({ length }, () => call(headers)));

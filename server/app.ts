@@ -116,7 +116,7 @@ export async function buildApp({
     // Without a timeout, clients that never finish a request would keep their connections and files open
     // forever.
     requestTimeout: 5 * MINUTE,
-    // Some URLs contain push tokens.
+    // Push tokens in URLs can exceed the default length limit.
     routerOptions: { maxParamLength: 1000 },
     rewriteUrl: readableUrl,
     frameworkErrors: errorHandler,

@@ -59,7 +59,7 @@ export async function serve(
   await app.listen({ port: settings.port, host: settings.host }).catch(tellPort);
   const address = app.server.address();
   const port = typeof address === 'object' && address ? address.port : settings.port;
-  // Only once the server is listening: the samples' password is shown a single time.
+  // Wait until the server is listening, because the sample users' password is shown only once.
   const samples = await fillWithSamples(connection, settings);
   const workers = startWorkers(connection, settings, app.log);
 

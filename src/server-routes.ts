@@ -25,7 +25,9 @@ const SIGNED_IN_PATHS = [
   'admin/preregistrazioni',
 ];
 
-/** The first page that most people see. The server renders it, because it is the same for all new visitors. */
+/**
+ * The first page that most visitors see. The server renders it, because it is the same for all new visitors.
+ */
 const FIRST_PAGE = 'progetti/brief';
 
 /**

@@ -11,8 +11,8 @@ import { BOOKS, booksStatus, type Books } from './books.ts';
 export const pageAt = (slug: string): SQL | undefined => and(eq(artists.slug, slug), artists.published);
 
 /**
- * An artist's main and secondary styles. Written like the expression of the index: otherwise a search scans
- * all artists.
+ * An artist's main and secondary styles. Must match the expression of the index, or searches scan all
+ * artists.
  */
 export const ALL_STYLES = sql`(${artists.styleSlugs} || ${artists.secondaryStyleSlugs})`;
 

@@ -20,7 +20,10 @@ export const isDesignFree = sql<boolean>`(${isOnOffer} AND ${isInTime})`;
 export const designStatus = sql<FlashStatus>`(CASE
   WHEN NOT ${isOnOffer} THEN ${status} WHEN ${isInTime} THEN 'AVAILABLE' ELSE 'ARCHIVED' END)`;
 
-/** The status that the artist sees, who decides what happens to a design after its last day. */
+/**
+ * The status that the artist sees. It ignores the last day, after which the artist decides what happens to
+ * the design.
+ */
 export const ownDesignStatus = sql<FlashStatus>`(CASE WHEN ${isOnOffer} THEN 'AVAILABLE' ELSE ${status} END)`;
 
 /** Columns that decide whether an artist accepts requests for flash designs. */
@@ -36,7 +39,8 @@ interface FlashTerms extends Books {
 }
 
 /**
- * Whether a design is free and its artist accepts such requests. The query must join the artist's settings.
+ * Whether a design is free and its artist accepts requests for flash designs. The query must join the
+ * artist's settings.
  */
 export const canBeAskedFor = sql`(${isDesignFree} AND ${artistSettings.acceptsFlash}
   AND (${artistSettings.flashWhenBooksClosed} OR ${areBooksOpen}))`;

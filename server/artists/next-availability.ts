@@ -15,8 +15,8 @@ export interface NextAvailability {
   /** The earliest possible time. Null if none is known. */
   readonly from: Instant | null;
   /**
-   * Whether the calendar is free at that time. If not, the books must open first, or artist and client agree
-   * on a date.
+   * Whether the calendar is free at that time. If not, the books must open first, or artist and client have
+   * to agree on a date.
    */
   readonly isFree: boolean;
 }
@@ -28,7 +28,7 @@ export interface Occasion extends NextAvailability {
   readonly flashOnly: boolean;
 }
 
-/** Leaves out journeys that are fully booked. */
+/** The artist's home first, then other places where they have free time. */
 export type Occasions = readonly [home: Occasion, ...journeys: Occasion[]];
 
 interface WantedSession {
@@ -40,8 +40,8 @@ const keyOf = ({ artistId, minutes }: WantedSession) => `${artistId} ${minutes}`
 
 /**
  * Returns where and when the artists have time for these sessions, using a few queries for all of them.
- * During a journey, an artist isn't available at home. A journey is checked for free time only if `isBetter`
- * prefers it to home.
+ * During a guest spot or convention, an artist isn't available at home. Guest spots and conventions are only
+ * included if `isBetter` prefers them to home.
  */
 export async function readOccasions(
   db: Database,
@@ -91,9 +91,7 @@ export async function readOccasions(
   return (session) => occasions.get(keyOf(session));
 }
 
-/**
- * `free` is the first free time. Null if the artist has no working hours, undefined if there is no free time.
- */
+/** `free` is the first free time: null if the artist has no working hours, undefined if no time is free. */
 function availabilityAtHome(books: Books, free: Instant | null | undefined): NextAvailability {
   const status = booksStatus(books);
   if (status === 'OPEN') {
@@ -123,8 +121,8 @@ async function readPeople(db: Database, ids: readonly string[]) {
 }
 
 /**
- * Upcoming journeys of each artist, as if they were still empty. Guest spots come first, because clients can
- * book sessions there.
+ * Upcoming guest spots and conventions of each artist, as if nothing were booked there yet. Guest spots come
+ * first, because clients can book sessions there.
  */
 async function readJourneys(db: Database, ids: readonly string[]) {
   const all = journeys(db);
@@ -145,7 +143,10 @@ async function readJourneys(db: Database, ids: readonly string[]) {
 /** The shortest session, in minutes, that an artist can choose as their usual one. */
 const SESSION_MIN = 120;
 
-/** When each of these artists is next available. Free time at home takes precedence over any journey. */
+/**
+ * When each of these artists is next available. Free time at home takes precedence over guest spots and
+ * conventions.
+ */
 export async function nextAvailability(
   db: Database,
   ids: readonly string[],

@@ -42,8 +42,8 @@ export const allow = {
   /** With or without a session. An expired access token gets a 401, so that the app refreshes it and retries. */
   anyone: (request: FastifyRequest) => identify(request),
   /**
-   * Like `anyone`, for redirects back from another site. No app is there to refresh an expired access token, so a
-   * valid refresh token is enough.
+   * Like `anyone`, for redirects back from another site. The app isn't open then and can't refresh an expired access
+   * token, so a valid refresh token is enough.
    */
   anyoneInTab: (request: FastifyRequest) => identify(request, request.cookies[REFRESH_COOKIE]),
   user: checked((request) => request.user),

@@ -4,7 +4,7 @@ import type { Tokens } from './sessions.ts';
 export const ACCESS_COOKIE = 'vellora_access';
 export const REFRESH_COOKIE = 'vellora_refresh';
 
-/** Cookie that scripts can read: the app only asks the server who is signed in if it is set. */
+/** Cookie that scripts can read. The app asks the server who is signed in only if this cookie is set. */
 const SESSION_MARK = 'vellora_session';
 
 const PATH = '/api';

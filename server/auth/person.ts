@@ -9,7 +9,7 @@ import { membershipsOf, studioMembership, type MembershipRow } from '../workplac
 export interface Person {
   readonly id: string;
   readonly email: string;
-  /** Until the email address is verified, records that only contain the address don't belong to the user. */
+  /** Until this is true, records found only by the email address don't belong to the user. */
   readonly emailProven: boolean;
   readonly name: string;
   readonly locale: User['locale'];
@@ -101,8 +101,8 @@ export function matchesOwnEmail(
 }
 
 /**
- * Matches the rows for an email address that the caller may change: those from their own account, or all of them if
- * they have verified the address.
+ * Of the rows with this email address, matches those that the caller may change: all if they have verified the address,
+ * otherwise only those of their own account.
  */
 export function isOwnedBy(caller: Person | null, address: string, userId: SQLWrapper): SQL {
   const isOwner = caller?.emailProven && caller.email === address;

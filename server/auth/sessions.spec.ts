@@ -130,7 +130,7 @@ describe('a browser session', () => {
     });
   });
 
-  it('clears its cookies once it no longer exists, so that the browser can go on signed out', async () => {
+  it('clears its cookies once it no longer exists, so that the browser can continue signed out', async () => {
     const { browser } = await signUp(app);
     await db.delete(sessions).where(eq(sessions.id, sessionOf(browser)));
     const other = copyOf(browser);

@@ -14,8 +14,8 @@ import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } fr
 const lifetimeOf = ({ native }: Pick<Device, 'native'>) => (native ? 180 * DAY : 60 * DAY);
 
 /**
- * How long the previous refresh token stays valid, since two tabs may refresh at the same moment. It stays valid
- * longer while the new tokens are unused: the response may have been lost.
+ * How long the previous refresh token stays valid, since two tabs may refresh at the same moment. It stays valid longer
+ * while the new tokens are unused, because the response with them may have been lost.
  */
 const SECOND_TRY = MINUTE;
 
@@ -86,12 +86,13 @@ export class Sessions {
     const row = await this.#lookUp(token.sessionId);
     if (!row || isPast(row.expiresAt)) return 'over';
     if (token.stamp <= Date.now() && !(await this.#goesOn(token, refreshToken))) return 'expired';
-    // A call with older tokens doesn't prove that the latest ones have arrived.
+    // A request with older tokens doesn't prove that the latest ones have arrived.
     const isWorthNoting = isUnused(row)
       ? token.stamp >= Date.parse(row.rotatedAt) + this.#settings.accessTokenSeconds * SECOND
       : !row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP);
     if (isWorthNoting) {
-      // Don't mark tokens as used that were issued in the meantime: the response with them may get lost.
+      // A refresh may have issued new tokens since `row` was read. Don't mark those as used: their response may still
+      // get lost.
       const asRead = and(eq(sessions.id, token.sessionId), eq(sessions.rotatedAt, row.rotatedAt));
       await this.#db.update(sessions).set({ lastUsedAt: isoNow() }).where(asRead);
     }
@@ -141,7 +142,7 @@ export class Sessions {
     { formerToken, ...device }: Device,
     lifetime: number,
   ): Promise<Session> {
-    // The new session replaces this one, which would stay in the user's list of devices for weeks.
+    // The new session replaces the former one, which would otherwise stay in the user's list of devices for weeks.
     if (formerToken) await this.end(formerToken, tx);
     // The account may have been closed while the user was signing in.
     if (!(await lockOpenAccount(tx, userId))) throw new HttpError('LOGIN_FAILED');
@@ -157,7 +158,7 @@ export class Sessions {
     if (!token || !session) return null;
 
     const rotatedAt = isoNow();
-    // This token was refreshed before, but the response may have been lost. Send the tokens again, and restart the
+    // This token has been exchanged before, but the response may have been lost. Send new tokens again, and restart the
     // grace period.
     const isUnheard = and(
       eq(sessions.generation, token.stamp + 1),
@@ -204,7 +205,10 @@ export class Sessions {
     return null;
   }
 
-  /** Ends the session of the current or previous refresh token, and push notifications to its device. */
+  /**
+   * Ends the session that this refresh token belongs to, and with it push notifications to the device. Also accepts the
+   * previous token.
+   */
   async end(refreshToken: string, tx = this.#db): Promise<void> {
     const token = this.#read('refresh', refreshToken);
     if (!token) return;

@@ -2,7 +2,7 @@ import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypt
 
 /**
  * `stamp` is the expiry time in an access token, and the session's generation in the others. A code is only valid
- * together with the secret that has this hash.
+ * together with a secret, whose hash is part of the kind.
  */
 export type TokenKind = 'access' | 'refresh' | `code for ${string}`;
 

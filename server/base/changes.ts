@@ -2,8 +2,8 @@ import { withListChanges } from '../../src/app/domain/changes.ts';
 import { HttpError } from './errors.ts';
 
 /**
- * Applies to the stored list what the page has changed in the list that it showed (`from`). Refuses an
- * addition if the stored list is full by now.
+ * Applies the user's changes since `from` to the stored list, which another device may have changed. Throws
+ * if the list is full by now.
  */
 export function changedList<T extends string>(
   stored: readonly T[],

@@ -70,7 +70,7 @@ export function describeError(error: unknown): Record<string, unknown> {
 /** Name of the database constraint that was violated, or null for any other error. */
 export const violatedConstraint = (error: unknown) => toldByDatabase(error, 'constraint');
 
-/** PostgreSQL's error code, or null for any other error. */
+/** The error's code, such as PostgreSQL's `23503` or Node's `ECONNREFUSED`, or null if it has none. */
 export const sqlState = (error: unknown) => toldByDatabase(error, 'code');
 
 function toldByDatabase(error: unknown, field: 'constraint' | 'code'): string | null {

@@ -2,8 +2,8 @@ import { currentRequest, network } from './rate-limits.ts';
 
 /**
  * The groups that a caller belongs to, from the widest to the narrowest, such as network and account. The
- * group that has waited longest gets the next turn. So neither ten photos from one caller nor fifty callers
- * on one network hold up somebody else.
+ * group that has waited longest gets the next turn. So ten photos from one caller, or fifty callers on one
+ * network, don't hold up everybody else.
  */
 type Circles = readonly string[];
 

@@ -15,8 +15,8 @@ export interface Limit {
   readonly perIp?: number;
   readonly perUser?: number;
   /**
-   * Anybody can use up this limit for somebody else's email address. Next to `perEmailAndIp`, it only stops
-   * callers who use many networks.
+   * Anybody can use up this limit for somebody else's email address. Together with a lower `perEmailAndIp`,
+   * it only stops callers who use many networks.
    */
   readonly perEmail?: number;
   readonly perEmailAndIp?: number;
@@ -25,7 +25,7 @@ export interface Limit {
   readonly perPlaceAndIp?: number;
 }
 
-/** What a request is counted by. */
+/** Who sends a request and whom it concerns. Each rate limit counts by one or two of these values. */
 export interface Counted {
   readonly network: string;
   readonly userId?: string;
@@ -77,7 +77,7 @@ export async function countEach(
   tx: Database,
   wanted: readonly (readonly Counter[])[],
 ): Promise<(Instant | null)[]> {
-  // Lock the rows: concurrent requests that count the same wait here.
+  // Lock the rows: concurrent requests with the same counters wait here.
   await addHits(tx, wanted.flat(), 0);
   const rowsOf = await readLive(tx, wanted.flat());
   const counted: Counter[] = [];

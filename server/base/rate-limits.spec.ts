@@ -57,7 +57,7 @@ it('limits how often one account can send texts to artists and studios', async (
   for (const [path, body] of others) expect((await browser.post(path, body)).statusCode, path).toBe(429);
 });
 
-/** For each email to these readers, whether a limit still holds it back. */
+/** Returns whether each email to these readers is still held back by a limit. */
 const areWaiting = async (...readers: string[]) => {
   await releaseThrottled(db, 'MAIL');
   const areTheirs = and(
@@ -113,7 +113,7 @@ it('breaks links in texts from artists with an unverified email address, and lim
   });
   expect(await ask('lia@example.net')).toEqual([true, 'premi. example, scrivi a lia.v@example.org!']);
 
-  // The artist's name can't be a link either, also in emails about cancellations.
+  // The artist's name can't be a link either, not even in emails about cancellations.
   const [{ id, startsAt, endsAt }] = await db
     .select()
     .from(calendarEntries)

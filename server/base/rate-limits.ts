@@ -129,7 +129,7 @@ export function rateLimiter(db: Database, enabled: boolean): RateLimit {
     const { says, limits, toStranger }: Kind = LIMITS[name];
     const { slug, id } = request.params as { slug?: string; id?: string };
     const email = typed?.trim().toLowerCase();
-    // Users' own email addresses don't count. Otherwise strangers could block an address by typing it.
+    // Don't count users' own email addresses. Otherwise strangers could block an address by typing it.
     const isOwn = toStranger && email === request.caller?.email;
     const who = { ...callerOf(request), place: slug ?? id, email: isOwn ? undefined : email };
     const counters = countersOf(name, limits, who);

@@ -4,7 +4,7 @@ import type { Database } from '../database/connect.ts';
 import type { RateLimit } from './rate-limits.ts';
 import type { Settings } from './settings.ts';
 
-/** What every family of routes is given. */
+/** Dependencies that every route plugin receives. */
 export interface Services {
   readonly settings: Settings;
   readonly db: Database;

@@ -47,7 +47,7 @@ describe('the settings', () => {
     for (const name of Object.keys(env)) expect(() => read(env)).toThrow(name);
   });
 
-  it('name the variables that a public site lacks', () => {
+  it('name the variables that a public site still needs', () => {
     const service = { DATABASE_URL: 'postgres://localhost/vellora' };
     const lacks = (env: object) =>
       whatIsMissing(read(env)).flatMap((sentence) => sentence.match(/[A-Z]+_[A-Z]+/g));

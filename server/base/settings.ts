@@ -44,7 +44,7 @@ export interface Settings {
 export interface GoogleSettings {
   readonly clientId: string;
   readonly clientSecret: string;
-  /** URL of the identity provider. Anything but Google only in tests. */
+  /** URL of the identity provider. Always Google's, except in tests. */
   readonly issuer: string;
 }
 
@@ -178,7 +178,7 @@ function keptSecret(dataDir: string): string {
 /** Warnings for the log about settings that a public site needs. The server runs without them. */
 export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, mailFrom, operator }: Settings): string[] {
   const missing: string[] = [];
-  // With the embedded database and no mail server, somebody is only trying the product.
+  // An embedded database and no mail server mean that somebody is only trying out the product.
   if (!databaseUrl && !smtpUrl) return missing;
   if (new URL(webOrigin).hostname === 'localhost') {
     missing.push('The links in mails lead to this machine alone: set WEB_ORIGIN.');

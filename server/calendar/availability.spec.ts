@@ -53,7 +53,7 @@ describe('a person’s calendar', () => {
     ]);
     expect(await found(inDays(2, 12), inDays(2, 13))).toEqual(['APPOINTMENT Marta']);
     expect(await found(inDays(2, 13), inDays(2, 15))).toEqual([]);
-    // Ends after midnight, on a day off. Days off are whole days in the person's time zone.
+    // This span ends after midnight, on a day off. Days off are whole days in the person's time zone.
     expect(await found(inDays(2, 22), inDays(3, 1))).toEqual(['UNAVAILABLE Mare']);
     expect(await clashes(db, { personId: userId, startsAt: inDays(3, 23), endsAt: inDays(4, 0) })).toEqual([
       { kind: 'UNAVAILABLE', startsAt: inDays(3, 0), endsAt: inDays(4, 0), who: 'Mare' },
@@ -154,7 +154,7 @@ describe('a studio', () => {
     expect(await rules(inDays(7, 15), inDays(7, 16))).toEqual([`GUEST_OUTSIDE ${dayOf(inDays(5, 0))}`]);
   });
 
-  it('can book a guest only during the stay, and within the hours of both', async () => {
+  it('can book a guest only during their stay, within the studio’s hours and their own', async () => {
     const { studioId, personId } = await newGuest();
     const span = { start: Date.parse(inDays(4, 0)), end: Date.parse(inDays(9, 0)) };
     const studio = (await readStudio(db, studioId)) ?? undefined;

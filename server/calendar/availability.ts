@@ -25,7 +25,7 @@ export interface PlannedTime {
 /** The longest pause between appointments that an artist can choose. */
 const LONGEST_PAUSE = HOUR;
 
-/** Appointments start on the half hour. One can still start in the current half hour. */
+/** Appointments start on the half hour. The half hour in progress can still be booked. */
 const GRID = 30 * MINUTE;
 
 /** Whether it is too late for an appointment to start at this time. */
@@ -50,7 +50,7 @@ export async function clashes(tx: Database, planned: PlannedTime): Promise<Calen
 }
 
 /**
- * Returns those of the times that are still free in their people's calendars, using a few queries for all of
+ * Returns the times that are still free in the calendars of their people, using a few queries for all of
  * them.
  */
 export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'startsAt' | 'endsAt'>>(
@@ -71,7 +71,7 @@ export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'starts
 interface FreeTimeOptions {
   /** Minimum length of a free stretch. */
   readonly minutes: number;
-  /** Only while the people can work in this studio. */
+  /** Limits the search to times at which the people can work in this studio. */
   readonly studio?: StudioTimes;
 }
 
@@ -129,8 +129,8 @@ interface WantedSession {
 type FirstFree<T extends WantedSession> = Map<T, Instant | null>;
 
 /**
- * How many days ahead to search in each round. Almost everybody has time within the first days, so only the
- * others need the rest of the year.
+ * How many days ahead to search in each round. Almost everybody has time within the first days, so the longer
+ * searches are rarely needed.
  */
 const SEARCHES = [10, 45, 183, 366];
 

@@ -20,8 +20,8 @@ import { closeTakenSlots } from './open-slots.ts';
 import { findChair } from './seating.ts';
 
 /**
- * Prevents others from writing to this person's calendar, or from using this chair, until the transaction
- * ends. If the time is for a request, lock that first.
+ * Prevents others from writing to this person's calendar, or from using this station, until the transaction
+ * ends. If the time is for a request, lock the request first.
  */
 export async function lockCalendar(tx: Database, personId: string, stationId?: string | null): Promise<void> {
   if (!(await lockPerson(tx, personId))) throw new HttpError('NOT_FOUND');
@@ -43,8 +43,8 @@ export async function refuseClash(tx: Database, planned: PlannedTime): Promise<v
 }
 
 /**
- * Stores an appointment. Unless the caller names a studio and a chair, it takes place where the artist works
- * that day, in a free chair.
+ * Stores an appointment. Unless the caller names a studio and a station, it takes place where the artist
+ * works that day, at a free station.
  */
 export async function addAppointment(
   tx: Database,
@@ -72,8 +72,8 @@ export async function moveEntry(tx: Database, id: string, to: Partial<NewEntry>)
 }
 
 /**
- * Closes places on the walk-in board that the artist no longer has time for, and the books once the calendar
- * is full.
+ * Closes open slots that the artist no longer has time for, and the books if the calendar is full and the
+ * artist wants that.
  */
 export async function settleCalendar(tx: Database, personId: string): Promise<void> {
   await closeTakenSlots(tx, personId);

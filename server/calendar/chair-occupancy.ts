@@ -1,4 +1,4 @@
-/** Who has which chair of a studio, and when. */
+/** Who has which station of a studio, and when. */
 import { and, eq, gt, isNotNull, lte, sql } from 'drizzle-orm';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -10,9 +10,9 @@ import { isBooking, overlapsSpan } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
 
 export interface Occupancy extends Span {
-  /** Null for an appointment that has no chair yet. */
+  /** Null for an appointment that has no station yet. */
   readonly stationId: string | null;
-  /** The appointment. Null for a guest who has the chair for a whole stay. */
+  /** The appointment. Null for a guest who has the station for a whole stay. */
   readonly entryId: string | null;
   /** Null for a guest without an account. */
   readonly personId: string | null;
@@ -20,17 +20,17 @@ export interface Occupancy extends Span {
   readonly who: string | null;
 }
 
-/** Everybody who has a chair or needs one during the span, for an appointment or as a guest. */
+/** Everybody who has a station or needs one during the span, for an appointment or as a guest. */
 export async function readOccupancy(db: Database, studioId: string, during: Span): Promise<Occupancy[]> {
   return [...(await readBooked(db, studioId, during)), ...(await readStaying(db, studioId, during))];
 }
 
-/** Whether the chair is taken for `other`. A chair reserved for a guest's stay is free for that guest. */
+/** Whether the station is taken for `other`. A station reserved for a guest's stay is free for that guest. */
 export const keepsOut = ({ entryId, personId }: Occupancy, other: string): boolean =>
   entryId !== null || personId !== other;
 
 /**
- * The chairs that nobody else has at that time (`spare`), and the people who need one but have none
+ * The stations that nobody else has at that time (`spare`), and the people who need one but have none
  * (`standing`).
  */
 export function spareChairs(chairs: readonly string[], others: readonly Occupancy[]) {
@@ -52,7 +52,7 @@ async function readBooked(db: Database, studioId: string, during: Span): Promise
   return rows.map(({ startsAt, endsAt, ...sitter }) => ({ ...sitter, ...spanOf({ startsAt, endsAt }) }));
 }
 
-/** Guests who have a chair for their whole stay. */
+/** Guests who have a station for their whole stay. */
 export async function readStaying(
   db: Database,
   studioId: string,

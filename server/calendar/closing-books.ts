@@ -4,7 +4,7 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { isCalendarFull } from './availability.ts';
 
-/** Cause of emails that become pointless once the artist opens or closes the books by hand. */
+/** The `cause` of emails to drop once the artist opens or closes their books by hand. */
 export const booksCause = (artistId: string) => `books ${artistId}`;
 
 /** Closes an artist's open books, and emails the artist the reason. */

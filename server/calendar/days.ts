@@ -12,7 +12,7 @@ import { mergeSpans, type Span } from './spans.ts';
 /** A calendar day in a time zone: 23 or 25 hours long when the clocks change. */
 export interface Day extends Span {
   readonly key: DateKey;
-  /** 1 Monday to 7 Sunday */
+  /** 1 (Monday) to 7 (Sunday) */
   readonly weekday: number;
 }
 

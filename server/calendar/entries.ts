@@ -1,4 +1,4 @@
-/** Which rows of `calendar_entries` count, and for what. */
+/** Decides which rows of `calendar_entries` take up time, are still to come or are over. */
 import { and, eq, gt, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
 import type { BookingStatus } from '../../contract/shared.ts';
 import { isLiveStatus, LIVE_STATUSES } from '../../src/app/domain/dates/calendar-slots.ts';
@@ -31,8 +31,8 @@ export const STATUS_NOW = sql<BookingStatus>`
   CASE WHEN ${status} = 'CONFIRMED' AND ${endsAt} <= now() THEN 'COMPLETED' ELSE ${status} END`;
 
 /**
- * Matches appointments that weren't cancelled, including those that the artist has hidden: for the client and
- * the request they took place.
+ * Matches appointments that weren't cancelled, even if the artist has hidden them: they still count for the
+ * client and the request.
  */
 export const isNotCancelled = ne(status, 'CANCELLED');
 

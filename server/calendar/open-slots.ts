@@ -1,4 +1,4 @@
-/** Free places on the walk-in board. They don't block the calendar. */
+/** Open slots, which artists publish on the walk-in board. They don't block the calendar. */
 import { and, count, eq, gt, gte, inArray, lt, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -13,13 +13,13 @@ import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
 
-/** Still open: a freed session until it starts, a walk-in day until it ends. */
+/** Matches slots that are still open: a freed session until it starts, a walk-in day until it ends. */
 export const isOpenSlot = and(
   eq(status, 'OPEN'),
   or(gt(startsAt, sql`now()`), and(eq(kind, 'HOURS'), gt(endsAt, sql`now()`))),
 );
 
-/** Takes sessions off the board if the artist no longer has time for them. */
+/** Closes the open slots that the artist no longer has time for. */
 export async function closeTakenSlots(tx: Database, personId: string): Promise<void> {
   const offered = await tx
     .select({ id: openSlots.id, personId: artists.userId, startsAt, endsAt })
@@ -99,7 +99,7 @@ export function claimedSlots(db: Database, where: SQL) {
 
 /**
  * Runs a change that may take these artists to another city. If it does, sessions that somebody has asked for
- * are taken off the board, because people asked for them in the old city. Entering a missing city doesn't
+ * are taken off the board, because clients asked for them in the old city. Entering a missing city doesn't
  * count as a change.
  */
 export function changeJourneys<Result>(

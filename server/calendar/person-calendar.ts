@@ -25,7 +25,6 @@ export interface Taken extends Span {
   readonly studioId: string | null;
 }
 
-/** Working hours of a person, in their time zone. */
 export interface WorkingHours {
   readonly zone: string;
   readonly hours: readonly HoursRule[];
@@ -47,7 +46,10 @@ export const hoursOf = (personId: Column) => sql<HoursRule[]>`(
     'weekday', ${workingHours.weekday}, 'startMin', ${workingHours.startMin}, 'endMin', ${workingHours.endMin})), '[]')
   FROM ${workingHours} WHERE ${workingHours.personId} = ${personId})`;
 
-/** The calendars of these people as far as they touch the span. People who don't exist are left out. */
+/**
+ * Returns the calendars of these people, with everything that overlaps the span. People who don't exist are
+ * missing.
+ */
 export async function readCalendars(
   db: Database,
   personIds: readonly string[],

@@ -11,9 +11,9 @@ type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
   Partial<Pick<EntryRow, 'id' | 'stationId'>>;
 
 /**
- * Finds a free chair for an appointment, and locks the studio's chairs until the transaction ends. Returns
- * null if all are taken. The appointment is made anyway, because artists decide about their own time, and the
- * studio's desk sees the conflict.
+ * Finds a free station for an appointment, and locks the studio's stations until the transaction ends.
+ * Returns null if all are taken. The appointment is made anyway, because artists decide about their own time,
+ * and the studio's desk sees the conflict.
  */
 export async function findChair(
   tx: Database,
@@ -26,7 +26,7 @@ export async function findChair(
   return chairFor(appointment, chairs, occupancies, await usualStations(tx, studioId));
 }
 
-/** Locks the studio's chairs and returns their ids. Empty if the studio doesn't use stations. */
+/** Locks the studio's stations and returns their ids. Empty if the studio doesn't use stations. */
 async function lockChairs(tx: Database, studioId: string): Promise<string[]> {
   const hasStations = sql`(SELECT ${studios.stationsEnabled} FROM ${studios} WHERE ${studios.id} = ${studioId})`;
   const chairs = await tx
@@ -39,8 +39,8 @@ async function lockChairs(tx: Database, studioId: string): Promise<string[]> {
 }
 
 /**
- * Picks a free chair. First match wins: the current one, that of the guest's stay, the artist's usual one,
- * one that no colleague usually has, any other.
+ * Picks a free station. First match wins: the current one, the one reserved for the guest's stay, the
+ * artist's usual one, one that no colleague usually has, any other.
  */
 function chairFor(
   { id, personId, stationId, ...times }: Planned,
@@ -62,7 +62,9 @@ function chairFor(
   return own ?? free.find((chair) => !wanted.has(chair)) ?? free.at(0) ?? null;
 }
 
-/** Gives chairs that have become free to appointments without one, in the order in which they were booked. */
+/**
+ * Gives stations that have become free to appointments without one, in the order in which they were booked.
+ */
 export async function seatWaiting(
   db: Database,
   studioId: string | null,

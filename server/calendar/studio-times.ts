@@ -29,7 +29,7 @@ export interface StudioTimes {
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
   /** Days on which members work elsewhere or are off, keyed by user id. */
   readonly away: Readonly<Record<string, readonly Stay[]>>;
-  /** Days on which members visit whose own studio is elsewhere, keyed by user id. */
+  /** Days on which members who are based elsewhere visit this studio, keyed by user id. */
   readonly visits: Readonly<Record<string, readonly Stay[]>>;
 }
 
@@ -47,7 +47,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofGuest}), '{}') FROM ${studioMembers}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const all = journeys(db);
-  // Ignore stays of a guest that other studios have recorded: only those in this studio count.
+  // Ignore a guest's stays in other studios: `stays` already limits guests to their days in this one.
   const isElsewhere = sql`NOT ${isWorkHere(all)} AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')`;
   const { personId, startsOn, endsOn } = unavailablePeriods;
   const ofMember = sql`(
@@ -86,7 +86,8 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
 }
 
 /**
- * When a person can be booked in the studio. A person without working hours is available whenever it is open.
+ * When a person can be booked in the studio. A person without working hours is available whenever the studio
+ * is open.
  */
 export function openingOf(
   { zone, hours, stays, away }: StudioTimes,
@@ -105,8 +106,8 @@ export function openingOf(
 }
 
 /**
- * When a person is in the studio without being booked. Members whose own studio is elsewhere come only on the
- * days in `visits`.
+ * When a person is usually in the studio, even without a booking. Members who are based elsewhere come only
+ * on the days in `visits`.
  */
 export function usualTimes(
   studio: StudioTimes,
@@ -131,7 +132,7 @@ export interface StudioCalendar {
   readonly stationNames: ReadonlyMap<string | null, string>;
 }
 
-/** Needs the same few queries for one appointment as for the whole team's week. */
+/** Loads what `studioConflicts` needs. A whole team's week takes as few queries as one appointment. */
 export async function readStudioCalendar(
   db: Database,
   studio: StudioTimes,
@@ -202,9 +203,9 @@ export function studioConflicts(
   const { spare, standing } = spareChairs(chairs, others);
   const inTheChair = others
     .filter((other) => stationId && other.stationId === stationId)
-    // A guest has the chair for days, but only the time of this appointment matters.
+    // A guest has the station for days, but only the time of this appointment matters.
     .map((other) => (other.entryId ? other : { ...other, ...span }));
-  // Keep the last spare chairs for people who are booked but have no chair yet.
+  // Keep the last spare stations for people who are booked but have no station yet.
   const needIt =
     stationId && !inTheChair.length && spare.length <= standing.length ? standing.slice(0, 1) : [];
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
@@ -237,14 +238,14 @@ export async function studioClashes(
 }
 
 /**
- * Whether a person isn't in the studio: a guest outside the stay, or a member who works elsewhere or has days
- * off.
+ * Whether a person isn't in the studio: a guest outside their stay, or a member who works elsewhere or has
+ * days off.
  */
 export function isAbsent(studio: StudioTimes, personId: string, span: Span): boolean {
   return guestOutside(studio, personId, span).length > 0 || isAway(studio, personId, span);
 }
 
-/** Like `isAbsent`, but ignores guest stays: a guest counts as available outside theirs too. */
+/** Like `isAbsent`, but ignores guest stays: guests also count as available on other days. */
 export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
   return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
 }

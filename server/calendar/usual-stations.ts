@@ -5,8 +5,9 @@ import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { takesTime } from './entries.ts';
 
 /**
- * The station of each person in a studio, keyed by user id: the one of a guest's current stay, or else the
- * one with most of their appointments in the last 60 days. People without a station are missing.
+ * The station of each person in a studio, keyed by user id: the one reserved for a guest's current stay, or
+ * else the one where they had most of their appointments in the last 60 days. People without a station are
+ * missing.
  */
 export async function usualStations(db: Database, studioId: string): Promise<Map<string, string>> {
   const { personId, stationId, startsAt, span } = calendarEntries;

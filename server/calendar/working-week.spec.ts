@@ -75,7 +75,7 @@ describe('the working week', () => {
 });
 
 describe('days off', () => {
-  it('prevent appointments, offer no times and close free places on the walk-in board', async () => {
+  it('prevent appointments, aren’t offered to clients, and close the artist’s open slots', async () => {
     const browser = await signUpArtist();
     const { artistSlug } = (await browser.get('/auth/session')).json<SessionProbe>().user ?? {};
     const [{ id: artistId }] = await db

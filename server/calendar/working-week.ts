@@ -60,7 +60,7 @@ export async function saveWeek(db: Database, personId: string, change: ScheduleB
   });
 }
 
-/** Applies to the stored week what the page has changed in the week that it showed (`from`). */
+/** Applies the user's changes since `from` to the stored week, which another device may have changed. */
 export function changedWeek<Rule extends HoursRule>(
   stored: readonly Rule[],
   { rules, from }: { readonly rules: readonly Rule[]; readonly from?: readonly Rule[] },

@@ -27,7 +27,7 @@ export function acceptMoods(slugs: readonly string[]): string[] {
   return accept(slugs, (slug) => Boolean(moodBySlug(slug)));
 }
 
-/** Replaces styles of the previous catalogue by current ones, or by the mood with the same meaning. */
+/** Replaces styles of the previous catalogue with current ones, or with the mood of the same meaning. */
 export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; moodSlugs: string[] } {
   const found = slugs.map((slug) => {
     const legacy = LEGACY_STYLE_MAP.get(slug);
@@ -42,7 +42,8 @@ export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; 
 }
 
 /**
- * Returns the current slug of a style, given that or one of the previous catalogue. Throws if it is unknown.
+ * Returns the current slug of a style. Also accepts slugs of the previous catalogue. Throws if the style is
+ * unknown.
  */
 export function knownStyle(slug: string): string {
   const current = currentStyleSlug(slug);

@@ -62,8 +62,8 @@ const RETRYABLE_CODES = ['40P01', '23503', '23P01'];
 const MAX_ATTEMPTS = 4;
 
 /**
- * Retries work that lost a race against another transaction. The next run reads what that one has stored, and
- * returns the right result or error.
+ * Retries work that lost a race against another transaction. The retry sees what the other transaction has
+ * stored, and returns the right result or error.
  */
 async function retryConflicts<T>(work: () => Promise<T>): Promise<T> {
   for (let run = 1; ; run++) {
@@ -91,7 +91,9 @@ const CASING = { casing: 'snake_case' } as const;
 // Parse 64-bit integers into numbers, as the embedded database does. By default they are strings.
 pg.types.setTypeParser(pg.types.builtins.INT8, Number);
 
-/** Describes the configured database in messages to the operator, who can spot a misspelt variable there. */
+/**
+ * Describes the configured database in messages to the operator, so that a misspelt variable is easy to spot.
+ */
 export function placeOf({ databaseUrl, dataDir }: Pick<Settings, 'databaseUrl' | 'dataDir'>): string {
   return databaseUrl ? placeOnServer(databaseUrl) : `the embedded database in ${dataDir}`;
 }
@@ -261,7 +263,7 @@ const runOn = (client: pg.Client) => async (statements: string) => {
 };
 
 /**
- * Runs `work` if the lock is free. The lock ends with the work or with the connection, so also when this
+ * Runs `work` if the lock is free. The lock ends with the work or with the connection, and so also when this
  * server crashes.
  */
 async function workAlone(client: pg.Client, work: () => Promise<void>, lock: number): Promise<void> {

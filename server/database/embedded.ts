@@ -8,8 +8,8 @@ import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
 import { buildIndexes, migrate } from './migrate.ts';
 
 /**
- * PostgreSQL inside this process, with a single connection: a transaction waits for the one before it. Code
- * in a transaction that used the database itself would wait forever, so that throws at once.
+ * PostgreSQL inside this process. It has a single connection, so transactions run one after the other. Inside
+ * a transaction, a query that bypasses it would wait forever, so it throws at once.
  */
 export class EmbeddedDatabase extends PGlite {
   readonly #current = new AsyncLocalStorage<{ open: boolean }>();
@@ -45,8 +45,8 @@ export class EmbeddedDatabase extends PGlite {
 }
 
 /**
- * Keeps a second process out of the folder, which two writers would destroy. The lock is the operating
- * system's, taken through an empty SQLite file, so it ends with this process however that ends.
+ * Prevents a second process from opening the folder, because two writers would destroy it. The lock belongs
+ * to the operating system (taken through an empty SQLite file), so it ends even if this process is killed.
  */
 export function lockFolder(folder: string): { release: () => void } {
   mkdirSync(folder, { recursive: true, mode: 0o700 });

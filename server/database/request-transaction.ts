@@ -1,7 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Database } from './connect.ts';
 
-/** A request that runs in one transaction. */
 interface RequestTransaction {
   /** Null once the transaction has ended: work that outlives it must not use it. */
   tx: Database | null;
@@ -41,7 +40,7 @@ export function beforeCommit(step: () => Promise<void>): void {
 
 /**
  * The database as routes use it. In a request that runs in one transaction, nested transactions become part
- * of it. A refusal rolls back all of them, so it must never be caught in order to continue.
+ * of it. An error rolls back all of them, so never catch one and continue.
  */
 export function requestScoped(db: Database): Database {
   return new Proxy(db, {

@@ -68,7 +68,7 @@ export async function findCandidates(
     search(inStyle),
     guestsIn(db, project, places, sql`${takesIt} ${guestInStyle}`),
   ]);
-  // Added last, whichever query is faster, because the order breaks ties later.
+  // Always add the guests last, because the order breaks ties later.
   add(guests);
   // Artists who refuse the project have used up the limit. Search again without them.
   if (found.size < FEW && first.length === ENOUGH) {
@@ -81,7 +81,8 @@ export async function findCandidates(
 }
 
 /**
- * SQL condition: the artist takes custom work of this size and budget, and hasn't received or declined this project.
+ * SQL condition: published artists who take work of this kind, size and budget, haven't received this project, and
+ * haven't declined another copy of it.
  */
 function takesWork(project: ProjectRow): SQL {
   const { acceptsCustom, acceptsCoverUp, minSizeCm, maxSizeCm, priceMinCents, minProjectCents } =

@@ -47,7 +47,7 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
   return finalists
     .flatMap((finalist) => {
       const meeting = meetingOf(finalist);
-      // Only within reach during a guest spot that is already fully booked.
+      // The artist is within reach only during a guest spot that is already fully booked.
       if (meeting?.distanceKm === undefined) return [];
       const { distanceKm, hint: next, from } = meeting;
       const { isWished, ...match } = wish.matchOf(finalist.work, meeting);

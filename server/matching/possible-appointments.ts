@@ -47,7 +47,9 @@ function choiceOf(project: Wish, reach: Reach) {
   const isBetter = (one: Occasion, other: Occasion) => points(one) > points(other);
   return {
     isBetter,
-    /** Returns the opening in the artist's home city, unless one on a journey suits the client better. */
+    /**
+     * Returns the opening in the artist's home city, unless one at a guest spot or convention suits the client better.
+     */
     bestOf: (occasions: Occasions) =>
       meetingAt(occasions.reduce((best, other) => (isBetter(other, best) ? other : best))),
   };

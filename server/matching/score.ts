@@ -64,8 +64,8 @@ export interface PossibleAppointment extends Time {
 }
 
 /**
- * Result of one check. `share` is the fraction of the points earned. Without `ok`, neither a tick nor a cross is
- * shown: the client didn't ask for this, or the data doesn't tell.
+ * Result of one check. `share` is the fraction of the points earned. Without `ok`, neither a tick nor a cross is shown:
+ * the client didn't ask for this, or there isn't enough data.
  */
 interface Finding {
   readonly share: number;
@@ -126,8 +126,8 @@ export function readWish(wish: Wish) {
   };
   const everything = { ...ask(wish.styleSlugs, wish.moodSlugs, sizesOf(wish)), isCustom: true };
   /**
-   * For the artist whose flash design or wanted post is requested: the style, moods and size come from it, so they
-   * aren't checked.
+   * Used for the artist whose flash design or wanted post the client requests. Style, moods and size aren't checked
+   * then, because the artist has set them.
    */
   const ownIdea = wish.sourceCopy && { ...ask([], [], []), isCustom: false };
   const askedOf = ({ id }: ArtistWork) => (id === wish.targetArtistId && ownIdea) || everything;

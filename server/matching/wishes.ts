@@ -10,7 +10,7 @@ import { LOCALES } from '../../src/app/domain/locales.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { catalogueOf } from '../base/translations.ts';
 
-/** The parts of a brief that an artist's phrases can refer to. */
+/** The parts of a brief that are matched against an artist's phrases, such as "Cover-up". */
 interface DescribedWork {
   readonly zoneSlugs: readonly string[];
   readonly styleSlugs: readonly string[];
@@ -93,8 +93,9 @@ export function readBrief(work: DescribedWork) {
     const isSaid = (isMet: (word: string) => boolean) => things.some((thing) => thing.every(isMet));
     return {
       /**
-       * Words from the catalogue count only if the client chose that style, mood or zone: "senza colore" doesn't ask
-       * for colour. Other words are looked up in the client's free text.
+       * Words from the catalogue count only if the client chose that style, mood or zone: somebody who writes
+       * "senza colore" (without colour) doesn't want colour. Other words are looked up in the client's free
+       * text.
        */
       isMatched:
         isQuoted(phrase.trim()) ||

@@ -18,7 +18,7 @@ const LONGEST_RUN = 10 * SECOND;
 export async function addMissingBackgrounds(db: Database, dataDir: string): Promise<void> {
   const end = Date.now() + LONGEST_RUN;
   const due = await db.select().from(mediaFiles).where(isNull(mediaFiles.shownAs)).limit(BATCH_SIZE);
-  // Without the media folder every image would fail to read, and be marked as done.
+  // If the media folder were missing, every image would be unreadable and so be marked as done.
   if (!due.length || !(await hasImages(db, dataDir))) return;
   for (const image of due) {
     if (Date.now() > end) return;
@@ -38,8 +38,7 @@ async function lookAt(
     await db.update(mediaFiles).set({ shownAs: path }).where(isUnseen);
     return;
   }
-  // If no record ends up using the new image, because another server was quicker or this one stops here, it
-  // is deleted as unused.
+  // If another server was quicker, or this one stops here, the new image is later deleted as unused.
   const shownAs = await storeImage(db, dataDir, file, { kind, userId: userId ?? undefined });
   await db.transaction(async (tx) => {
     const change = { shownAs, checkedAt: isoNow() };

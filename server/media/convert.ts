@@ -47,8 +47,8 @@ sharp.unblock({
 });
 
 /**
- * Decoding uses much memory, and the threads that hashing passwords needs too. So other images wait for their
- * turn.
+ * Limits parallel conversions, because decoding uses a lot of memory and the same threads as password
+ * hashing.
  */
 const inTurn = fairQueue(2);
 
@@ -110,7 +110,7 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
 
 /** Deletes the files of all sizes of an image. */
 export async function removeImage(path: string, dataDir: string): Promise<void> {
-  // Images from before there were sizes have one file.
+  // Old images have only one size.
   const files = new Set([path, ...imageSizes(path).map(({ url }) => url)]);
   await Promise.all([...files].map((file) => rm(join(dataDir, file), { force: true })));
 }

@@ -158,7 +158,7 @@ describe('an uploaded image', () => {
   it('is stored in any folder that exists, and in the old one if there is none', async () => {
     const dataDir = mkdtempSync(join(settings.dataDir, 'full-'));
     mkdirSync(join(dataDir, 'media'));
-    // Files with their names prevent all folders but the last one.
+    // Files with the same names prevent all folders but the last one from being created.
     for (let folder = 0; folder < 255; folder++) writeFileSync(join(dataDir, `media/${folder}`), '');
     const full = await buildApp({ settings: { ...settings, dataDir }, db });
     const store = () => storeImage(db, dataDir, 'public/img/corpse-bride.webp', { kind: 'logo' });

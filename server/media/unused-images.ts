@@ -24,7 +24,6 @@ export const IMAGE_COLUMNS: readonly PgColumn[] = [
   keptReplies.attachments,
 ];
 
-/** Batch size for looking up images. */
 const BATCH_SIZE = 1000;
 
 /** Deletes the images that no record refers to any more. Copies of a record share their images. */
@@ -51,7 +50,7 @@ export async function deleteUnusedImages(db: Database, dataDir: string): Promise
   }
 }
 
-/** Replaces an image by another one in every record. */
+/** Replaces an image with another one in every record. */
 export async function renameImage(db: Database, from: string, to: string): Promise<void> {
   for (const column of IMAGE_COLUMNS) {
     const isList = is(column, PgArray);

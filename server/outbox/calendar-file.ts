@@ -26,7 +26,7 @@ const { PUBLISH, CANCEL } = ICalCalendarMethod;
 const typeOf = (method: string) => `text/calendar; charset=utf-8; method=${method}`;
 export const CALENDAR_TYPE = typeOf(PUBLISH);
 
-/** Time zones in which clocks differ from Italy, by country. */
+/** Time zones that differ from Italy's, by country. */
 const ZONES = new Map([
   ['GB', 'Europe/London'],
   ['JP', 'Asia/Tokyo'],

@@ -81,8 +81,8 @@ export async function forgetNotified(tx: Database, keys: readonly string[]): Pro
 
 /**
  * Matches rows for which there is no message with this key. Users who have switched such emails off match
- * every time, because they get no message. So don't limit the query: these users would use up the limit
- * forever.
+ * every time, because they get no message. So don't limit the number of rows: these users could fill every
+ * batch.
  */
 export const isNotNotified = (db: Database, key: SQL) =>
   notExists(
@@ -222,7 +222,7 @@ export async function releaseQueued(tx: Database, since: string, ...causes: stri
     .where(and(inArray(outbox.cause, causes), isAside));
 }
 
-/** Sends messages at once that were only delayed for an undo, which is no longer possible. */
+/** Ends the undo delay of unsent messages once an undo is no longer possible. */
 export async function skipUndoDelay(tx: Database, ...causes: string[]): Promise<void> {
   await tx
     .update(outbox)
@@ -230,7 +230,7 @@ export async function skipUndoDelay(tx: Database, ...causes: string[]): Promise<
     .where(and(inArray(outbox.cause, causes), isWaiting, eq(outbox.attempts, 0)));
 }
 
-/** Drops unsent messages to a user that no longer concern them. */
+/** Drops a user's unsent messages for which `isOver` returns true. */
 export async function cancelQueuedFor(
   tx: Database,
   userId: string,

@@ -44,8 +44,8 @@ const ENDS: Ends = {
 
 /**
  * Whether a message is no longer worth sending, such as yesterday's reminder or an expired link. A message
- * whose time had passed when it was written is sent anyway: that was intended. Push notifications are
- * outdated after an hour, because the email says the same.
+ * about something that was already over when it was written is deliberate, and is sent anyway. Push
+ * notifications expire after an hour, because the email says the same.
  */
 export function isOutdated({ channel, template, data, createdAt }: typeof outbox.$inferSelect): boolean {
   if (channel === 'PUSH' && isPast(createdAt, HOUR)) return true;

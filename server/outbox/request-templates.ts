@@ -133,7 +133,7 @@ const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: strin
     ...(appointmentId && { appuntamento: appointmentId }),
   })}`,
 });
-/** Links to one free place, which the page shows even if it is too far away or too late for its filters. */
+/** Links to an open slot. The page shows it even if its filters would leave it out. */
 export const openPlace = (id: string) => ({
   label: translate('Apri i posti liberi'),
   path: `/app/walk-in?posto=${id}`,
@@ -144,7 +144,7 @@ const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un
 const accountClosed = (client: ShortClient) =>
   translate('{artist} ha chiuso il suo account', { artist: nameOf(client) });
 
-/** Where a link alone lets its reader in. */
+/** For emails whose link gives access without signing in. */
 export const dontForward = () => translate('Non inoltrare questa email: chi apre il link entra a nome tuo.');
 
 /** Tells the reader where to respond. Many would reply to the email otherwise. */
@@ -198,14 +198,15 @@ const whenAndWhere = ({
 ];
 
 /**
- * An artist without a studio has no address, only a city. Without a conversation the client can't ask for it.
+ * An artist without a studio has only a city, no street address. Clients can only ask for it in a
+ * conversation.
  */
 const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
   hasThread && !place?.includes(',')
     ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
     : [];
 
-/** An artist who no longer has a studio has no address, only a city. */
+/** An artist who has left a studio may have only a city, no street address. */
 const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
   isMoved
     ? place
@@ -245,7 +246,7 @@ function moneyOfCancelled({
   return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
 }
 
-/** What the date still depends on. */
+/** Says what is still missing before the date is confirmed. */
 function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
   if (confirmed) return [];
   return due
@@ -253,7 +254,7 @@ function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
     : [translate('{name} deve ancora confermare la data.', { name: artist })];
 }
 
-/** Returns the reason in quotation marks: its text speaks in the artist's first person. */
+/** Puts the reason in quotation marks, because it is written in the artist's first person. */
 function declinedFor(reason: DeclineReason | null): string {
   const words = declineReasonSentence(reason);
   return words
@@ -261,15 +262,15 @@ function declinedFor(reason: DeclineReason | null): string {
     : translate('Ha declinato il progetto.');
 }
 
-/** Who else could come when a date was lost. */
+/** How many open requests would fit a date that has become free. */
 const whoFits = (count: number) =>
   count === 1
     ? translate('Questa data può andar bene per una richiesta aperta: proponila.')
     : translate('Questa data può andar bene per {n} richieste aperte: proponila.', { n: count });
 
 /**
- * Emails to strangers have no subject with text that somebody else chose. It follows as the first line
- * instead.
+ * Emails to strangers have a fixed subject, because the usual one contains text that other users chose. The
+ * usual subject becomes the first line.
  */
 const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Parameters<typeof template<Data>>) =>
   template((data: Data) => {
@@ -386,7 +387,7 @@ export const REQUEST_TEMPLATES = {
         ].join('\n'),
         ...(data.note ? [data.note] : []),
         answerThere(data.artist),
-        // People show prices to others, and the link opens the whole conversation.
+        // Clients show prices to friends, but the link in this email opens the whole conversation.
         dontForward(),
       ],
       action: { ...openProject(data), label: translate('Scegli una data') },
@@ -651,7 +652,7 @@ export const REQUEST_TEMPLATES = {
       subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
       lines: data.held
         ? [
-            // The artist may have called off the date herself.
+            // Don't mention the date: the artist may have cancelled it.
             data.held.byMail
               ? `${accountClosed(data.client)}.`
               : translate('Il cliente ha ritirato la richiesta.'),
@@ -763,8 +764,8 @@ export const REQUEST_TEMPLATES = {
   ),
 
   /**
-   * For people who asked for the place. The email address may be a stranger's, so the subject has no text
-   * that others chose.
+   * Sent to people who asked for the open slot. The email address may be a stranger's, so the subject
+   * contains no text that other users chose.
    */
   'slot-gone': template((data: { id: string; artist: string; startsAt: Instant }) => ({
     subject: translate('Il posto che volevi non è più libero'),

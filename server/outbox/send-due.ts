@@ -259,8 +259,8 @@ function nextTry({ channel, attempts }: Row): Instant {
 }
 
 /**
- * Whether the mail server must not be contacted yet. Ignores a pause longer than the longest one, because the
- * clock may have been set back.
+ * Whether the mail server must not be contacted yet. Ignores a pause that is longer than the maximum, because
+ * the clock may have been set back.
  */
 function isLeftAlone({ away }: Outgoing): boolean {
   const rest = (away?.until ?? 0) - Date.now();

@@ -39,9 +39,7 @@ type Invitation = {
   readonly inviter: string;
   /** A recipient without an account is offered an artist's account. */
   readonly isArtist?: boolean;
-  /**
-   * The studio will see the contact details of clients whom the recipient tattoos there, as for every artist.
-   */
+  /** Whether the recipient can tattoo there. The studio then sees their clients' contact details. */
   readonly mayTattoo?: boolean;
   /** The new role of somebody who is already in the team. */
   readonly role?: StudioRole;
@@ -57,7 +55,7 @@ const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsA
 type LeftTeam = {
   readonly studio: string;
   readonly appointments: number;
-  /** Where the clients of the artist who left should go from now on. */
+  /** Where the artist's clients should go from now on. */
   readonly places?: readonly string[];
 };
 
@@ -70,7 +68,7 @@ type SentProject = {
 
 /**
  * What was removed when the owner of an email address took over the account, and who is still in the team of
- * the studio that it founded.
+ * the studio that the account founded.
  */
 type ShutOut = {
   readonly calendars: boolean;
@@ -218,7 +216,7 @@ export const TEMPLATES = {
   ),
 
   invitation: template(({ token, studio, inviter, isArtist, mayTattoo, role, stay }: Invitation) => ({
-    // Its reader may never have heard of us: no subject with words that somebody else chose.
+    // The recipient may never have heard of us, so the subject contains no text that other users chose.
     subject: translate('Invito a entrare nel team di uno studio'),
     lines: [
       translate('{inviter} ti invita a lavorare con {studio} su Vellora.', {

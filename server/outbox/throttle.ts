@@ -14,8 +14,8 @@ type Row = typeof outbox.$inferSelect;
 
 const LIMITS = {
   /**
-   * Messages from artists and studios: to the clients of a year when they move, or to hundreds when their
-   * books open.
+   * Messages from artists and studios. They may notify a year's clients when they move, or hundreds of
+   * followers when their books open.
    */
   toClient: [
     { within: HOUR, perUser: 1000, perIp: 3000, perEmailAndUser: 60, perEmailAndIp: 120 },
@@ -37,8 +37,8 @@ const LIMITS = {
 } as const satisfies Record<string, readonly Limit[]>;
 
 /**
- * Who causes messages to this address in the current request. Null in jobs, and for users who write to their
- * own verified address. An unverified address may belong to anybody.
+ * Returns the sender to whose limits messages to this email address count. Null in jobs, and for users who
+ * write to their own verified address. An unverified address may belong to anybody.
  */
 export function senderTo(email: string): Row['sender'] {
   const call = currentRequest();
@@ -87,8 +87,9 @@ async function releaseBatch(tx: Database, channel: Row['channel']): Promise<numb
 function countersFor({ channel, sender, toEmail, userId, data }: Row) {
   if (!sender) return [];
   const who = { ...sender, email: toEmail ?? userId ?? undefined };
-  // The limits for strangers apply only to emails. Strangers have no phone here, and clients should get chat
-  // messages on theirs at once, even from an artist with an unverified email address.
+  // The limits for strangers apply only to emails. People without an account get no push notifications, and
+  // clients with one should get chat messages on their phones at once, even from an artist with an unverified
+  // email address.
   const kinds =
     data['stranger'] && channel === 'MAIL' ? ([sender.writes, 'toStranger'] as const) : [sender.writes];
   return kinds.flatMap((kind) => countersOf(`${channel} ${kind}`, LIMITS[kind], who));

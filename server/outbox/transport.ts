@@ -53,7 +53,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
         if (isRefused(error, 'RCPT TO', /^5/) || isRefused(error, 'DATA', /^5/)) {
           throw new LetterRefused(error.message);
         }
-        // The email is the cause only if the server would accept another one.
+        // If the server can't be reached or refuses our login, the email isn't the cause.
         await server.verify().catch(({ message }) => {
           throw new MailServerDown(message);
         });

@@ -6,7 +6,7 @@ import { pageMaker, type Page, type PageSource } from './page.ts';
 
 export interface PageRequest {
   readonly path: string;
-  /** Where the page reaches the API, whatever host the visitor's request names. */
+  /** Origin of the API for this page. Never taken from the visitor's request. */
   readonly apiOrigin: string;
 }
 

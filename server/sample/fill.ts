@@ -47,7 +47,7 @@ export async function fillWithSamples(
   };
 }
 
-/** Whether visitors see sample artists. Only sample users can have an email address on that host. */
+/** Whether visitors see sample artists. Only sample users have an email address at `SAMPLE_HOST`. */
 export async function willHoldSamples(
   { db, embedded }: Pick<Connection, 'db' | 'embedded'>,
   { sampleData }: Pick<Settings, 'sampleData'>,

@@ -336,7 +336,7 @@ const NIGHT: Fair = {
 };
 
 /**
- * Creates guest spots, conventions, free places, days off, wanted posts, waiting lists and unclaimed pages.
+ * Creates guest spots, conventions, open slots, days off, wanted posts, waiting lists and unclaimed pages.
  */
 export async function announce(tx: Database, of: (name: string) => Person): Promise<void> {
   const stay = (name: string, city: string, venue: string, from: number, to: number) => ({

@@ -1,6 +1,6 @@
 /**
- * The deposit of a request. One deposit covers all of its dates. Code that asks for money, shows it, books, cancels
- * or closes must read the deposit here.
+ * The deposit for a request. One deposit covers all of its dates. Always get it from this module: when asking
+ * for payment, showing the deposit, booking or cancelling an appointment, or closing the request.
  */
 import { and, asc, eq, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
@@ -28,8 +28,8 @@ export interface RequestDeposit {
   /** An earlier deposit no longer counts, so a client who paid it has to pay again. */
   readonly isAnew: boolean;
   /**
-   * The client's money that the artist may have, and has neither worked for nor returned. As long as there is any,
-   * the conversation stays open.
+   * Money that the artist may have received from the client, but has neither earned nor returned. The conversation
+   * stays open until this is 0.
    */
   readonly openCents: number;
 }
@@ -40,8 +40,8 @@ type DatedDeposit = Pick<
 >;
 
 /**
- * Whether the appointment is waiting for its deposit. Once it has begun, or was confirmed without a deposit, that is
- * settled in person.
+ * Whether the appointment is waiting for its deposit. Once it has begun, or was confirmed without a deposit, any
+ * payment is settled in person.
  */
 export const isDue = ({
   status,
@@ -147,7 +147,7 @@ export function heldDeposit({
   return openCents && amountCents ? { amountCents, isPaid: paidCents > 0 } : undefined;
 }
 
-/** Like `heldDeposit`, with the artist's name. For mails to a client whose request with this artist has ended. */
+/** Like `heldDeposit`, with the artist's name. For emails to a client whose request with this artist has ended. */
 export async function moneyWith(tx: Database, { submission, artist }: LockedSubmission) {
   const held = heldDeposit(await readDeposit(tx, submission.id));
   return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};

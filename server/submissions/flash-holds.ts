@@ -22,8 +22,8 @@ const designAt = ({ sourceFlashId, targetArtistId }: ProjectRow, artistId: strin
 const HOLDS = [{ within: DAY, perIp: 200 }];
 
 /**
- * Reserves the design that the project asks for, if any, for a day, so that the artist can respond. Returns false if
- * another client has it: of several concurrent requests, only one succeeds.
+ * Reserves the project's flash design, if any, for 24 hours, so that the artist can respond. Returns false if another
+ * client has it. Of several concurrent requests, only one succeeds.
  */
 export async function holdDesign(
   tx: Database,
@@ -116,7 +116,10 @@ export async function keepDesign(tx: Database, locked: LockedSubmission, until: 
   await takeDesign(tx, locked, { status: 'RESERVED', reservedUntil });
 }
 
-/** After a date is withdrawn, the reservation ends with the last date still on offer, or in a day. */
+/**
+ * Shortens the design's reservation after a date is withdrawn. It then ends with the last date still on offer, or in 24
+ * hours if there is none.
+ */
 export async function shortenHold(tx: Database, submissionId: string, lastDate = isoNow(DAY)): Promise<void> {
   const { heldBy, status } = flashDesigns;
   await tx

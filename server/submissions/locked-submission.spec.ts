@@ -302,7 +302,7 @@ describe('a chosen date', () => {
     ]);
   });
 
-  it('needs no second deposit after the artist has cancelled one that was paid for', async () => {
+  it('needs no second deposit if the client has paid one for a cancelled date', async () => {
     const { artist, id, where } = await requestAt('date-chosen');
     const settle = async (status: 'CONFIRMED' | 'CANCELLED') =>
       setAppointmentStatus(db, artist, (await appointmentOf(id)).id, status);
@@ -332,7 +332,7 @@ describe('a chosen date', () => {
     }
   });
 
-  it('stays confirmed if its deposit no longer counts, but the next date needs a new one', async () => {
+  it('stays confirmed if its deposit no longer counts, but the next date needs a new deposit', async () => {
     const { artist, id } = await requestAt('date-chosen');
     const entry = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
@@ -362,7 +362,7 @@ describe('a chosen date', () => {
     ]);
   });
 
-  it('leads to a single mail if the artist corrects a mistake about its deposit', async () => {
+  it('leads to a single email if the artist corrects a mistake about its deposit', async () => {
     const { artist, id } = await requestAt('done');
     await db
       .update(calendarEntries)
@@ -438,7 +438,7 @@ describe('a chosen date', () => {
     expect((await kindsOf(id)).slice(-2)).toEqual(['DEPOSIT_PAID', 'BOOKED']);
   });
 
-  it('still shows the client who has the deposit after the request is declined or passed on', async () => {
+  it('still tells the client which artist holds the deposit after the request is declined or passed on', async () => {
     const { artist, colleague, id } = await requestAt('date-chosen');
     const { id: entryId } = await appointmentOf(id);
     for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
@@ -511,7 +511,7 @@ describe('a chosen date', () => {
     expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', appointment: { deposit: paid } });
   });
 
-  it('that was lost for a late deposit passes it on to the next one, with the original amount', async () => {
+  it('that was lost for a late deposit passes the deposit on to the next date, with the original amount', async () => {
     for (const depositCents of [20_000, 0]) {
       const { artist, id } = await requestAt('date-chosen');
       await loseDate(id);
@@ -537,7 +537,7 @@ describe('a chosen date', () => {
     });
   });
 
-  it('still needs its deposit when the one for an earlier date is rejected, and the mail says so', async () => {
+  it('still needs its deposit when the one for an earlier date is rejected, and the email says so', async () => {
     const { artist, id, where } = await requestAt('date-chosen');
     const paymentLink = 'https://pay.example';
     await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
@@ -669,7 +669,7 @@ describe('a chosen date', () => {
     expect(await db.$count(calendarEntries, eq(calendarEntries.personId, artist.userId))).toBe(1);
   });
 
-  it('is not offered again once the artist has cancelled it; the others are, unless their time is gone', async () => {
+  it('isn’t offered again after the artist cancels it, but the other dates are if they are still free', async () => {
     const { artist, id } = await requestAt('booked');
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
@@ -693,7 +693,7 @@ describe('a chosen date', () => {
     await declineRequests(db, artist, [id], NO);
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN']);
-    // That date is restored when a refusal is undone.
+    // A date that the artist offers now is restored when a refusal is undone.
     await offerDate(db, artist, id, { startsAt: inDays(5, 10), durationMin: 180 });
     await declineRequests(db, artist, [id], NO);
     await reopenRequest(db, artist, id);
@@ -708,7 +708,7 @@ describe('a chosen date', () => {
     expect(await dateStates(other.id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'WITHDRAWN']);
   });
 
-  it('that was moved to the time of another one and cancelled isn’t offered again, nor is the other one', async () => {
+  it('isn’t offered again after it was moved to another date’s time and cancelled, and neither is that other date', async () => {
     const { artist, id, where } = await requestAt('new');
     const choose = async () => chooseDate(db, where, (await firstDate(id)).id);
     const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
@@ -793,7 +793,7 @@ describe('a chosen date', () => {
   it.each([
     ['marta@example.org', true],
     ['nina@example.org', false],
-  ])('entered for %s mails the link to a guest’s project: %s', async (clientEmail, hasKey) => {
+  ])('entered for %s sends an email with the link to a guest’s project: %s', async (clientEmail, hasKey) => {
     const artist = await newArtist(db);
     const { id, project } = await newRequest(db, artist);
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), clientEmail });
@@ -879,7 +879,7 @@ describe('a proposal', () => {
     expect(await lastSentAt()).toBe(newer);
   });
 
-  it('with only single dates disappears when they are withdrawn, in any order', async () => {
+  it('made up of dates offered one by one disappears once all of them are withdrawn', async () => {
     const { artist, id } = await requestAt('asked');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
     const first = await offer(3);
@@ -896,7 +896,7 @@ describe('a proposal', () => {
   it.each<[string, (request: Request, date: string) => Promise<unknown>]>([
     ['is taken back', ({ artist, id }, date) => takeDateBack(db, artist, id, date)],
     ['is chosen', ({ where }, date) => chooseDate(db, where, date)],
-  ])('with a single date is mailed after a short delay, unless the date %s first', async (_, end) => {
+  ])('with a single date is emailed after a short delay, unless the date %s first', async (_, end) => {
     const request = await requestAt('new');
     const slot = { startsAt: inDays(3, 10), durationMin: 120 };
     const date = await offerDate(db, request.artist, request.id, slot);
@@ -938,19 +938,19 @@ describe('a proposal', () => {
       return rows.map(({ data }) => data['dates']);
     };
     await declineRequests(db, artist, [id], NO);
-    // The mail with the dates is held back, as the refusal would follow right after it.
+    // The email with the dates is held back, as the refusal would follow right after it.
     expect(await waitingMails()).toEqual([]);
     await expect(takeDateBack(db, artist, id, date)).rejects.toThrow(changed);
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['OFFERED']);
     expect(await waitingMails()).toEqual([[inDays(3, 10)]]);
-    // Only the mail about the latest proposal is left.
+    // Only the email about the latest proposal is left.
     for (const day of [8, 9]) await propose(db, artist, id, proposal(inDays(day, 10)));
     expect(await waitingMails()).toEqual([[inDays(9, 10)]]);
   });
 });
 
-it('drops the unsent mail with a question once it is answered or the request is declined', async () => {
+it('drops the unsent email with a question once it is answered or the request is declined', async () => {
   const { artist, id, where } = await requestAt('asked');
   const waiting = () =>
     db.$count(
@@ -1112,8 +1112,8 @@ it('leaves a request with one artist at a time, however often it is passed on', 
   await reopenRequest(db, other, chosen);
   expect(await stageOfRequest(db, chosen)).toBe('new');
 
-  // Artists can take their own request back from a colleague, even if they were given the first one by mistake
-  // meanwhile.
+  // Artists can take their own request back from a colleague, even if they have been given the first request in the
+  // meantime.
   const lia = { ...member, name: 'Lia', email: 'lia@example.org' };
   await db.insert(studioMembers).values({ ...lia, studioId, userId: other.userId });
   await passToColleague(db, other, chosen, { toArtistId: artist.id });
@@ -1283,7 +1283,7 @@ it.each([
   expect(shortClient(name)).toEqual({ firstName, lastInitial });
 });
 
-it('renders all queued mails in German, without missing texts', async () => {
+it('renders all queued emails in German, without missing texts', async () => {
   const letters: Letter[] = [];
   const sendLetter = async (letter: Letter) => void letters.push(letter);
   await db.update(outbox).set({ sendAfter: sql`now()`, locale: 'de' });

@@ -114,7 +114,7 @@ export function contactOf(
 }
 
 /**
- * The recipient of mails about a project: its owner or the guest who sent it, at the email address given with the
+ * The recipient of emails about a project: its owner or the guest who sent it, at the email address given with the
  * project.
  */
 export function clientOf({
@@ -146,9 +146,9 @@ export async function tellClient<Name extends TemplateName>(
 const WORDS = ['question', 'text', 'note'];
 
 /**
- * Anybody can sign up as an artist, and mail strangers by sending themselves projects with other people's addresses.
- * Until the artist's own address is verified, their text stays out of the subject (`stranger`), and nothing in the
- * mail becomes a link (`isPlain`).
+ * Anybody can sign up as an artist, and email strangers by sending themselves projects that contain other people's
+ * email addresses. Until the artist's own address is verified, their text stays out of the subject (`stranger`), and
+ * nothing in the email becomes a link (`isPlain`).
  */
 export function asToStranger<Data extends object>(data: Data): Data {
   if (currentRequest()?.caller?.emailProven !== false) return data;
@@ -165,7 +165,7 @@ export async function tellArtist<Name extends TemplateName>(
 }
 
 /**
- * Template data that identifies a request: `forClient` for mails to the client, `forArtist` for mails to the artist.
+ * Template data that identifies a request: `forClient` for emails to the client, `forArtist` for emails to the artist.
  */
 export const forClient = ({ project, artist }: LockedSubmission) => ({
   token: project.publicToken,

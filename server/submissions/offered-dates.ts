@@ -96,7 +96,7 @@ export const openWish = sql`(
     AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')
   ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
 
-/** Cause of mails that ask the client to answer a question or to choose a date. */
+/** Cause of emails that ask the client to answer a question or to choose a date. */
 export const askingCause = (submissionId: string) => `dates ${submissionId}`;
 
 /** Deduplication key: the client gets only one reminder of a proposal. */
@@ -116,7 +116,7 @@ export async function remindAnew(tx: Database, projectId: string): Promise<void>
 }
 
 /**
- * Withdraws the dates on offer, and drops unsent mails about them. With `undoable`, the mails are only held back, for
+ * Withdraws the dates on offer, and drops unsent emails about them. With `undoable`, the emails are only held back, for
  * an undo to release.
  */
 export async function withdrawDates(
@@ -146,7 +146,8 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
 
 /**
  * Offers the dates of the latest proposal again, except those that the artist has cancelled or moved an appointment
- * away from. After a no-show, none are offered. With `withdrawnAt`, also releases the mails held back since then.
+ * away from. After a no-show, only single dates (`offerDate`) are offered again. With `withdrawnAt`, also releases the
+ * emails held back since then.
  */
 export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);

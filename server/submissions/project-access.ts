@@ -10,18 +10,18 @@ export type ProjectRow = typeof projects.$inferSelect;
 
 type ContactColumn = Exclude<Extract<keyof ProjectRow, `contact${string}`>, 'contactLocale'>;
 
-/** Clears who sent a project. The type requires every contact column, also those added later. */
+/** Removes the sender's contact details from a project. The type ensures that no contact column is forgotten. */
 export const NO_CONTACT: Readonly<Record<ContactColumn, null>> = {
   contactName: null,
   contactEmail: null,
   contactPhone: null,
 };
 
-/** Takes the place of a project's key, for every row anew: whoever has the former one finds nothing. */
+/** A new random token for each updated project. Links with the old token stop working. */
 export const ANOTHER_KEY = sql<string>`replace(gen_random_uuid() || '-' || gen_random_uuid(), '-', '')`;
 
 /**
- * Returns the project with this token, if the caller may use it. Mails contain the token, so it opens a sent project
+ * Returns the project with this token, if the caller may use it. Emails contain the token, so it opens a sent project
  * for anybody, on any device. Another account's draft stays closed.
  */
 export async function openProject(

@@ -83,8 +83,8 @@ export const CLOSED_STATES: SubmissionState[] = statesAt((stage) => STAGE_VIEWS[
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
 
 /**
- * The artist hasn't removed the request from their list. Removed ones keep their appointments, but no longer count as
- * open.
+ * Matches requests that the artist hasn't removed from their list. Removed ones keep their appointments, but no longer
+ * count as open.
  */
 export const isListed = isNull(submissions.removedAt);
 

@@ -45,7 +45,7 @@ export function deadlineOf({
     : { dueAt: depositDueAt, released: depositDueAt !== null && depositRelease };
 }
 
-/** When the date is lost if its deposit hasn't arrived. */
+/** Deadline after which the date is released if the deposit hasn't been paid. Undefined if it is never released. */
 export function lossOf(entry: Parameters<typeof deadlineOf>[0]): Instant | undefined {
   const { dueAt, released } = deadlineOf(entry);
   return (released && dueAt) || undefined;

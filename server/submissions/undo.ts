@@ -1,7 +1,7 @@
 import { UNDO_TIME } from '../../contract/limits.ts';
 import { isoNow } from '../base/clock.ts';
 
-/** Mail fields that delay sending, so that an undo can still drop the mail. */
+/** Email fields that delay sending, so that an undo can still drop the email. */
 export interface Undoable {
   readonly cause: string;
   readonly sendAfter: string;

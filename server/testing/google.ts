@@ -27,7 +27,7 @@ const ACCESS = 'opens everything for a while';
 export const GOOGLE_CLIENT = { clientId: 'vellora-test', clientSecret: 'a secret between the two' };
 
 /**
- * Starts a fake Google server. It makes the same steps and checks as the real one, but nobody has to type
+ * Starts a fake Google server. It performs the same steps and checks as the real one, but nobody has to type
  * anything: `user` is signed in, and the sign-in is refused if `user` is null.
  */
 export async function startGoogle(port = 0) {
@@ -38,7 +38,7 @@ export async function startGoogle(port = 0) {
     user: null as GoogleUser | null,
     /** The events in the user's calendar, by their ids. */
     events: new Map<string, GoogleEvent>(),
-    /** Every page of events is followed by another one. */
+    /** Whether every page of events is followed by another one. */
     endless: false,
     close: () => app.close(),
   };

@@ -33,7 +33,7 @@ async function traveller(role: StudioRole) {
     .insert(studioMembers)
     .values({ studioId: other.id, userId, email, name, role, status: 'ACTIVE' })
     .returning();
-  /** Adds a journey as the settings page does, starting at 11:00 on the first day. */
+  /** Announces a guest spot or convention as the settings page does, starting at 11:00 on the first day. */
   const announce = (
     city: string,
     [first, last]: [number, number],
@@ -52,7 +52,7 @@ async function traveller(role: StudioRole) {
   return { ...nina, home, other, artist, member, announce, worksOn };
 }
 
-it('finds an artist’s workplace by journeys that the artist announced and stays that a studio entered', async () => {
+it('finds an artist’s workplace from announced guest spots and conventions, and from stays that a studio entered', async () => {
   const { other, member, announce, worksOn } = await traveller('GUEST');
   const stay = { startsAt: inDays(10, 0), endsAt: inDays(20, 23) };
   await db.insert(studioGuests).values({ ...stay, studioId: other.id, memberId: member.id, name: 'Nina' });
@@ -88,7 +88,7 @@ it('picks the studio that handed out the request, or the one in the announced ci
   expect(await worksOn(2)).toEqual(['Bottega, Milano', 'Casa']);
 });
 
-it('expects an artist from another city at the desk only on days when she is booked or has announced a visit', async () => {
+it('a studio expects an artist from another city only on days when she is booked or has announced a visit', async () => {
   const { home, other, artist, user, announce } = await traveller('ARTIST');
   await changeProfile(db, artist.id, { studioName: 'Casa' });
   const desks = await Promise.all([home, other].map(({ id }) => joinStudio(app, db, id, 'RECEPTION')));
@@ -152,7 +152,7 @@ it('shows the client the city of each offered date, and updates it when the appo
   await browser.post(`/studio/calendar/bookings/${booked.id}/reschedule`, later);
   expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
 
-  // The desk gets a warning about a journey that is announced after the booking.
+  // The desk gets a warning about a guest spot that is announced after the booking.
   const check = async () => {
     const asked = { memberId, startsAt: inDays(6, 15), durationMin: 60 };
     const answer = await desk.browser.post(`/studios/${home.id}/calendar/bookings/check`, asked);
@@ -188,7 +188,7 @@ it('rejects a date whose city has changed since the client saw it, instead of bo
 describe('a booked appointment', () => {
   type Traveller = Awaited<ReturnType<typeof traveller>>;
 
-  /** Books an appointment. `read` returns its place, then the old and new place from each mail since the last call. */
+  /** Books an appointment. `read` returns its place, then the old and new place from each email since the last call. */
   async function agree({ artist }: Traveller, day: number, studio: Partial<NewEntry> = {}) {
     const clientEmail = `${crypto.randomUUID()}@example.org`;
     const time = { startsAt: inDays(day, 10), endsAt: inDays(day, 12) };
@@ -226,7 +226,7 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual(['Ferrara']);
   });
 
-  it('keeps its place when moved within the day, unless its journey was cancelled, and emails the client any new place', async () => {
+  it('keeps its place when moved within the day, unless its guest spot was cancelled, and emails the client any new place', async () => {
     const nina = await traveller('ARTIST');
     const { id, read } = await agree(nina, 4);
     await nina.announce('Torino', [4, 5]);
@@ -246,7 +246,7 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
 
-  it('made by the desk for a guest stay leaves the studio when moved after the stay is cancelled', async () => {
+  it('for a guest stay leaves the studio if it is moved after the stay was cancelled', async () => {
     const nina = await traveller('GUEST');
     const { other, member, browser } = nina;
     const desk = await joinStudio(app, db, other.id, 'RECEPTION');
@@ -273,7 +273,7 @@ describe('a booked appointment', () => {
     expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
   });
 
-  it('moves along with an artist who leaves the studio, to a chair in their next one', async () => {
+  it('follows an artist who leaves the studio to a station in their next one', async () => {
     const nina = await traveller('ARTIST');
     const { home, other, artist } = nina;
     const [chair, next] = await db

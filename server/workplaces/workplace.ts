@@ -14,8 +14,8 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { belongsTo, isActiveMember, isOpenStudio, tattoosHere } from './members.ts';
 
 /**
- * When artists work away from home: the guest spots and conventions that they announce, and the guest stays that
- * studios enter. The same journey may be in both.
+ * Journeys, as the code calls all work away from home: guest spots and conventions that artists announce, and guest
+ * stays that studios enter. The same journey may be in both.
  */
 export function journeys(db: Database) {
   const { kind, title, venue } = workWindows;
@@ -68,7 +68,7 @@ export const mostCertain = ({ kind, studioId, startsAt }: ReturnType<typeof jour
   sql`${kind}, ${studioId} IS NOT NULL, ${startsAt} DESC`;
 
 /**
- * Subquery for the journey that an artist is on, on the day of `moment`. Prefers the journey `journeyId`. For queries
+ * Subquery for the journey of an artist on the day of `moment`. If several overlap, prefers `journeyId`. For queries
  * that join `artists`.
  */
 export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper = sql`NULL`) {
@@ -97,8 +97,9 @@ export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper =
 }
 
 /**
- * Whether a journey brings the artist to this studio: a stay entered by the studio, or a guest spot in its city by a
- * guest or an artist from elsewhere. For queries that join `artists`, `studioMembers` and `studios`.
+ * Whether a journey brings the artist to this studio: a stay entered by the studio, or a guest spot in the studio's
+ * city that is announced by a guest or by an artist from another city. For queries that join `artists`, `studioMembers`
+ * and `studios`.
  */
 export const isWorkHere = ({
   kind,
@@ -117,8 +118,7 @@ export const isAtHomeElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${stu
   WHERE home.id = ${artists.studioId} AND home.city_slug IS DISTINCT FROM ${studios.citySlug}))`;
 
 /**
- * City of the studio on the artist's page, if it isn't the artist's own city, where the studio would otherwise seem
- * to be. For queries that join `artists`.
+ * City of the studio on the artist's page, if it differs from the artist's own city. For queries that join `artists`.
  */
 export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studios}
   WHERE ${studios.id} = ${artists.studioId} AND ${isOpenStudio} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug})`;

@@ -82,7 +82,7 @@ describe('an account', () => {
     expect((await browser.get('/auth/session')).json().user.locale).toBe('es');
   });
 
-  it('has its email address changes rate-limited, even without a password', async () => {
+  it('rate-limits changes of its email address, even without a password', async () => {
     const { browser } = await signUp(limited);
     await rows.update(users).set({ passwordHash: null });
     const statuses: number[] = [];
@@ -92,7 +92,7 @@ describe('an account', () => {
     expect([statuses[9], statuses[10]]).toEqual([200, 429]);
   });
 
-  it('without a password needs a recent sign-in for sensitive changes', async () => {
+  it('needs a recent sign-in for sensitive changes if it has no password', async () => {
     const { browser, user } = await signUp(app);
     await db.update(users).set({ passwordHash: null }).where(eq(users.id, user.id));
     const signedIn = { createdAt: isoNow(-2 * HOUR) };
@@ -241,7 +241,7 @@ describe('the export link for a phone’s browser', () => {
   const askFor = async (browser: Browser) =>
     (await browser.post('/me/export/link')).json<{ url: string }>().url;
 
-  it('works once, before it expires, for the export only, and while the session is live', async () => {
+  it('works only once, only for the export, and only until it expires or the session ends', async () => {
     const { browser, user } = await signUp(app);
     const url = await askFor(browser);
     expect((await openElsewhere(url.replace('/export', '/account'))).statusCode).toBe(401);
@@ -302,7 +302,7 @@ describe('a verified email address', () => {
       .where(eq(users.id, id));
   }
 
-  it('has all its records exported, and is erased from every table with the account', async () => {
+  it('is exported with all its records, and erased from every table with the account', async () => {
     const { browser, user } = await signUp(app, { email: 'ines@example.org' });
     await leaveEverywhere(user);
     const { devices, ...record } = (await browser.get('/me/export')).json();
@@ -404,7 +404,7 @@ describe('deleting an account', () => {
     expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
   });
 
-  it('lets artists reach the client about a deposit to return', async () => {
+  it('lets artists email the client about a deposit that they have to return', async () => {
     const { artist, user: artistUser, browser: ugo } = await signUpArtist('Ugo Sale');
     const { browser, user } = await signUp(app, { email: 'payer@example.org' });
     const open = await sendProject(user.id, artist.id);
@@ -448,7 +448,7 @@ describe('deleting an account', () => {
     expect(mails.map(({ template }) => template).sort()).toEqual([
       ...['client-gone', 'withdrawn', 'withdrawn'],
     ]);
-    // The artist cancelled the last one, so the mail mustn't say that the client withdrew.
+    // The artist cancelled the last appointment, so the mail mustn't say that the client withdrew.
     const { lines } = TEMPLATES.withdrawn.write(mails.at(-1)?.data as TemplateData<'withdrawn'>);
     expect(lines.join()).not.toContain('Il cliente ha ritirato la richiesta');
     // The client would never see a reply.
@@ -582,7 +582,7 @@ describe('deleting an account', () => {
     expect(await db.$count(keptReplies, eq(keptReplies.projectId, project.id))).toBe(0);
   });
 
-  it('leaves a request with a single artist when the account is one of those that passed it on', async () => {
+  it('still lets the first artist take back a request that the deleted artist had passed on', async () => {
     const { id: studioId } = await newStudio(db);
     const team = [];
     for (const name of ['Nina Ferri', 'Bruno Sala', 'Carla Neri']) {
@@ -659,7 +659,7 @@ describe('deleting an account', () => {
     expect(await db.select().from(calendarEntries).where(ofWaiting)).toMatchObject([{ stationId }]);
   });
 
-  it('keeps the account closed if the server stops halfway, and is finished by a job', async () => {
+  it('keeps the account closed if the server stops halfway, and is finished by a background job', async () => {
     const { browser, user, artist } = await signUpArtist('Zoe Faro');
     await db.update(artists).set({ published: true }).where(eq(artists.id, artist.id));
     const { browser: payer, user: paying } = await signUp(app);

@@ -79,8 +79,8 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     const identifiers = await identifiersOf(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
-    // Must follow the locks above: an artist's call that finished meanwhile may have stored a response with the
-    // person's details.
+    // Must run after the locks above are taken. Until then, a concurrent request by an artist may still store a
+    // response with the person's details.
     await deleteResponsesContaining(tx, identifiers);
     if (person.artist) await closePage(tx, person.artist.id);
     for (const table of [openSlotClaims, profileClaims]) {
@@ -144,7 +144,7 @@ async function takeApart(db: Database, id: string): Promise<void> {
   });
 }
 
-/** Deletes records that hold the person's email address without an account, whoever entered it. */
+/** Deletes records that contain the person's email address but don't belong to their account, whoever entered them. */
 async function forgetAddress(tx: Database, person: Person): Promise<void> {
   for (const table of [alertRules, waitlistEntries]) {
     await tx.delete(table).where(matchesOwnEmail(person, table.email));
@@ -157,7 +157,9 @@ async function forgetAddress(tx: Database, person: Person): Promise<void> {
   await tx.delete(studioMembers).where(and(isInvited, matchesOwnEmail(person, studioMembers.email)));
 }
 
-/** A studio needs an owner as long as others work in it. One that is left empty closes. */
+/**
+ * Throws if the person is the last owner of a studio with other members. Closes studios that are left without members.
+ */
 async function leaveStudios(tx: Database, userId: string): Promise<void> {
   const mine = await tx
     .select({
@@ -200,7 +202,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(eq(artists.userId, userId));
-  // Members who leave a studio keep their requests with an appointment, which then have no assignee.
+  // Former members of a studio keep their requests with an appointment. These requests have no assignee.
   const isKeptByFormer = and(isNull(assigneeId), isAnyOf(submissionId, own));
   const given = await tx
     .select({ id })

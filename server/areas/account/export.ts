@@ -244,7 +244,6 @@ function exportStudios(db: Database, person: Person) {
     .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
 }
 
-/** Guest stays at studios. */
 function exportStays(db: Database, person: Person) {
   const { name, email, city, startsAt, endsAt, works } = studioGuests;
   return db

@@ -44,8 +44,8 @@ const DELETE_BATCH_SIZE = 100;
 const FORGOTTEN = 365 * DAY;
 
 /**
- * Notifies clients with appointments first, then those waiting for a reply. A failure doesn't stop the others; the
- * first one is thrown at the end.
+ * Notifies clients with appointments first, then those waiting for a reply. Continues after a failure, and throws the
+ * first error at the end.
  */
 export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {
   const { id, personId, submissionId, startsAt, endsAt } = calendarEntries;
@@ -120,7 +120,7 @@ async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise
   await keepReplies(tx, where, { artistGoes: true });
   await bridgeHandOvers(tx, where);
   await clearTime(tx, appointments);
-  // The desk of the artist's former studio may have taken up a request again while the account was closing.
+  // The desk of the artist's former studio may have reopened a request while the account was closing.
   const { submissionId, assigneeId, state } = studioRequests;
   const isTheirs = and(inArray(submissionId, locked), isNull(assigneeId), eq(state, 'ASSIGNED'));
   await tx.update(studioRequests).set(WITH_NOBODY).where(isTheirs);
@@ -176,7 +176,7 @@ async function tellWhoWaits(
 
 const wayBack = ({ email }: Leaver, depositCents: number) => (depositCents ? email : undefined);
 
-/** Deletes calendar entries, and assigns the freed stations to appointments without one. */
+/** Deletes calendar entries, and assigns the freed stations to appointments without a station. */
 async function clearTime(tx: Database, where: SQL): Promise<void> {
   const { studioId, stationId, endsAt } = calendarEntries;
   const cleared = await tx.delete(calendarEntries).where(where).returning({ studioId, stationId, endsAt });

@@ -47,8 +47,8 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
    */
   async function confirmPassword(request: FastifyRequest, typed = ''): Promise<void> {
     const { id, email, hasPassword, sessionId } = request.user;
-    // Also limits accounts without a password, as changing the email address sends mail to somebody who may be a
-    // stranger.
+    // Also limits accounts without a password, because a change of the email address sends mail to an address that may
+    // be a stranger's.
     await rateLimit('signIn', request, email);
     if (!hasPassword) {
       const isRecent = and(eq(sessions.id, sessionId), gt(sessions.createdAt, isoNow(-HOUR)));

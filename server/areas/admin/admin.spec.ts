@@ -94,7 +94,7 @@ describe('an unclaimed page', () => {
   });
 });
 
-describe('an approved claim', () => {
+describe('approving a claim', () => {
   it('moves the page to a new account that only the mailed link opens', async () => {
     const { slug, claims } = await claimed('ada@example.org', 'altra@example.org');
     expect(await approve(claims[0])).toBe('done');
@@ -152,7 +152,7 @@ describe('an approved claim', () => {
     expect(claims.find((claim) => claim.email === email)?.artistSlug).toBe(first.slug);
   });
 
-  it('is the only one when two are approved concurrently', async () => {
+  it('succeeds only once when two claims are approved at the same time', async () => {
     const { claims } = await claimed('uno@example.org', 'due@example.org');
     expect((await Promise.all(claims.map(approve))).sort()).toEqual(['CLAIM_REVIEWED', 'done']);
   });

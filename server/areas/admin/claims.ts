@@ -15,7 +15,7 @@ import { revokeUnverifiedAccess } from '../sign-in/pre-hijacking.ts';
 
 type Page = typeof unclaimedProfiles.$inferSelect;
 
-/** Whether the artist has ever published a page or received one by a claim. They can't get a second one. */
+/** Artists who have ever published a page, or received one by a claim, can't get a second one. */
 const hasPage = or(
   isNotNull(artists.firstPublishedAt),
   sql`EXISTS (SELECT FROM ${unclaimedProfiles} AS given WHERE given.artist_id = ${artists.id})`,

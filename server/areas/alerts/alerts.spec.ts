@@ -95,7 +95,7 @@ describe('an alert rule', () => {
     expect(await ask(browser, guests)).toMatchObject({ city: 'Quarto Oggiaro', style: null });
   });
 
-  it('returns its creation date to its owner, but not to guests who enter its email address', async () => {
+  it('shows its creation date to its owner, but not to guests who enter the same email address', async () => {
     const artist = await newArtist(db);
     const { browser } = await signUp(app);
     const books = { kind: 'ARTIST_BOOKS', artistId: artist.id };
@@ -231,7 +231,7 @@ describe('a radar', () => {
     expect(await written()).toEqual([user.email]);
   });
 
-  it('still finds new designs when the search for free slots fails', async () => {
+  it('still finds new designs when the search for open slots fails', async () => {
     const { user } = await watcher(RADAR);
     await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
     await db.execute(sql`ALTER TABLE open_slots RENAME TO mislaid`);
@@ -340,7 +340,7 @@ describe('a radar', () => {
     expect((await letters()).at(-1)?.text).toContain('Dove: Ago, Milano');
   });
 
-  it('finds a free slot in the city where the artist works that day, unless it was withdrawn at once', async () => {
+  it('finds an open slot in the city where the artist works that day, unless it was withdrawn at once', async () => {
     const { events } = await watcher(RADAR);
     const artist = await artistIn('palermo');
     const stay = {
@@ -507,7 +507,7 @@ describe('an alert for an artist’s books', () => {
     expect(await written()).toEqual([user.email, 'marta@example.org'].sort());
     expect(await db.$count(alertEvents, eq(alertEvents.userId, quiet.user.id))).toBe(1);
 
-    // Mails don't link the artist's name until their email address is verified.
+    // Until the artist's email address is verified, links are removed from the mail's texts.
     const plain = and(isNotNull(outbox.toEmail), sql`(${outbox.data} ->> 'isPlain')::boolean`);
     expect(await db.$count(outbox, plain)).toBe(2);
     await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, artist.userId));

@@ -15,7 +15,7 @@ const isWaitingFor = (kind: typeof alertRules.$inferSelect.kind) =>
 
 export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
   const now = isoNow();
-  // Skips designs whose request was closed just now: if that is undone, the design is held again.
+  // Skips designs whose request has just been closed, because that can still be undone.
   const justClosed = db
     .select({ id: submissions.id })
     .from(submissions)

@@ -14,7 +14,7 @@ import { claimedPages, freeDesigns, openedBooks } from './awaited.ts';
 import type { Fulfilled } from './fulfilled.ts';
 import { guestSpots, newDesigns, openTimes } from './radars.ts';
 
-/** One search per kind of news. New designs come last, as they take longest. */
+/** One search per kind of event. New designs come last, as they take longest. */
 const CAUSES = [guestSpots, openTimes, freeDesigns, openedBooks, claimedPages, newDesigns];
 
 /** Rules that stay active after an alert if they belong to an account. All others fire once. */
@@ -30,7 +30,7 @@ export async function fireAlerts(db: Database): Promise<void> {
 async function fire(db: Database, find: (typeof CAUSES)[number]): Promise<void> {
   const news = Map.groupBy(await find(db), ({ cause, rule }) => `${cause} ${rule.userId ?? rule.email}`);
   for (const fulfilled of news.values()) {
-    // One mail per event, however many rules match. Its unsubscribe link switches them all off.
+    // Sends one mail per event, even if several rules match. Its unsubscribe link switches off all of them.
     const targets = fulfilled.map(({ rule }) => rule.target);
     for (const each of fulfilled) await db.transaction((tx) => tell(tx, each, targets));
   }
@@ -55,12 +55,12 @@ async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targe
 }
 
 /**
- * Limit per artist and kind of news, as artists can publish hundreds of designs. Further ones only appear in the list
- * of events.
+ * Maximum number of mails per artist and kind of event, as artists can publish hundreds of designs. Further events only
+ * appear in the list.
  */
 const MOST_MAILS_A_DAY = 10;
 
-/** Whether the account has had the day's maximum of mails of this kind about this artist. */
+/** Whether the account has already received the day's maximum of mails of this kind about this artist. */
 async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: Fulfilled['event']) {
   const { userId: reader, kind: ofKind, artistId: by, occurredAt } = alertEvents;
   const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, isoNow(-DAY)));
@@ -72,7 +72,7 @@ async function emailOf(tx: Database, userId: string): Promise<string> {
   return email;
 }
 
-/** Whether the artist's email address is unverified. Their name is then kept from becoming a link in the mail. */
+/** Whether the artist's email address is unverified. If so, links are removed from the mail's texts. */
 async function isUnproven(tx: Database, { artistId }: Fulfilled['event']): Promise<boolean> {
   const owner = tx.select({ id: artists.userId }).from(artists).where(eq(artists.id, artistId));
   return !(await tx.$count(users, and(inArray(users.id, owner), isNotNull(users.emailProvenAt))));

@@ -1,4 +1,4 @@
-/** Finds news near the cities that users watch: designs, guest spots and free slots. */
+/** Finds new designs, guest spots and open slots near the cities that users watch. */
 import { and, eq, gt, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
 import { CITIES } from '../../../src/app/domain/catalog/cities.ts';
 import { isDesignFree } from '../../artists/designs.ts';
@@ -15,7 +15,7 @@ import { isNotOffered } from '../artist-calendar/slot-offers.ts';
 import { announcedStays } from '../boards/stays.ts';
 import { ARTIST, BATCH_SIZE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
-/** Grace period before anybody is notified of a free slot, in case the artist withdraws it. */
+/** Grace period before anybody is notified of an open slot, in case the artist withdraws it. */
 const SLOT_WAIT = 2 * MINUTE;
 
 const WIDEST_KM = 150;
@@ -39,18 +39,18 @@ const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
   );
 
 /**
- * Whether something happened after the rule was switched on, and within the last day. Older news is skipped in case the
- * server was down.
+ * Whether something happened after the rule was switched on, and within the last day. The limit keeps outdated alerts
+ * from going out after the server was down.
  */
 const isNews = (since: SQLWrapper) =>
   sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${isoNow(-DAY)})`;
 
-/** Designs that have reached all matching radars, keyed by id, style and city. */
+/** Designs for which every matching radar has fired, keyed by id, style and city. */
 let finished = new Set<string>();
 
 /**
- * Searches one design at a time: matching a whole day's designs against every radar takes too long for one query. Skips
- * designs that have reached everybody, since a new radar ignores earlier designs.
+ * Searches one design at a time, because matching a whole day's designs against every radar takes too long for one
+ * query. Skips `finished` designs, since new radars ignore earlier designs.
  */
 export async function newDesigns(db: Database): Promise<Fulfilled[]> {
   const { id, styleSlug, createdAt } = flashDesigns;

@@ -36,8 +36,8 @@ const ONE = { ...WITH_LINK, params: IdParams };
 
 export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit }) => {
   /**
-   * Returns the email address of a mailed link, or null without one. The link counts for this address only, whoever is
-   * signed in.
+   * Returns the email address of a mailed link, or null if the request has no link. The link is only valid for this
+   * address, whoever is signed in.
    */
   function addressOf({ email, t }: AlertLinkQuery): string | null {
     if (!email || !t) return null;
@@ -46,7 +46,7 @@ export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit })
     return address;
   }
 
-  /** Accepts a mailed link or a signed-in user. The session only counts without a link. */
+  /** Accepts a mailed link or a signed-in user. If there is a link, the session is ignored. */
   async function allowLinkOrUser(request: FastifyRequest): Promise<void> {
     if (!addressOf(request.query as AlertLinkQuery)) await allow.user(request);
   }

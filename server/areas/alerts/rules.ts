@@ -41,7 +41,7 @@ export async function readRules(db: Database, where: SQL | undefined): Promise<A
   });
 }
 
-/** The waiting lists that somebody is on, as alert rules. */
+/** Returns waiting list entries in the form of alert rules. */
 export async function readWaitingLists(db: Database, where: SQL | undefined): Promise<AlertRule[]> {
   const { id, createdAt } = waitlistEntries;
   const rows = await db

@@ -85,7 +85,7 @@ it('returns the calendar file to the client, or to anybody with its key', async 
   expect(refused.map(({ statusCode }) => statusCode)).toEqual([401, 404, 404]);
 });
 
-it('lets only the client ask for another date, and passes it on once', async () => {
+it('lets only the client ask for another date, and forwards a repeated request only once', async () => {
   const { browser, user } = await signUp(app);
   const stranger = await signUp(app);
   const request = await newRequest(db, artist, { ownerId: user.id });

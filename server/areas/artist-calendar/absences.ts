@@ -12,8 +12,9 @@ import { placesElsewhere } from '../../submissions/appointments/relocations.ts';
 import { journeys } from '../../workplaces/workplace.ts';
 
 /**
- * Returns upcoming appointments for which the artist will be away: on a day off, absent from the studio, or
- * in another city because a guest spot or convention was announced or cancelled after the client had agreed.
+ * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or in
+ * another city. The city may differ because a guest spot or convention was announced or cancelled after the
+ * client had agreed.
  */
 export async function missedSessions(db: Database, artist: ArtistRef): Promise<EntryRow[]> {
   const { userId, timezone } = artist;
@@ -41,7 +42,7 @@ export async function missedSessions(db: Database, artist: ArtistRef): Promise<E
   return coming.filter((session) => isOff(session) || isElsewhere(session) || places.has(session.id));
 }
 
-/** The days on which the artist works away from home. */
+/** Days of the artist's guest spots and conventions. */
 async function readJourneys(db: Database, { id, timezone }: ArtistRef) {
   const all = journeys(db);
   const rows = await db

@@ -32,7 +32,7 @@ interface StudioAppointment extends Span {
   readonly station: string | null;
 }
 
-/** Returns the studio's appointments that start within the span, each with its artist and chair. */
+/** Returns the studio's appointments that start within the span, each with its artist and station. */
 export async function appointmentsIn(
   db: Database,
   studioId: string,
@@ -48,7 +48,7 @@ export async function appointmentsIn(
   return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
 
-/** Returns days of the artist's guest spots that have free time, but no appointments or published places yet. */
+/** Returns the days of the artist's guest spots that have free time, but no appointments or open slots yet. */
 export async function emptyGuestDays(
   db: Database,
   { id, userId, timezone }: ArtistRef,

@@ -21,7 +21,7 @@ const ownBooking = (personId: string, id: string) =>
     isNull(calendarEntries.removedAt),
   );
 
-/** Returns an appointment for its artist, even a cancelled one. */
+/** Returns an appointment for its artist, even if it was cancelled. */
 export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
   const { zoneSlugs, styleSlugs, title } = projects;
   const [found] = await db
@@ -47,7 +47,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     submissionId: isReadable ? entry.submissionId : null,
     hasThread: isReadable,
     notes: entry.notes,
-    // Hide the text of the client's request to move once both have agreed to keep the date.
+    // If the artist keeps the date, only `rescheduleRequestedAt` is cleared, so hide the text too.
     rescheduleText: (entry.rescheduleRequestedAt && entry.rescheduleText) || undefined,
     zones,
     styles: stylesOf(project?.styleSlugs ?? []).map(({ name }) => name),

@@ -211,7 +211,7 @@ describe('an appointment', () => {
     ['longer', inDays(-1, 10), 180, 0],
     ['another day, for a client who didn’t come', inDays(5, 10), 120, 1],
   ])(
-    'that is over and gets %s sends an email only if the client still has to come',
+    'changed after its end emails the client only if they have to come again: %s',
     async (_, to, length, mails) => {
       const { browser, personId } = await openCalendar();
       const clientEmail = `${personId}@example.org`;
@@ -317,7 +317,7 @@ it('blocks only free time, and frees it again', async () => {
   expect((await readDay(browser, dayIn(3))).blocked).toEqual([]);
 });
 
-it('blocks time right up to an appointment, without a pause', async () => {
+it('lets the artist block time right up to an appointment, without a pause', async () => {
   const { browser } = await openCalendar();
   await browser.post('/studio/calendar/bookings', appointment(inDays(3, 17)));
   const afternoon = { startsAt: inDays(3, 14), durationMin: 180, note: null };
@@ -429,7 +429,7 @@ it('marks free times that are farther away for the client than others', async ()
   expect(await nearFor('riccione')).toEqual(new Set([undefined]));
 });
 
-describe('a free place on the walk-in board', () => {
+describe('an open slot on the walk-in board', () => {
   const toldThatItIsGone = async () => {
     const { toEmail, locale, template, channel } = outbox;
     const mails = and(eq(template, 'slot-gone'), eq(channel, 'MAIL'));
@@ -521,7 +521,7 @@ describe('a free place on the walk-in board', () => {
   });
 });
 
-it('hides a client’s contact details until a date is chosen, and can rebook after a cancellation', async () => {
+it('hides a client’s contact details until a date is chosen, and lets the artist rebook the client after a cancellation', async () => {
   const { browser, artist } = await openCalendar();
   const request = await newRequest(db, artist);
   const enter = async (day: number) => {
@@ -554,7 +554,8 @@ it('finds only clients whose contact details the artist may see', async () => {
     clientEmail: 'zoe@example.org',
   } as const;
   await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
-  // One was typed by the artist and the other sent by a guest, so they may be different people.
+  // The artist typed one of these clients, and a guest's request named the other. They may be different
+  // people.
   const typed = { name: 'Zoé D’Angelo', email: 'zoe@example.org', phone: null };
   expect(await find(" ZOE D'A")).toEqual([
     { ...typed, submissionId: null, projectCount: 0, lastAppointmentAt: startsAt },

@@ -147,7 +147,10 @@ function readUnavailable(db: Database, userId: string, days: readonly Day[]) {
     .orderBy(startsOn);
 }
 
-/** Conventions and guest spots that have dates. If several overlap, the first one counts. */
+/**
+ * Conventions and guest spots that have dates. If several overlap, the first one in the order of
+ * `mostCertain` counts.
+ */
 async function readStays(db: Database, artistId: string, { start, end }: Span) {
   const all = journeys(db);
   const { kind, city, startsAt, endsAt } = all;

@@ -19,7 +19,6 @@ import { citiesOf } from '../../workplaces/workplace.ts';
 const AHEAD = 28 * DAY;
 const AFTERNOON = 13 * 60;
 
-/** The client's preferred times. */
 interface Preference {
   readonly prefDays: readonly number[];
   readonly prefTime: 'MORNING' | 'AFTERNOON' | null;
@@ -33,8 +32,8 @@ interface WindowsQuery {
 }
 
 /**
- * Returns the artist's free times for a session of this length in the next four weeks. For a request, only
- * those to which the client would travel.
+ * Returns the artist's free times for a session of this length in the next four weeks. For a request, leaves out cities
+ * that are too far for the client, unless all are.
  */
 export async function freeWindows(
   db: Database,
@@ -58,8 +57,8 @@ export async function freeWindows(
   const context = { durationMin, timezone, preference: client, now };
   const all = stretches.map((stretch) => toWindow(stretch, context));
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
-  // Only `take` windows are returned. Put up to two in each city near the client first, and then those that
-  // suit the client's preferences, however far ahead.
+  // Only `take` windows are returned. Start with up to two in each of the cities nearest to the client. Then add those
+  // that suit the client's preferences, however far ahead they are.
   const best = windows.toSorted((one, other) => Number(other.preferred) - Number(one.preferred));
   const near = best.filter(({ isFurther }) => !isFurther);
   const ofEach = [...Map.groupBy(near, ({ city }) => city).values()].flatMap((some) => some.slice(0, 2));
@@ -81,8 +80,7 @@ async function withinReach(
   // If every city is too far for the client, keep all windows, because the artist can still ask.
   const possible = near.length ? near : windows;
   const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
-  // The distance to a small town is unknown, so never take it for the nearest one, unless it is the artist's
-  // home.
+  // The distance to a small town is unknown. Treat the town as far away, unless it is the artist's own.
   const wayTo = (window: FreeWindow) =>
     cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
   const shortest = Math.min(...possible.map(wayTo));
@@ -93,16 +91,16 @@ async function withinReach(
     return {
       ...window,
       ...(city && city !== client.home && { city }),
-      // If we don't know where clients live, don't mark a window as farther away: they may live nearby, or be
-      // coming for the guest spot.
+      // Don't mark windows as farther away if the client's city is unknown: the client may live nearby, or be coming
+      // for the guest spot.
       ...(isKnown && wayTo(window) > shortest && { isFurther: true }),
     };
   });
 }
 
 /**
- * The client's preferred times and travel distance. If a studio has assigned the request, also that studio:
- * the session takes place there, during its opening hours.
+ * Loads the client's preferred times and travel distance. If a studio has assigned the request, also loads the studio's
+ * id, because the session takes place there during opening hours.
  */
 function readClient(db: Database, artistId: string, submissionId: string) {
   const { prefDays, prefTime, timeWindow, originCitySlug, radiusKm } = projects;
@@ -124,8 +122,8 @@ interface WindowContext {
 }
 
 /**
- * Returns the session at the start of a free stretch. For a client who prefers the afternoon, it starts then,
- * if there is enough time left.
+ * Returns the session at the start of a free period. If the client prefers the afternoon, the session starts then,
+ * provided that there is enough time left.
  */
 export function toWindow(
   stretch: Span,

@@ -24,18 +24,18 @@ export interface CandidateRequest {
   /** From 0 to 100. */
   readonly fit: number;
   readonly title: string | null;
-  /** Names in Italian, like `style`. */
+  /** `zones` and `style` are Italian names. */
   readonly zones: string[];
   readonly style: string | null;
   readonly neededMinutes: number;
-  /** Whether the client would go to this city. */
+  /** Whether the client would travel to this city. */
   readonly goesTo: (city: string | null) => boolean;
   /**
-   * Whether the session can start then. If a studio has assigned the request, it must be open and the artist
-   * there.
+   * Whether the session can start at this time. If a studio has assigned the request, the studio must be open
+   * and the artist must be there.
    */
   readonly canBeginAt: (start: number) => boolean;
-  /** The dates from which the client can already choose. */
+  /** Dates that the client can already choose. */
   readonly offered: readonly Span[];
 }
 

@@ -14,8 +14,8 @@ export const MIN_GAP_MINUTES = 120;
 const MOST_CANDIDATES = 10;
 
 /**
- * Returns the free stretches of these days, each with the open requests that would fit and whose clients
- * would travel there.
+ * Returns the gaps on these days, each with the open requests that would fit and whose clients would travel
+ * there.
  */
 export async function findGaps(
   db: Database,

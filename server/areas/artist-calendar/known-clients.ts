@@ -29,7 +29,7 @@ export interface Meeting {
 }
 
 /**
- * Finds clients whose name starts with `formState` among the artist's appointments. Artists may not see the
+ * Finds clients whose name starts with `typed` among the artist's appointments. Artists may not see the
  * contact details of anybody else.
  */
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
@@ -89,7 +89,7 @@ export function beginsLike(typed: string): SQL {
 }
 
 /**
- * Returns the clients whose name starts with `formState`, in the order of the meetings. Clients with the same
+ * Returns the clients whose name starts with `typed`, in the order of the meetings. Clients with the same
  * name are sorted by `rankOf`.
  */
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
@@ -120,8 +120,8 @@ const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
 
 /**
  * Key for merging meetings of the same client. Anybody can send a project under somebody else's name and
- * email address, and would then see all appointments merged with it. So a guest's request is never merged,
- * and typed entries are merged only if all their details are the same.
+ * email address. If such a project were merged, that person's new appointments might be booked for it. So a
+ * guest's request is never merged, and typed entries are merged only if all their details are the same.
  */
 const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
   sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);

@@ -86,7 +86,7 @@ it('blocks busy times from Google Calendar, and copies appointments there', asyn
   const dayKeys = (...days: number[]) => days.map((day) => toDateKey('Europe/Rome', inDays(day, 12)));
 
   await enter(browser, 'Marta Rossi', inDays(9, 10));
-  // Further ahead than any free time is offered.
+  // Free times are never offered this far ahead.
   await enter(browser, 'Lia Verdi', inDays(300, 10));
   const answer = await consent(browser);
   // The artist may have sent the consent page to other people, who must not complete the link.
@@ -183,7 +183,7 @@ it('imports valid events even if others are invalid', async () => {
   const dentist = { id: 'dentist', start: from, end: to };
   const events: GoogleEvent[] = [
     { ...dentist, summary: 'Dentista \0' },
-    // Moved from one page to the next while the pages were loading.
+    // The same event again, as if it had moved to the next page while the pages were loading.
     dentist,
     { id: 'backwards', start: to, end: from },
     { id: 'endless', start: from, end: { dateTime: '+099999-01-01T00:00:00Z' } },

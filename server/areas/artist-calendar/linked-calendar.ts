@@ -131,8 +131,7 @@ export class LinkedCalendars {
         lastSyncAt: null,
         lastError: null,
       })
-      // While this waited for Google, the artist may have unlinked the calendar or lost the account to its
-      // real owner.
+      // In the meantime, the artist may have unlinked the calendar, or lost the account to its real owner.
       .where(and(ofArtist(artistId), eq(linkState, taken)));
     await cancelQueued(this.#db, endCause(artistId));
     await this.sync(artistId);
@@ -147,7 +146,7 @@ export class LinkedCalendars {
   async change({ id, userId }: Owner, patch: CalendarLinkPatch): Promise<void> {
     if (!Object.keys(patch).length) return;
     await this.#db.update(calendarLinks).set(patch).where(ofArtist(id));
-    // Delete them here, because the sync may fail.
+    // Delete the busy times here, because the sync may fail.
     if (patch.pullBusy === false) await this.#db.delete(busyTimes).where(eq(busyTimes.personId, userId));
     // The setting is saved even if the sync fails.
     await this.sync(id).catch(() => undefined);
@@ -223,7 +222,7 @@ export class LinkedCalendars {
     });
   }
 
-  /** Stores the busy times of the linked calendar, so that they are taken here too. */
+  /** Stores the busy times of the linked calendar, so that they also block the artist's calendar here. */
   async #storeBusy(
     { userId, timezone }: Owner,
     isWanted: SQL | undefined,
@@ -292,7 +291,10 @@ function toBusy(personId: string, zone: string, { id, summary = '', start, end }
   return { personId, externalId: id, title: summary.replaceAll('\0', ''), ...times };
 }
 
-/** Converts the times to the local time of the city where the artist works that day, as appointments are stored. */
+/**
+ * Shifts the times so that they read as local time where the artist works that day. Appointments are stored the same
+ * way.
+ */
 async function onClockHere(
   db: Database,
   { userId, timezone }: Omit<Owner, 'id'>,

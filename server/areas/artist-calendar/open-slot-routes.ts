@@ -14,7 +14,7 @@ import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts
 import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './publishing.ts';
 import { matchesOf, offerSlot } from './slot-offers.ts';
 
-/** The free places that the signed-in artist offers on the walk-in board. */
+/** The open slots that the signed-in artist publishes on the walk-in board. */
 export const openSlotRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 

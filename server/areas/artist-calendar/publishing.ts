@@ -1,4 +1,4 @@
-/** Free places that the artist publishes on the walk-in board. */
+/** Open slots that the artist publishes on the walk-in board. */
 import { and, asc, eq, ne } from 'drizzle-orm';
 import type { OpenSlot, OpenSlotBody, OpenSlotClaim } from '../../../contract/calendar.ts';
 import { addMinutes, instantOf, isPast, minutesBetween } from '../../base/clock.ts';
@@ -21,13 +21,13 @@ const slotRecord = ({ id, status, startsAt, endsAt, note }: SlotRow): OpenSlot =
   note,
 });
 
-/** Publishes a free place. If the same one is already published, returns that. */
+/** Publishes an open slot, or returns the existing one if it is already published. */
 export function publishSlot(
   db: Database,
   artist: Owner,
   { startsAt, durationMin, note }: OpenSlotBody,
 ): Promise<OpenSlot> {
-  // The board doesn't show places that have already started.
+  // The board doesn't show slots that have already started.
   if (isPast(startsAt)) throw new HttpError('IN_THE_PAST');
   const time = { startsAt: instantOf(startsAt), endsAt: addMinutes(startsAt, durationMin) };
   return db.transaction(async (tx) => {
@@ -62,7 +62,7 @@ export async function readSlot(db: Database, artistId: string, id: string): Prom
   return slotRecord(slot);
 }
 
-/** Returns the people who asked for the place, earliest first. */
+/** Returns the people who asked for the slot, earliest first. */
 export async function claimsOf(db: Database, artistId: string, id: string): Promise<OpenSlotClaim[]> {
   await readSlot(db, artistId, id);
   return db
@@ -72,7 +72,7 @@ export async function claimsOf(db: Database, artistId: string, id: string): Prom
     .orderBy(asc(openSlotClaims.createdAt));
 }
 
-/** Marks the place as filled, even if the artist's own booking has already taken it off the board. */
+/** Marks the slot as filled, even if the artist's own booking has already taken it off the board. */
 export async function fillSlot(db: Database, artistId: string, id: string): Promise<void> {
   const filled = await db
     .update(openSlots)
@@ -82,7 +82,7 @@ export async function fillSlot(db: Database, artistId: string, id: string): Prom
   if (!filled.length) throw new HttpError('NOT_FOUND');
 }
 
-/** Deletes the place and notifies everybody who asked for it. Succeeds if it is already gone. */
+/** Deletes the slot and notifies everybody who asked for it. Succeeds if the slot is already gone. */
 export async function withdrawSlot(db: Database, artistId: string, id: string): Promise<void> {
   await db.transaction(async (tx) => {
     await tellWhoWantedThem(tx, ownSlot(artistId, id));

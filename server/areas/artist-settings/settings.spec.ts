@@ -70,7 +70,7 @@ async function propose(artist: Artist, answers = {}) {
 }
 
 describe('appointments', () => {
-  it('keep the artist’s pause between them, and their maximum per day', async () => {
+  it('respect the artist’s pause between them and the daily maximum', async () => {
     const artist = await signUpArtist();
     await enter(artist, inDays(3, 10));
     expect(await freeOn(artist, 3, 480)).toBe(true);
@@ -91,7 +91,7 @@ describe('appointments', () => {
     expect(await entriesOf(artist)).toMatchObject([{ cancellationHours: 96 }]);
   });
 
-  it('ask for the current deposit, and are cancelled without it only if the artist wants that', async () => {
+  it('keep the proposed deposit but show the current payment details, and are only cancelled for non-payment if the artist wants that', async () => {
     const artist = await signUpArtist();
     await artist.save('payments', { depositCents: 10_000 });
     await artist.save('payments', { depositDueHours: 24 });
@@ -270,7 +270,7 @@ describe('guest spots and conventions', () => {
     expect(removed.json<ArtistSettings>().availability.guestSpots).toEqual([]);
   });
 
-  it('close the free places there when cancelled, but not those at home', async () => {
+  it('close their open slots when cancelled, but not the artist’s slots at home', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', stay);
     const publish = async (startsAt: string) =>
@@ -290,7 +290,7 @@ describe('guest spots and conventions', () => {
     ]);
   });
 
-  it('keep a free place that a client wants when the missing city is added, but not when it changes', async () => {
+  it('keep a claimed open slot when a missing city is filled in, but close it when the city changes', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', fair);
     const place = { startsAt: addMinutes(fair.startsAt ?? '', 60), durationMin: 60, note: null };
@@ -304,7 +304,7 @@ describe('guest spots and conventions', () => {
     expect([await change('Torino'), await change('Bologna')]).toEqual(['OPEN', 'CLOSED']);
   });
 
-  it('keep a free place that a client wants when only the spelling of the city changes', async () => {
+  it('keep a claimed open slot when only the spelling of the city changes', async () => {
     const { browser, settings } = await signUpArtist();
     await browser.post('/studio/settings/windows', { ...stay, city: 'porto badino' });
     const place = { startsAt: addMinutes(stay.startsAt ?? '', 60), durationMin: 60, note: null };
@@ -333,7 +333,7 @@ describe('guest spots and conventions', () => {
     expect(opened.map(({ startsAt, endsAt }) => [startsAt, endsAt])).toEqual(
       [20, 21, 22].map((day) => [inDays(day, 11), inDays(day, 19)]),
     );
-    // Clients who asked for the second day keep their place, although the convention has moved by one day.
+    // Clients who asked for the second day keep their claim, although the convention has moved by one day.
     const later = { ...fair, startsAt: inDays(21, 12), endsAt: inDays(23, 19) };
     await artist.browser.call('PATCH', `/studio/settings/windows/${id}`, later);
     const moved = await hours();

@@ -194,8 +194,8 @@ async function save(db: Database, artistId: string, changes: Partial<SettingsRow
   try {
     await db.update(artistSettings).set(changes).where(ofArtist(artistId));
   } catch (error) {
-    // The minimum price is above the maximum. If only one was sent, another device may have changed the
-    // other.
+    // The minimum price is above the maximum. If the request changes only one of them, another device may
+    // have changed the other one.
     const areBothNamed = 'priceMinCents' in changes && 'priceMaxCents' in changes;
     throw violatedConstraint(error) ? new HttpError(areBothNamed ? 'INVALID' : 'STATE_CHANGED') : error;
   }

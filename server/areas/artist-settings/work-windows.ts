@@ -27,7 +27,7 @@ type WindowRow = typeof workWindows.$inferSelect;
 const isStillToCome = sql`coalesce(${workWindows.endsAt}, ${workWindows.startsAt}, 'infinity') > now()`;
 
 /**
- * The maximum of upcoming guest spots and conventions. Nobody needs more, and thousands would fill the
+ * Maximum number of upcoming guest spots and conventions. Nobody needs more, and thousands would fill the
  * walk-in board.
  */
 const MOST_TO_COME = 100;
@@ -94,7 +94,7 @@ function columnsOf({ city, venue, dateLabel, ...facts }: WindowFacts) {
     ...cityColumns(city),
     venue: venue || null,
     dateLabel: dateLabel || null,
-    // Counts as new again, so that clients waiting for it are notified of the new dates too.
+    // A changed window counts as new, so that clients with an alert are notified of the new dates too.
     createdAt: isoNow(),
   };
 }
@@ -108,7 +108,7 @@ function canBeAnnounced({ timezone }: ArtistRef, { kind, city, startsAt, endsAt 
 
 /**
  * Puts the days of a convention with walk-ins on the walk-in board. Days that are already there keep their
- * row, and with it the clients who have asked for them.
+ * row, and with it the claims of clients.
  */
 async function openWalkIns(tx: Database, zone: string, window: WindowRow): Promise<void> {
   const known = await tx.select().from(openSlots).where(eq(openSlots.windowId, window.id));

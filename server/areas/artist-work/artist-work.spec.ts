@@ -262,7 +262,7 @@ it('lets artists remove people only from their own waiting list', async () => {
 });
 
 describe('books', () => {
-  it('open until the date that the artist chose, and clear a planned opening', async () => {
+  it('stay open until the date that the artist chose; opening them clears a planned opening date', async () => {
     const { setBooks, stored } = await signUpArtist({ booksOpen: false, nextOpeningAt: isoNow(DAY) });
     const until = isoNow(30 * DAY);
     expect(await setBooks({ status: 'OPEN', until })).toMatchObject({
@@ -279,7 +279,7 @@ describe('books', () => {
     expect((await stored()).booksClosedBy).toBeNull();
   });
 
-  it('open again after their end date, which is saved so that followers are notified', async () => {
+  it('can be reopened after their end date, which is saved as the closing time so that followers are notified', async () => {
     const ended = isoNow(-DAY);
     const { setBooks, stored } = await signUpArtist({ booksUntil: ended });
     expect(await setBooks({ flashWhenBooksClosed: true })).toMatchObject({ status: 'CLOSED' });

@@ -52,7 +52,7 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
 }
 
 /**
- * Books reopened within this time were closed by mistake, perhaps by a setting that closes them
+ * Books that reopen within this time count as closed by mistake, perhaps by a setting that closes them
  * automatically. Followers aren't notified then.
  */
 const SLIP = 2 * MINUTE;
@@ -76,8 +76,8 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
   const isOpen = booksStatus({ ...before, ...changes }) === 'OPEN';
   if (wasOpen && !isOpen) {
     changes.booksClosedBy = 'ARTIST';
-    // If followers haven't been notified of the last opening yet, keep the previous closing time, so that
-    // they still will be.
+    // If the last opening hasn't been announced yet, keep the previous closing time. Otherwise, reopening the
+    // books at once would count as a slip, and followers would never be notified.
     const isUntold = before.booksClosedAt && (before.booksOpenedAt ?? '') < before.booksClosedAt;
     if (!isUntold) changes.booksClosedAt = isoNow();
   }

@@ -22,7 +22,7 @@ interface StayFilter {
   readonly style?: string;
 }
 
-/** Stays with dates that aren't over. Sorted here, so that a limited query looks up only a few artists. */
+/** Current and upcoming stays that have dates. Sorted here, so that a limited query looks up only a few artists. */
 function comingStays(db: Database) {
   const stays = announcedStays(db);
   return db
@@ -92,7 +92,7 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
     }));
 }
 
-/** Cities with current or upcoming guest spots, those with most artists first. */
+/** Cities with current or upcoming guest spots, those with the most artists first. */
 export async function guestCities(db: Database): Promise<GuestSpotCity[]> {
   const stays = comingStays(db);
   const city = sql<string>`min(${stays.city})`;

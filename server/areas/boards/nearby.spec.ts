@@ -72,7 +72,7 @@ describe('the walk-in board', async () => {
     ])
     .returning();
 
-  it('lists slots of the next few days near the client, in the city where the artist then works', async () => {
+  it('lists slots of the next few days near the client, in the city where the artist works that day', async () => {
     expect(await read<WalkIn[]>('/walk-ins?from=Milano')).toMatchObject([
       {
         id: day.id,
@@ -135,7 +135,7 @@ describe('the walk-in board', async () => {
     expect((await claim(guest, away.id, 'nessuno')).json()).toMatchObject({ code: 'EMAIL_INVALID' });
   });
 
-  it('mails the artist of an open day each claim, with the client’s email address for the reply', async () => {
+  it('emails the artist every claim for a walk-in day, with the client’s email address for the reply', async () => {
     const ask = (note: string) =>
       guest.post(`/walk-ins/${day.id}/claim`, { name: 'Anna', email: 'anna@example.org', note });
     await ask('Una rosa');
@@ -146,7 +146,7 @@ describe('the walk-in board', async () => {
     ]);
   });
 
-  it('mails the artist of a freed session every claim, so that they can choose', async () => {
+  it('emails the artist every claim for a freed session, so that they can choose a client', async () => {
     const { browser } = await signUp(app);
     const ask = (who: Browser, email: string, note?: string) =>
       who.post(`/walk-ins/${far.id}/claim`, { name: 'Anna', email, note });
@@ -166,7 +166,7 @@ describe('the walk-in board', async () => {
     const [{ userId }] = await db.select().from(artists).where(eq(artists.id, home.id));
     const member = { studioId: studio.id, userId, name: 'Nina', email: 'nina@example.org' };
     await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
-    // Whether or not the artist's page names the studio.
+    // The city is the same whether or not the artist's page names the studio.
     for (const studioId of [null, studio.id]) {
       await db.update(artists).set({ studioId }).where(eq(artists.id, home.id));
       expect(await read('/walk-ins?from=Torino&days=10')).toMatchObject([
@@ -234,7 +234,7 @@ describe('guest spots', async () => {
     expect(await board('city=Roma')).toMatchObject([{ slotsFree: null }]);
   });
 
-  it('have a free slot while the artist offers one, even if the studio’s quota is used up', async () => {
+  it('aren’t shown as full while the artist has an open slot, even if the studio’s quota is used up', async () => {
     await db.update(studioGuests).set({ slotsTotal: 1 }).where(eq(studioGuests.memberId, memberId));
     expect(await board('city=Bologna')).toMatchObject([{ slotsFree: 0 }]);
     const place = { startsAt: inDays(21, 15), endsAt: inDays(21, 17) };

@@ -15,7 +15,7 @@ export function announcedStays(db: Database) {
     .as('stays');
 }
 
-/** Number of an artist's free slots in a period. Null if the period has no upcoming slots at all, taken or free. */
+/** Number of an artist's open slots in a period. Null if the period has no upcoming slots at all, open or filled. */
 export function sessionsLeft(artistId: SQLWrapper, start: SQLWrapper, end: SQLWrapper) {
   return sql<number | null>`(
     SELECT count(*) FILTER (WHERE ${openSlots.status} = 'OPEN')::int FROM ${openSlots}

@@ -1,4 +1,4 @@
-/** The walk-in board: freed sessions, and open days at conventions, near the client. */
+/** The walk-in board: freed sessions, and walk-in days at conventions, near the client. */
 import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
 import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../../contract/discovery.ts';
 import { citySlug, findCity } from '../../../src/app/domain/catalog/cities.ts';
@@ -31,8 +31,8 @@ const NEAR_KM = 50;
 const MOST_PLACES = 200;
 
 /**
- * Slots of the next few days, sorted by start and then by distance. The slot with the id `place` is included wherever
- * it is.
+ * Returns the open slots of the next few days, sorted by start and then by distance. Always includes the slot with the
+ * id `place`, however far away or late it is.
  */
 export async function walkIns(
   db: Database,
@@ -74,7 +74,7 @@ export async function walkIns(
         durationMin: isDay ? null : minutesBetween(startsAt, endsAt),
         openNow: isDay && isPast(startsAt),
         opensAtMin: isDay ? minutesOfDay(timezone, startsAt) : null,
-        // A day that ends at midnight doesn't close before it opens.
+        // Midnight is the end of the day here, not its beginning.
         closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || DAY_MIN : null,
         venue: away?.isPublic ? away.venue : null,
         studioName: away ? null : home.studioName,
@@ -117,7 +117,7 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
   const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
   // No walk-in day lasts longer than 24 hours, so earlier ones are over. This condition matches an index.
   const isSoon = and(isOpenSlot, gt(openSlots.startsAt, isoNow(-DAY)), lt(openSlots.startsAt, until));
-  // Only one open day per artist and date counts, however many they announce.
+  // Count only one walk-in day per artist and date, however many the artist announces.
   const openDays = db
     .selectDistinctOn([openSlots.artistId, day], { id: openSlots.id })
     .from(openSlots)
@@ -140,7 +140,7 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
   return { away, city, condition };
 }
 
-/** Includes cities nearby, unless the position of `from` is unknown. */
+/** Returns the slugs of the city and those nearby. If the city's position is unknown, returns only its own. */
 function slugsNear(from: string): string[] {
   const home = findCity(from);
   return home ? citiesAround(home, NEAR_KM).map(({ city }) => city.slug) : [citySlug(from)];
@@ -193,7 +193,7 @@ export function claimPlace(
         tx,
         place.kind === 'SLOT'
           ? { template: 'slot-claim', to, data: { ...data, slotId: id } }
-          : // An open day has room for many clients, so the artist replies to each one directly.
+          : // A walk-in day has room for many clients, so the artist replies to each one directly.
             { template: 'walk-in-claim', to, data: { ...data, email: address }, replyTo: address },
       );
     }

@@ -111,7 +111,7 @@ it('accepts a signature on paper for a month after the appointment', async () =>
   expect([await desk.move(id, 'signed'), await desk.counts()]).toEqual([200, [0, 0, 0]]);
 });
 
-it('prints only the client’s first name, in the client’s language', async () => {
+it('prints the form in the client’s language, with only the client’s first name', async () => {
   const desk = await openDesk();
   const printed = async (id: string) => (await desk.browser.get(desk.at(id, 'print'))).body;
   const sheet = await printed(await desk.book(0, { clientName: 'Ugo Testa (non paga mai)' }));
@@ -242,7 +242,7 @@ it('corrects a waiting questionnaire email when the appointment moves, and drops
   expect(await waiting()).toEqual([]);
 });
 
-it('escapes what strangers have typed in the printed form, and runs only its own script', async () => {
+it('escapes user input in the printed form, which runs no script but its own', async () => {
   const desk = await openDesk('<script>alert(1)</script>');
   const id = await desk.book(0, { title: '"><img src=x onerror=alert(1)>', clientName: '<b>Leo</b>' });
   const { body, headers } = await desk.browser.get(`${desk.at(id, 'print')}?autoprint=1`);

@@ -41,7 +41,7 @@ export const UNTOUCHED = {
 
 const { id, startsAt, title, clientName, clientEmail, clientUserId, submissionId } = calendarEntries;
 
-/** Matches an appointment's form for the studio where it takes place now. */
+/** Matches the consent form for the studio where the appointment now takes place. */
 export const isFormThere = and(eq(consents.entryId, id), eq(consents.studioId, calendarEntries.studioId));
 
 const isSigned = eq(consents.state, 'SIGNED');
@@ -163,14 +163,14 @@ function found([reading]: Reading[]): ConsentForm {
   return toForm(reading);
 }
 
-/** Counts the unsigned forms that still have to be sent, printed or signed. */
+/** Counts the unsigned forms by next step: send, print or sign. */
 export async function countForms(
   db: Database,
   studio: Pick<StudioRow, 'id' | 'timezone'>,
 ): Promise<Pick<StudioCounts, 'consentsToSend' | 'consentsToPrint' | 'consentsToSign'>> {
   const today = todayIn(studio);
   const isSent = sql`coalesce(${consents.state}, 'TO_SEND') = 'SENT'`;
-  // Once the day of the appointment is over, only the signature is missing.
+  // Past appointments count as waiting for a signature, even if the form was never sent or printed.
   const isPaper = sql`(${consents.printedAt} IS NOT NULL OR ${startsAt} < ${instantOf(today.start)}::timestamptz)`;
   const [counts] = await db
     .select({

@@ -14,7 +14,9 @@ import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
 type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
 type Changes = Partial<typeof consents.$inferSelect>;
 
-/** Locks the appointment, and saves the changes to its form that `decide` returns. Null changes nothing. */
+/**
+ * Locks the appointment, and saves the changes to its form that `decide` returns. If it returns null, nothing changes.
+ */
 function change(
   db: Database,
   studioId: string,
@@ -60,7 +62,10 @@ export async function sendForm(db: Database, studioId: string, id: string): Prom
   return { sentAt };
 }
 
-/** Returns the token of the client's link, so that the questionnaire can be filled in at the counter. */
+/**
+ * Returns the token of the client's link, so that the questionnaire can be filled in at the counter. Marks an
+ * unsent form as sent.
+ */
 export async function openForm(db: Database, studioId: string, id: string): Promise<string | null> {
   const { token } = await change(db, studioId, id, (form) => ({
     token: form.token ?? newToken(),

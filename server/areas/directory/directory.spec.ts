@@ -157,7 +157,7 @@ describe('the directory', () => {
     expect((await guest.get('/artists?style=cubismo')).statusCode).toBe(400);
   });
 
-  it('doesn’t put artists first whose books only open later today', () => {
+  it('doesn’t list artists first if their books only open later today', () => {
     const [today, tomorrow] = [-HOUR, DAY].map((time) => {
       const from = isoNow(time);
       const hint = { kind: 'BOOKS_OPENING' as const, startsAt: from, endsAt: null, city: null };
@@ -279,7 +279,7 @@ describe('an artist’s page', () => {
     expect((await claim('Fausto@Example.org')).statusCode).toBe(204);
     expect((await claim('fausto@example.org', 'fausto')).statusCode).toBe(204);
     const { browser: stranger } = await signUp(app);
-    // The response doesn't reveal that somebody else has already claimed with this email address.
+    // The response doesn't reveal that somebody else has already claimed the page with this email address.
     for (const who of [stranger, guest]) {
       expect((await claim('fausto@example.org', 'ladro', who)).statusCode).toBe(204);
     }
@@ -308,7 +308,7 @@ describe('an artist’s page', () => {
     expect((await guest.get('/artists/fausto')).statusCode).toBe(404);
   });
 
-  it('adds visitors to its waiting list, and lets only them change their entry', async () => {
+  it('adds visitors to its waiting list, and lets each of them change only their own entry', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const join = (who: Browser, body: object) =>

@@ -33,7 +33,7 @@ const MAX_PER_RUN = 1000;
 /** Sorts before every id. */
 const START = '00000000-0000-0000-0000-000000000000';
 
-/** Last id that the previous run has refreshed. */
+/** Id of the last artist that the previous run refreshed. */
 let reached = START;
 
 /** Refreshes the next artists in turn, so that each one is updated every few minutes. */

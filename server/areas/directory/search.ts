@@ -51,7 +51,7 @@ const hasOpenBooks = sql`${artists.id} IN (
   SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
 
 function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL | undefined {
-  // Passed as a single parameter, because a common word such as "tattoo" matches thousands.
+  // Passed as a single parameter, because a common word such as "tattoo" matches thousands of artists.
   const isColleague = sql`${artists.id} = ANY(${sql.param(`{${colleagues.join()}}`)}::uuid[])`;
   return and(
     artists.published,
@@ -89,8 +89,7 @@ function withWords(text: AnyColumn | SQL, { q = '' }: DirectoryQuery): SQL[] {
   // Phones type “D’Angelo”, keyboards "D'Angelo", so any character matches in place of the apostrophe.
   const words = foldAccents(q).replaceAll('’', "'").split(/\s+/).filter(Boolean);
   const patternOf = (word: string) => `%${word.replace(/[\\%_]/g, '\\$&').replaceAll("'", '_')}%`;
-  // The index can't find shorter words. `
-  // ''` keeps PostgreSQL from using it for them, which would read every row.
+  // The index can't find shorter words. `|| ''` keeps PostgreSQL from trying, because it would read every row.
   const isShort = (word: string) => word.split("'").every((part) => part.length < 3);
   return words.map((word) => sql`${isShort(word) ? sql`(${text} || '')` : text} LIKE ${patternOf(word)}`);
 }
@@ -130,7 +129,7 @@ function distanceOf(table: Table, cities: readonly NearCity[]): SQL<number | nul
   return sql`(${JSON.stringify(distances)}::jsonb ->> ${table.citySlug})::int`;
 }
 
-/** Minimum number of artists to sort by their current availability. */
+/** Artists are sorted by live availability in batches of at least this size. */
 const COMPARED = 40;
 
 const NEARBY_KM = 100;

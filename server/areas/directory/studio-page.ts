@@ -104,7 +104,10 @@ async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStud
   };
 }
 
-/** Public pages of these accounts. Null if the artist has unpublished theirs, so that none of it is shown. */
+/**
+ * Public pages of these accounts, keyed by user id. Null if the page is unpublished, so that none of it is
+ * shown.
+ */
 async function pagesOf(db: Database, userIds: string[]): Promise<Map<string, ArtistBadge | null>> {
   if (!userIds.length) return new Map();
   const rows = await db

@@ -4,7 +4,7 @@ import { artists, unclaimedProfiles } from '../../database/schema/artists.ts';
 /** Condition for unclaimed pages that staff haven't removed and the artist hasn't replaced with their own. */
 export const isVisibleUnclaimed = and(
   isNull(unclaimedProfiles.hiddenAt),
-  // Most pages have no artist yet. The first half counts these without reading `artists`.
+  // Most pages have no artist yet. The first condition matches them without reading `artists`.
   sql`(${unclaimedProfiles.artistId} IS NULL OR NOT EXISTS (
     SELECT FROM ${artists}
     WHERE ${artists.id} = ${unclaimedProfiles.artistId} AND ${artists.firstPublishedAt} IS NOT NULL))`,

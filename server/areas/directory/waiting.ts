@@ -11,8 +11,8 @@ import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../.
 import type { Sender } from '../projects/sending.ts';
 
 /**
- * Adds somebody to the artist's waiting list. Joining again keeps their place and updates the request, but only for the
- * owner of the entry. Anybody else gets the same response, and nothing changes.
+ * Adds a visitor to the artist's waiting list. Joining again keeps the place in the list and updates the entry, but
+ * only for the entry's owner. Anybody else gets the same response, but nothing changes.
  */
 export async function joinWaitingList(
   db: Database,
@@ -24,7 +24,8 @@ export async function joinWaitingList(
   if (!artist) throw new HttpError('PAGE_GONE');
   const wish = { name, locale, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const address = emailAddress(email);
-  // Mails go to the email address that was typed, so the entry only belongs to the account if that is its own.
+  // Mails go to the email address that was entered. The entry only belongs to the account if that is the account's own
+  // address.
   const userId = caller?.email === address ? caller.id : null;
   await db
     .insert(waitlistEntries)
@@ -57,7 +58,7 @@ export async function claimPage(
     .onConflictDoUpdate({
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
-      // Somebody else may have used this email address for a claim before its owner.
+      // Somebody else may have used this email address before its owner, who then takes over the claim.
       set: { ...account, instagram, locale, changedAt: isoNow() },
       setWhere: isOwnedBy(caller, address, profileClaims.userId),
     });

@@ -2,7 +2,7 @@ import { LocatedCity, LocateQuery } from '../../../contract/discovery.ts';
 import { citiesAround } from '../../base/distances.ts';
 import type { RoutePlugin } from '../../base/services.ts';
 
-/** Maximum distance between a position and the city that it counts as. */
+/** Maximum distance between a position and its city. */
 const NEAR_KM = 60;
 
 /** Finds the city for a position. Positions are neither stored nor logged. */

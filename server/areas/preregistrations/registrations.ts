@@ -1,4 +1,6 @@
-/** Artists who want to be notified of the opening, with their answers to a survey on how they work. */
+/**
+ * Artists who want to be notified when the site launches, with their answers to a survey on how they work.
+ */
 import { and, desc, eq, not, sql } from 'drizzle-orm';
 import type {
   PreRegAnswers,

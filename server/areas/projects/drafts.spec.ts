@@ -141,7 +141,7 @@ describe('photos of a draft', () => {
 });
 
 describe('a project’s target', () => {
-  it('fills in the answers that it knows, and can be replaced by another one', async () => {
+  it('fills in the answers that it implies, and can be replaced by another target', async () => {
     const artist = await newArtist(db, { acceptsCoverUp: false });
     const post = await create({ entryMode: 'WANTED', sourceWantedId: await postOf(artist.id) });
     expect(post).toMatchObject({

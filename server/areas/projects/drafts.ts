@@ -197,7 +197,10 @@ async function hasRefused(tx: Database, byArtist: string, { id }: ProjectRow): P
   return (await tx.$count(submissions, refusal)) > 0;
 }
 
-/** A design is always one tattoo. A copy without the design must ask again whether several zones are one tattoo. */
+/**
+ * A design is always one tattoo. In a copy without the design, the client has to say whether several zones are one
+ * tattoo.
+ */
 const withoutDesign = ({ entryMode }: ProjectRow) => (entryMode === 'FLASH' ? { sizeScope: null } : {});
 
 /** Title of the design or wanted post behind the project, shortened to the maximum for projects. */

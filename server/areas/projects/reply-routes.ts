@@ -67,7 +67,8 @@ export const replyRoutes: RoutePlugin = async (app, { db }) => {
       const id = await chooseDate(db, await named(request), slotId, city);
       const reply = await readReply(db, id);
       const deposit = reply.appointment?.deposit ?? null;
-      // The payment page opens automatically. Leaves out its link if the client may have paid already.
+      // The app opens the payment page automatically, so leave out its link if the client may have paid
+      // already.
       return {
         reply,
         appointment: { deposit: deposit && reply.held ? { ...deposit, paymentLink: null } : deposit },

@@ -67,7 +67,7 @@ describe('sending a project', () => {
     expect(await requestsOf(token)).toHaveLength(1);
   });
 
-  it('is limited per email address, whoever types it', async () => {
+  it('is rate-limited per email address, whoever types it', async () => {
     const { browser: artist } = await signUp(limited, { intent: 'ARTIST' });
     const { browser: client, user } = await signUp(limited);
     const artistIds = [(await newArtist(rows)).id];
@@ -255,7 +255,7 @@ describe('a client’s projects', () => {
     expect(JSON.stringify(next)).not.toContain('Segreto');
   });
 
-  it('open with their link in any session once they are sent', async () => {
+  it('can be opened by their link in any session once they are sent', async () => {
     const artist = await newArtist(db);
     const { browser: owner, user } = await signUp(app);
     const token = await draft({}, owner);
@@ -288,7 +288,7 @@ describe('a client’s projects', () => {
     expect(await contactOfCopy(owner)).toBeNull();
   });
 
-  it('get replies at the email address entered, which follows a change of the account’s own', async () => {
+  it('get replies at the account’s current email address, unless the client entered a different one', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const send = async (contact: object) => {
@@ -337,7 +337,7 @@ describe('a client’s projects', () => {
     expect(told.toEmail).toBe(SARA.contactEmail);
   });
 
-  it('can be withdrawn from a mistyped email address, which disables their links, and sent again', async () => {
+  it('can be taken back after a typo in the email address and sent again, which disables the old links', async () => {
     const artist = await newArtist(db);
     const falena = { artistId: artist.id, title: 'Falena', priceCents: 18_000, sizeCm: 9 };
     const [design] = await db.insert(flashDesigns).values(falena).returning();

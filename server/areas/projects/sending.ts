@@ -79,8 +79,8 @@ export function refuseIncomplete(draft: ProjectRow): void {
 }
 
 /**
- * Marks the draft as sent and stores the sender's contact details, independently of the account. If somebody sends an
- * account's draft without being signed in to it, they count as a guest, and the project leaves the account.
+ * Marks the draft as sent, with its own copy of the sender's contact details. A sender who isn't signed in to the
+ * draft's account counts as a guest, and the project leaves the account.
  */
 export async function markSent(
   tx: Database,

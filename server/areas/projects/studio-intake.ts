@@ -72,7 +72,7 @@ async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
   return request.state === 'ASSIGNED';
 }
 
-/** Returns the studio. Throws if it doesn't accept projects this way. */
+/** Returns the studio. Throws if its preference `way` is off. */
 async function studioThatTakes(
   tx: Database,
   slug: string,
@@ -82,7 +82,7 @@ async function studioThatTakes(
     .select()
     .from(studios)
     .where(and(eq(studios.slug, slug), isPublicStudio))
-    // Waits if the studio is just being closed, because nobody would reply then.
+    // Locks the studio, so that it can't close while the project is being sent.
     .for('share');
   if (!studio?.[way]) throw new HttpError('TARGET_CLOSED');
   return studio;

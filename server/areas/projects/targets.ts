@@ -32,7 +32,7 @@ interface Target {
   readonly answers: KnownAnswers;
 }
 
-/** The target as the client names it, for a new or an existing draft. */
+/** The fields that choose a draft's target: an artist, a studio, a wanted post or a flash design. */
 type Entry = Pick<
   DraftPatch,
   | 'entryMode'
@@ -55,8 +55,8 @@ export const NOWHERE: TargetColumns = {
 };
 
 /**
- * Finds the target that a client names. Throws if it doesn't accept projects, unless the project already has this
- * target.
+ * Finds the target that the client has chosen. Throws if it doesn't accept projects, unless the project already has
+ * this target.
  */
 export async function newTarget(db: Database, entry: Entry, current?: ProjectRow): Promise<Target> {
   const target = await findTarget(db, entry);

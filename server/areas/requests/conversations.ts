@@ -9,7 +9,7 @@ import { countUnread } from '../../submissions/views/unread.ts';
 import { briefOf } from '../projects/records.ts';
 import type { Tabs } from './tabs.ts';
 
-/** The maximum of conversations to show. As the artist reads them, the next ones follow. */
+/** Maximum number of conversations to show. Further ones appear as the artist reads these. */
 const SHOWN = 20;
 
 /**

@@ -26,7 +26,7 @@ export async function pieceOfTab(
   return ordered.slice(skip, skip + take);
 }
 
-/** Sorts requests by match score, best first. Of those with the same score, the newer comes first. */
+/** Sorts requests by match score, best first. If the scores are equal, newer requests come first. */
 export async function byFit(db: Database, artistId: string, ids: readonly string[]): Promise<string[]> {
   if (!ids.length) return [];
   const { id, state, receivedAt } = submissions;

@@ -173,7 +173,7 @@ function toSentProposal({ proposal, dates }: SubmissionDetails): SentProposal | 
   };
 }
 
-/** The client's texts, which stay with the studio when the artist leaves it. */
+/** Hides the client's texts from an artist who has left the studio. */
 const NO_TEXTS: Readonly<Record<BriefText, null>> = { conceptText: null, notes: null };
 
 /** Returns a request in full, even if it was removed from the list. */

@@ -438,8 +438,8 @@ it('shows the artist what needs attention today, most urgent first', async () =>
   await propose(db, artist, stuck.id, { priceCents: 10_000, estimatedHours: 2, sessions: 1, slots });
   const passed = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 12) };
   await db.update(offeredDates).set(passed).where(eq(offeredDates.submissionId, stuck.id));
-  // These guest spots need no card: one has a published place, one is on a day off, and one is outside
-  // working hours.
+  // These guest spots need no card: one has an open slot, one is on a day off, and one is outside working
+  // hours.
   await db.insert(workWindows).values([
     { ...stay, city: 'Roma', startsAt: inDays(6, 0), endsAt: inDays(6, 23) },
     { ...stay, city: 'Bari', startsAt: inDays(7, 0), endsAt: inDays(7, 23) },
@@ -518,7 +518,7 @@ it('shows unread conversations to the artist and to the client until they are re
   expect(await replies()).toMatchObject([{ unread: 0 }]);
 });
 
-it('shows a client’s wish to move an appointment until the artist replies', async () => {
+it('shows a client’s request to move an appointment until the artist replies', async () => {
   const { browser, artist } = await signUpArtist();
   const request = await newRequest(db, artist);
   const { id } = request;
@@ -577,7 +577,8 @@ it('warns artists of appointments on days when they are off or in another city',
   expect((await browser.post('/studio/calendar/bookings', { ...ida, ...time })).statusCode).toBe(204);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
 
-  // Being a guest in a studio of the same name counts as the same place, although the studio adds a street.
+  // A guest stay in a studio of the same name counts as the same place, although the studio also has a street
+  // address.
   const nadel = { name: 'Nadel', address: 'Gasse 1', city: 'Berlino', citySlug: 'berlino' };
   const { id: studioId } = await newStudio(db, nadel);
   const guest = { ...member, studioId, role: 'GUEST', status: 'ACTIVE' } as const;
@@ -589,7 +590,7 @@ it('warns artists of appointments on days when they are off or in another city',
   expect(await named()).toEqual(ofKind('Bea', 'Ida'));
 });
 
-it('ends a wish to move an appointment once the artist notes that the date stays', async () => {
+it('clears a client’s request to move an appointment once the artist notes that the date stays', async () => {
   const { browser, artist } = await signUpArtist();
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };

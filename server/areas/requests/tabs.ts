@@ -17,7 +17,7 @@ export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
  */
 export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   const { submissionId } = calendarEntries;
-  // For all other states, the bookings don't matter.
+  // Only the tab of an accepted request depends on its bookings.
   const bookings = sql<BookingStatus[]>`CASE ${submissions.state} WHEN 'ACCEPTED' THEN ARRAY(
     SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
     WHERE ${submissionId} = ${submissions.id} AND ${isNotCancelled} ORDER BY 1) ELSE '{}' END`;

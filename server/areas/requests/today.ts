@@ -44,7 +44,7 @@ import { readTabs, type Tabs } from './tabs.ts';
 type Card = ArtistAttentionCard;
 type Settings = typeof artistSettings.$inferSelect;
 
-/** How far ahead an empty day of a guest spot is mentioned. */
+/** How many days ahead to mention empty days of guest spots. */
 const GUEST_DAYS = 14;
 
 /** A card about a request. The request is only loaded, and `fill` called, when the card is shown. */
@@ -129,7 +129,7 @@ const card = (
   data: Card['data'] = {},
 ): Card => ({ id: `${kind}:${id}`, kind, tone, accent: false, primary, alt: null, data });
 
-/** Matches those of the requests that have a proposal, but no date left to choose. */
+/** Matches requests that have a proposal, but no date left to choose. */
 async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | undefined> {
   const dates = await choosableDates(db, ids);
   const choosable = new Set(dates.map(({ submissionId }) => submissionId));
@@ -149,8 +149,8 @@ async function lastWords(db: Database, ids: readonly string[]): Promise<Map<stri
 }
 
 /**
- * Sorts the requests that need the artist into groups. Those that have waited longer than the artist promised
- * (`stale`) are sorted by waiting time, longest first, and new ones (`fresh`) by match score.
+ * Groups the requests that need the artist's attention. Those that have waited longer than the artist
+ * promised (`stale`) are sorted by waiting time, longest first, and new ones (`fresh`) by match score.
  */
 async function requestCards(
   db: Database,
@@ -267,7 +267,7 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
 
 /**
  * Dates that are confirmed once the artist marks the deposit as received. Only those that start or expire
- * within a day (`urgent`) come before new requests, because many others may just have been chosen.
+ * within a day (`urgent`) come before new requests. The others may only just have been chosen.
  */
 async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urgent' | 'patient', Card[]>> {
   const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
@@ -333,8 +333,8 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
     return isFull ? [card(id, 'BOOKS_FULL', 'grey', 'OPEN_CALENDAR')] : [];
   }
   const { booksClosedBy, nextOpeningAt } = settings;
-  // Don't remind the artist before the planned opening. From then on, the books still have to be opened by
-  // hand.
+  // Don't remind the artist before the planned opening. After that, a reminder is needed, because the books
+  // have to be opened by hand.
   if (nextOpeningAt && !isPast(nextOpeningAt)) return [];
   if (booksClosedBy === 'LIMIT' || booksClosedBy === 'FULL') {
     const data = { calendarFull: booksClosedBy === 'FULL' };

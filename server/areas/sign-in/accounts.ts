@@ -66,7 +66,7 @@ export async function signUp(
   });
 }
 
-/** Whether the account is only minutes old. */
+/** Whether the account was created in the last 15 minutes. */
 export async function isJustMade(db: Database, email: string): Promise<boolean> {
   const isNew = and(eq(users.email, email), gt(users.createdAt, isoNow(-15 * MINUTE)));
   return (await db.$count(users, isNew)) > 0;
@@ -168,8 +168,8 @@ async function refuseDeadLink(db: Database, token: string): Promise<void> {
 }
 
 /**
- * Verifies the email address that the link was sent to, and moves the account there if it is a new one. For any other
- * account the link stays valid and unused, since its mail may have gone to a stranger.
+ * Verifies the email address that the link was sent to, and moves the account there if it is a new one. If another
+ * account is signed in, the link stays valid, because its mail may have gone to a stranger.
  */
 export async function confirmEmail(db: Database, caller: Person, token: string): Promise<void> {
   try {
@@ -181,7 +181,7 @@ export async function confirmEmail(db: Database, caller: Person, token: string):
       if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new HttpError('LINK_INVALID');
       await takeAlong(tx, caller.id, newEmail);
       await tx.update(users).set({ email: newEmail, emailProvenAt: isoNow() }).where(eq(users.id, caller.id));
-      // A password link that still lies in the old mailbox must not open the account.
+      // A password link that is still in the old mailbox must not open the account.
       if (newEmail !== caller.email) await killLinks(tx, caller.id, PASSWORD_LINKS);
     });
   } catch (error) {

@@ -90,7 +90,7 @@ describe('signing in with Google', () => {
     expect((await new Browser(app).post('/auth/login', signIn)).statusCode).toBe(200);
   });
 
-  it('rejects an existing account’s email address that Google doesn’t host, as it may have changed hands', async () => {
+  it('doesn’t open an existing account if Google doesn’t host its mailbox, which may have changed hands', async () => {
     const former = (email: string) =>
       signInWithGoogle(person(email, { hd: undefined }), `?returnTo=${RETURN}`);
     const owner = await signUp(app, { email: 'info@example.org' });
@@ -138,7 +138,7 @@ describe('signing in with Google', () => {
     expect((await app.inject({ url: '/api/auth/me', headers })).json().email).toBe('tea@example.org');
     expect((await signInWithGoogle(null, TO_APP)).location).toBe('app.vellora://auth?error=google');
 
-    // The session of the phone's own browser stays signed in.
+    // The phone's own browser stays signed in.
     const phone = (await signUp(app)).browser;
     await phone.get(await visitGoogle(phone, person('tea@example.org'), TO_APP));
     expect((await phone.get('/me/account')).statusCode).toBe(200);

@@ -36,8 +36,8 @@ interface GoogleProfile {
   readonly email: string;
   readonly name: string;
   /**
-   * Whether Google hosts the mailbox. Otherwise the person had access to it when they gave the address to Google,
-   * perhaps years ago.
+   * Whether Google hosts the mailbox. If not, Google only knows that the person once had access to it, perhaps years
+   * ago.
    */
   readonly hasMailbox: boolean;
 }
@@ -86,7 +86,7 @@ export class Google {
     return { subject: claims.sub, email, name: shownName(claims.name, email), hasMailbox };
   }
 
-  /** Loaded once. After a failure, the next sign-in tries again. */
+  /** Loaded once. After a failure, the next sign-in retries. */
   configuration(): Promise<Configuration> {
     const { issuer, clientId, clientSecret } = this.#settings;
     const insecure = new URL(issuer).protocol === 'http:' ? [allowInsecureRequests] : [];

@@ -72,7 +72,7 @@ describe('a password reset link', () => {
     expect((await reset(token)).json()).toMatchObject({ code: `RESET_${status}`, statusCode: 400 });
   });
 
-  it('isn’t sent to unknown email addresses, with the same response time', async () => {
+  it('isn’t sent to unknown email addresses, but the response takes as long', async () => {
     const { user } = await signUp(app);
     for (const email of [user.email, 'stranger@example.org']) {
       const start = performance.now();

@@ -28,7 +28,7 @@ export async function issueLink(
   return token;
 }
 
-/** Cause of the mail that contains the link, which is dropped when the link becomes invalid. */
+/** Cause of the mail that contains the link. The mail is dropped when the link becomes invalid. */
 export const linkCause = (kind: LinkKind, userId: string) => `${kind} link ${userId}`;
 
 export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS): Promise<void> {

@@ -52,7 +52,7 @@ export async function takeAlong(tx: Database, userId: string, newEmail: string):
       .where(and(eq(alertRules.email, email), notInArray(target, taken)));
   }
   for (const { table, place } of ONCE_EACH) {
-    // An entry that already has the new address keeps its place.
+    // Skip a `place` that already has an entry with the new address.
     const taken = tx.select({ place }).from(table).where(eq(table.email, newEmail));
     await tx
       .update(table)

@@ -25,8 +25,8 @@ const writeHash = (salt: Buffer, key: Buffer) =>
 const NOBODYS_HASH = writeHash(Buffer.alloc(16), Buffer.alloc(KEY_BYTES));
 
 /**
- * Whether the password is the one behind the hash. Without a hash the answer is no, after the same work:
- * how long it takes tells nobody whether an account exists.
+ * Whether the password matches the hash. Without a hash, returns false after the same amount of work, so that the
+ * response time doesn't reveal whether an account exists.
  */
 export async function isPassword(password: string, hash: string | null): Promise<boolean> {
   const [, N, r, p, salt, key] = (hash ?? NOBODYS_HASH).split('$');
@@ -36,7 +36,7 @@ export async function isPassword(password: string, hash: string | null): Promise
   return timingSafeEqual(actual, expected) && hash !== null;
 }
 
-/** `normalize` takes quadratic time and blocks the server, so longer input stays as it is. */
+/** Longer passwords aren't normalised, because `normalize` takes quadratic time and would block the server. */
 const LONGEST_TYPED = 1000;
 
 /** Normalises accented letters, which keyboards write as one character or as two. */

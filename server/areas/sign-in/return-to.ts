@@ -8,7 +8,7 @@ export const NATIVE_CALLBACK = 'app.vellora://auth';
 const SOME_ORIGIN = 'https://in-app.invalid';
 const MAX_LENGTH = 2000;
 
-/** Returns the phone app's URL or the dispatcher's, whatever was requested. */
+/** Allows only the phone app's URL and the dispatcher's. Returns the dispatcher's for anything else. */
 export function safeReturnTo(asked: string | undefined): string {
   if (asked === NATIVE_CALLBACK) return NATIVE_CALLBACK;
   const wanted = wantedPath(asked ?? '');
@@ -16,8 +16,8 @@ export function safeReturnTo(asked: string | undefined): string {
 }
 
 /**
- * The sign-in page with an error: either Google failed, or the email address belongs to an account that needs its
- * password or a mailed link. Keeps the requested page.
+ * Returns the URL for a failed sign-in, which keeps the requested page. `account` means that the account with this
+ * email address needs its password or a mailed link.
  */
 export function failedReturn(returnTo: string, problem: 'google' | 'account' = 'google'): string {
   if (returnTo === NATIVE_CALLBACK) return `${NATIVE_CALLBACK}?error=${problem}`;

@@ -56,8 +56,8 @@ export const authRoutes: RoutePlugin = async (app, services) => {
   }
 
   /**
-   * Signs in if a sign-up is repeated because its response was lost: the account was created a moment ago with the same
-   * password.
+   * Signs the user in if they repeat a sign-up whose response was lost. Such an account was created a moment ago, with
+   * the same password.
    */
   async function signInOnceMore(request: FastifyRequest<{ Body: RegisterRequest }>): Promise<Tokens> {
     const { password, native, email: typed } = request.body;

@@ -14,7 +14,7 @@ import { isActiveMember, isOpenStudio } from '../../workplaces/members.ts';
 import { joinNamedStudio } from '../artist-work/own-profile.ts';
 import { cityInAddress } from './address-city.ts';
 
-/** A studio with the same name and address, created again within this time, is a retry after a lost response. */
+/** Creating a studio with the same name and address again within this time counts as a retry after a lost response. */
 const SECOND_TRY = 10 * MINUTE;
 
 /**

@@ -7,7 +7,7 @@ import type { Database } from '../../database/connect.ts';
 import { studios } from '../../database/schema/studios.ts';
 import { lockStudio } from '../../workplaces/lock.ts';
 
-/** Saves only the preferences that were sent, because several requests may run at once, each with other switches. */
+/** Saves only the preferences that were sent, because several requests may run at once, each for different ones. */
 export async function savePreferences(
   db: Database,
   studioId: string,

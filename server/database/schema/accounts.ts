@@ -94,7 +94,7 @@ export const outbox = pgTable('outbox', {
   droppedAt: instant(),
   attempts: integer().notNull().default(0),
   lastError: text(),
-  /** The sender whose rate limits still hold the message back. Null once they let it go. */
+  /** The sender whose rate limits still hold the message back. Null once the message is released. */
   sender: jsonb().$type<{ network: string; userId?: string; writes: 'toClient' | 'toArtist' }>(),
   /** Push tokens of the phones that need no retry. */
   reached: texts(),

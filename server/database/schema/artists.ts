@@ -20,8 +20,8 @@ export const artists = pgTable('artists', {
   citySlug: text(),
   studioName: text(),
   /**
-   * The studio that `studioName` means, if the artist chose it from their own. Another studio may take the
-   * same name later.
+   * The studio that `studioName` refers to, if the artist chose it from their own studios. Another studio may
+   * take the same name later.
    */
   studioId: uuid(),
   workMode: oneOf(WorkMode.enum),
@@ -89,7 +89,7 @@ export const artistSettings = pgTable('artist_settings', {
   autoCloseWhenFull: boolean().notNull().default(false),
   autoCloseHorizonDays: integer().notNull().default(30),
   flashWhenBooksClosed: boolean().notNull().default(false),
-  /** When the books opened, as last announced to followers. */
+  /** When the job for alerts last noticed that the books had opened. */
   booksOpenedAt: instant(),
   booksClosedAt: instant(),
   booksClosedBy: oneOf(['ARTIST', 'LIMIT', 'FULL']),

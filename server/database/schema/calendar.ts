@@ -30,10 +30,7 @@ export const calendarEntries = pgTable('calendar_entries', {
    * The guest spot, convention or stay for which the appointment was made. Kept even after that is deleted.
    */
   journeyId: uuid(),
-  /**
-   * The studio that the artist has left, taking the appointment along. It goes back there if the artist
-   * returns.
-   */
+  /** The studio that the artist has left. The appointment moved with them, and moves back if they return. */
   leftStudioId: uuid(),
   submissionId: uuid(),
   offeredDateId: uuid(),

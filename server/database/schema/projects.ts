@@ -12,7 +12,7 @@ import { StudioRequestState } from '../../../contract/studio-requests.ts';
 import { ThreadItemKind, type ThreadItemData } from '../../../contract/threads.ts';
 import { id, instant, locale, oneOf, stamp, texts } from './columns.ts';
 
-/** Leaves out how long a design is held: that changes, so it is read each time. */
+/** Leaves out whether and how long a design is held. That changes, so it is read each time. */
 export type KeptSource = Omit<BriefSource, 'holdUntil' | 'taken'>;
 
 export const projects = pgTable('projects', {

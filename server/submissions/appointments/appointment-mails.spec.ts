@@ -18,7 +18,7 @@ import { relocateHome } from './relocations.ts';
 
 const { app, db, settings } = await openTestApp({ rateLimits: true });
 
-it('keeps the artist’s name out of the subject when mailing an address that the artist typed', async () => {
+it('keeps the artist’s name out of the subject when emailing an address that the artist typed', async () => {
   const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
   const enter = async (day: number, clientEmail: string | null) => {
     const startsAt = isoNow(day * DAY);
@@ -31,11 +31,11 @@ it('keeps the artist’s name out of the subject when mailing an address that th
   const { subject, lines, endPath } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
   expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
   expect(lines[0]).toContain('Vinci un premio');
-  // Nor do they leave anybody wondering how we came by the address.
+  // The email also explains how we got the address.
   expect([lines.at(-1), endPath]).toEqual([expect.stringContaining('data tu o chi ha segnato'), '/privacy']);
 });
 
-it('shows an appointment in the account with the typed email address once that is verified', async () => {
+it('shows an appointment in the client’s account once they verify the email address that the artist typed', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: isoNow(3 * DAY), durationMin: 60, status: 'CONFIRMED' };
@@ -55,7 +55,7 @@ it('shows an appointment in the account with the typed email address once that i
   expect(await next()).toMatchObject({ startsAt: time.startsAt });
 });
 
-it('mails a guest in the language in which they asked for the walk-in place', async () => {
+it('emails a guest in the language in which they asked for the open slot', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   await db.update(artists).set({ published: true });
   const time = { startsAt: isoNow(6 * DAY), durationMin: 60 };
@@ -69,7 +69,7 @@ it('mails a guest in the language in which they asked for the walk-in place', as
   expect(mails).toMatchObject([{ template: 'booked', locale: 'en' }]);
 });
 
-it('mails a returning guest in the language of their earlier request', async () => {
+it('emails a returning guest in the language of their earlier request', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const clientEmail = 'lea@example.org';
   await newRequest(db, await newArtist(db), { contactLocale: 'fr', contactEmail: clientEmail });
@@ -79,7 +79,7 @@ it('mails a returning guest in the language of their earlier request', async () 
   expect(mails).toContainEqual(expect.objectContaining({ template: 'booked', locale: 'fr' }));
 });
 
-describe('mails about an appointment', () => {
+describe('emails about an appointment', () => {
   const letters: Letter[] = [];
   let artist: Awaited<ReturnType<typeof newArtist>>;
   let id: string;

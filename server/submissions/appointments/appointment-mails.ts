@@ -26,7 +26,7 @@ import { wouldGoTo } from '../reach.ts';
 import { isOpenRequest } from '../stages.ts';
 import { deadlineOf, WHERE_TO_PAY } from '../terms.ts';
 
-/** The recipient and common data of mails about an appointment. Null if the client left no email address. */
+/** The recipient and common data of emails about an appointment. Null if the client left no email address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
   const [mail] = await appointmentMails(tx, [{ entry }]);
   return mail;
@@ -98,13 +98,13 @@ function mailOf(
   // The client's account only shows the appointment once this email address is verified. `verifica` asks for that.
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
   const { dueAt, released } = deadlineOf(entry);
-  // A deadline without consequences may have passed: don't show it then.
+  // The deadline may have passed without the date being released. Don't show it then.
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
   // Only lists the payment methods. The payment details are in the project, where they can still be corrected.
   const due = isDue(entry)
     ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
     : null;
-  // After deleting their account, the client can only reach the artist by replying to the mail.
+  // After deleting their account, the client can only reach the artist by replying to the email.
   const replyTo = entry.clientGone && !projectPath ? email : undefined;
   const data = {
     id,
@@ -125,8 +125,8 @@ function mailOf(
 }
 
 /**
- * The client's language, if known: from the account with this email address, or else from their last project sent as
- * a guest, request for a walk-in place, or waiting list entry. For queries that join `artists`.
+ * The client's language, if known: from the account with this email address, or else from their last project sent as a
+ * guest, request for an open slot, or waiting-list entry. For queries that join `artists`.
  */
 export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coalesce(
   (SELECT ${users.locale} FROM ${users} WHERE ${users.email} = ${email}),
@@ -146,30 +146,32 @@ async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
 }
 
 /**
- * Cause of mails about an appointment's current state. A new mail replaces those still waiting, which would be
+ * Cause of emails about an appointment's current state. A new email replaces those still waiting, which would be
  * outdated.
  */
 export const newsCause = (entryId: string) => `appointment ${entryId}`;
 export const consentCause = (entryId: string) => `consent ${entryId}`;
 
-/** The mails that tell the client about an appointment for the first time, or confirm it. */
+/** The emails that tell the client about an appointment for the first time, or confirm it. */
 const FIRST_NEWS = ['booked', 'deposit-due'] as const;
 const isFirstNews = ({ template }: Untold) => FIRST_NEWS.some((name) => name === template);
 
-/** Returns the start time that the client still expects, because the mail about the change was never sent. */
+/** Returns the start time that the client still expects, because the email about the change was never sent. */
 const toldStart = (untold: readonly Untold[]): Instant | undefined =>
   untold.flatMap(({ data }) => ('startBefore' in data && data.startBefore) || []).at(0);
 
-/** Mails that can't be sent for this long are given up. */
+/** Emails that can't be sent for this long are given up. */
 const LONGEST_WAIT = 30 * DAY;
 
-/** Whether the client may know about the appointment: they chose it, or a mail about it has at least been attempted. */
+/**
+ * Whether the client may know about the appointment: they chose it, or an email about it has at least been attempted.
+ */
 async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow): Promise<boolean> {
   return Boolean(offeredDateId) || isPast(createdAt, LONGEST_WAIT) || hasLeft(tx, id, FIRST_NEWS);
 }
 
 /**
- * Whether one of these messages has been attempted, by mail or push. A phone may have shown it while the mail was
+ * Whether one of these messages has been attempted, by email or push. A phone may have shown it while the email was
  * still waiting.
  */
 async function hasLeft(
@@ -183,7 +185,10 @@ async function hasLeft(
   return (await tx.$count(outbox, sent)) > 0;
 }
 
-/** Matches messages created after the last mail that was sent. Up to that mail, phones had shown the same. */
+/**
+ * Matches messages created after the last email that was sent. Anything that phones showed before has also reached the
+ * client by email.
+ */
 function isSinceMailed(tx: Database, entryId: string): SQL {
   const { cause, channel, createdAt, sentAt } = outbox;
   const mailed = tx
@@ -202,7 +207,7 @@ interface Move {
   readonly placeBefore?: string | null;
   /** The current place, if the caller knows it. */
   readonly place?: string | null;
-  /** The client needn't be told of the move. Only mails that are still waiting are corrected. */
+  /** The client needn't be told of the move. Only emails that are still waiting are corrected. */
   readonly silent?: boolean;
 }
 
@@ -229,7 +234,7 @@ export async function announceMoves(tx: Database, moves: readonly Move[]): Promi
 
 type AppointmentMail = ReturnType<typeof mailOf>;
 
-/** Returns null if the client needn't know about the move, or gets a mail about the appointment itself instead. */
+/** Returns null if the client needn't know about the move, or gets an email about the appointment itself instead. */
 async function newsOfMove(
   tx: Database,
   { entry, startBefore, endBefore, placeBefore, silent }: Move,
@@ -244,7 +249,7 @@ async function newsOfMove(
   }
   const earlier = untold.find((each) => each.template === 'moved');
   if (silent && !earlier) return null;
-  // The mail about an earlier move was never sent. Compare with the time and place before that one.
+  // The email about an earlier move was never sent. Compare with the time and place before that one.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
   const wrongPlace = formerPlace === appointment.place ? undefined : formerPlace;
   const knownEnd = earlier?.data.endBefore ?? endBefore;
@@ -255,7 +260,7 @@ async function newsOfMove(
   return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
 }
 
-/** Sends the consent form again with the new details, as no other mail has the link to it. */
+/** Sends the consent form again with the new details, as no other email has the link to it. */
 async function correctForm(
   tx: Database,
   entryId: string,
@@ -302,7 +307,7 @@ export async function announceCancellation(
 ): Promise<void> {
   const cause = newsCause(entry.id);
   const untold = await cancelQueued(tx, cause, consentCause(entry.id));
-  // Don't mail clients who have never heard of the appointment, or who missed it.
+  // Don't email clients who have never heard of the appointment, or who missed it.
   if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;

@@ -182,8 +182,8 @@ export async function enterAppointment(
 }
 
 /**
- * The deposit of an appointment that the artist confirms right away. A late one that cost the client an earlier date
- * counts as paid, with its original amount.
+ * The deposit of an appointment that the artist confirms right away. If the client lost an earlier date because the
+ * deposit was late, it counts as paid, with its original amount.
  */
 async function arrivedDeposit(tx: Database, { submission }: LockedSubmission) {
   const { paidCents, isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
@@ -368,7 +368,7 @@ export function moveAppointment(
       forced: false,
       // Changing the length doesn't settle a client's request for another time.
       ...(hasNewStart && { rescheduleRequestedAt: null, rescheduleText: null }),
-      // A client who was to pay in person knows of no deadline, so none can cost them the new date.
+      // A client who was to pay in person knows of no deadline, so they can't lose the new date by missing one.
       depositRelease: deadlineOf(entry).released,
     });
     if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));

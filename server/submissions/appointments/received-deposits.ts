@@ -22,7 +22,7 @@ import { announceAppointment } from './appointment-mails.ts';
 
 const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
 
-/** Cause of mails to the client about the deposit. Unsent ones are dropped if the artist corrects a mistake. */
+/** Cause of emails to the client about the deposit. Unsent ones are dropped if the artist corrects a mistake. */
 const depositCause = (id: string) => `deposit ${id}`;
 
 const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
@@ -67,7 +67,7 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
   if (isOpenStage(locked.stage) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
     await sellDesign(tx, locked);
   }
-  // The last mail to the client said that the deposit was missing, or no longer counted.
+  // The last email to the client said that the deposit was missing, or no longer counted.
   const { stage } = locked;
   const data = {
     ...forClient(locked),

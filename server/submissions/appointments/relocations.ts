@@ -22,7 +22,7 @@ import { announceMoves, consentCause } from './appointment-mails.ts';
 const { id, personId, studioId, startsAt } = calendarEntries;
 
 /**
- * The fields of an appointment at a new place, including a free chair. Its consent form stays with the old studio, as
+ * The fields of an appointment at a new place, including a free station. Its consent form stays with the old studio, as
  * the appointment may return.
  */
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
@@ -32,7 +32,7 @@ export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace):
   return { studioId: place.studioId, stationId, journeyId, venue, city };
 }
 
-/** Drops the unsent mail with the consent form, so that the form can be sent later. */
+/** Drops the unsent email with the consent form, so that the form can be sent later. */
 async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise<void> {
   const unsent = await cancelQueued(tx, consentCause(id));
   if (!unsent.length || !studioId) return;
@@ -185,8 +185,8 @@ export async function relocateStranded(db: Database): Promise<void> {
 }
 
 /**
- * Moves appointments when their guest spot or convention gets another city or venue. Those on days that no longer
- * belong to it keep their place, as they do when it is deleted.
+ * Moves appointments when their guest spot or convention gets another city or venue. Appointments on days that it no
+ * longer covers keep their place. If it is deleted, all of them do.
  */
 export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
   await lockCalendar(tx, userId);

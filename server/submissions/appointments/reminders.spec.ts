@@ -17,7 +17,7 @@ import { remindOfAppointments, remindOfProposals } from './reminders.ts';
 const { db } = await openTestDatabase();
 beforeEach(async () => void (await db.delete(outbox)));
 
-/** Templates of all mails in the outbox. */
+/** Templates of all emails in the outbox. */
 async function newMails(): Promise<string[]> {
   const rows = await db.select({ template: outbox.template }).from(outbox).where(eq(outbox.channel, 'MAIL'));
   return rows.map(({ template }) => template);
@@ -57,7 +57,7 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
   await db.update(calendarEntries).set({ depositDueAt: isoNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
-  // One mail for each side. The artist's also mentions the request that would fit into the free time.
+  // One email for each side. The artist's also mentions the request that would fit into the free time.
   expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
   expect(data).toMatchObject({ count: 1 });
@@ -81,7 +81,7 @@ it('doesn’t cancel an appointment that has already begun because of a missing 
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
 });
 
-it('sends no mail when an appointment is cancelled after it has taken place', async () => {
+it('sends no email when an appointment is cancelled after it has taken place', async () => {
   const { artist, choose, ofRequest } = await quoted();
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
@@ -92,7 +92,7 @@ it('sends no mail when an appointment is cancelled after it has taken place', as
   expect(await newMails()).toEqual([]);
 });
 
-it('repeats the deposit terms in the mail about a moved appointment', async () => {
+it('repeats the deposit terms in the email about a moved appointment', async () => {
   const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
   await choose();
   const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
@@ -281,7 +281,7 @@ it('extends a deposit deadline that passed while the server was down', async () 
     await warnOfUnpaidDates(db);
     return db.$count(outbox, eq(outbox.template, 'deposit-expiring'));
   };
-  // One by mail and one as a push notification.
+  // One by email and one as a push notification.
   expect(await warnings()).toBe(2);
   expect(await deadline(isoNow(-10 * MINUTE))).toBe('PENDING');
   expect(await warnings()).toBe(4);

@@ -13,7 +13,7 @@ import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
-/** No reminder is sent this soon after the client was last told. */
+/** No reminder is sent this soon after the client was last told the time. */
 const JUST_HEARD = 12 * HOUR;
 
 /** The longest time before an appointment that an artist can choose for the reminder. */
@@ -50,10 +50,13 @@ export async function remindOfAppointments(db: Database): Promise<void> {
   }
 }
 
-/** No reminder is sent this long after the last message: a server that was down would send outdated ones. */
+/**
+ * Latest time after the last message at which a reminder is still sent. A server that was down would otherwise send
+ * outdated ones.
+ */
 const LATEST_REMINDER = 7 * DAY;
 
-/** Clients are reminded at the latest this long before the last date on offer. */
+/** Latest time for a reminder: this long before the last date on offer. */
 const LAST_CHANCE = DAY;
 
 /**

@@ -265,7 +265,10 @@ async function lockContinued(tx: Database, id: string): Promise<LockedSubmission
   )[0];
 }
 
-/** Takes the project back from the colleague, unless it has moved on there. Returns false if no colleague has it. */
+/**
+ * Takes the request back from the colleague. Throws if the colleague or the client has acted on it since. Returns false
+ * if no colleague has it.
+ */
 async function takeFromColleague(tx: Database, { submission, artist }: LockedSubmission): Promise<boolean> {
   const taken = await lockContinued(tx, submission.id);
   if (!taken) return false;
@@ -277,7 +280,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
     .from(threadItems)
     .where(eq(threadItems.submissionId, id))
     .orderBy(desc(threadItems.seq));
-  // Anything that either side has done since the hand-over would be in the conversation after it.
+  // A newer item than the hand-over means that the colleague or the client has acted since.
   if (!isOpenStage(taken.stage) || handOver.kind !== 'PASSED') throw new HttpError('COLLEAGUE_HAS_IT');
   await moveStudioRequest(tx, id, {
     submissionId: submission.id,
@@ -339,8 +342,8 @@ async function dropClosingItem(tx: Database, id: string): Promise<void> {
 }
 
 /**
- * Locks the project before its requests. Needed when another of them may be added or removed. First locks the studio
- * that the project came through, so that nobody leaves it meanwhile.
+ * Locks the project before its requests. Needed when requests may be added or removed. First locks the studio that the
+ * project came through, so that nobody leaves it meanwhile.
  */
 async function lockProjectOf(tx: Database, submissionId: string): Promise<void> {
   const project = tx

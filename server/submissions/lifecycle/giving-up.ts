@@ -14,7 +14,7 @@ import { gaveTo } from '../views/hand-overs.ts';
 import { closeOfFormer } from './studio-requests.ts';
 
 /**
- * Deduplication key of the mail that tells an artist how to return a deposit after the client has deleted their
+ * Deduplication key of the email that tells an artist how to return a deposit after the client has deleted their
  * account.
  */
 export const clientGoneKey = (submissionId: string) => `client-gone:${submissionId}`;
@@ -33,7 +33,7 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
   await closeOfFormer(tx, id);
-  // If the request was just passed on, drop the mails about that: they would arrive after this one.
+  // If the request was just passed on, drop the emails about that: they would arrive after this one.
   const givers = await tx.select({ id: submissions.id }).from(submissions).where(gaveTo(locked));
   await cancelQueued(tx, ...givers.map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });

@@ -17,9 +17,9 @@ export interface OpenOptions {
   /** Id of the colleague's request that this one continues. */
   readonly passedFrom?: string;
   readonly originId?: string;
-  /** Delays the artist's mail for as long as the action can be undone. */
+  /** Delays the artist's email for as long as the action can be undone. */
   readonly undoable?: Undoable;
-  /** The artist is notified in another way, so no mail is queued. */
+  /** The artist is notified in another way, so no email is queued. */
   readonly isAnnounced?: boolean;
 }
 
@@ -57,7 +57,7 @@ export async function openSubmission(
   return id;
 }
 
-/** Drops the unsent mail about an earlier refusal, as the artist has the project again. */
+/** Drops the unsent email about an earlier refusal, as the artist has the project again. */
 async function dropRefusal(tx: Database, project: string, artist: string): Promise<void> {
   const { id, projectId, artistSlug } = keptReplies;
   const deleted = await tx

@@ -14,7 +14,7 @@ interface NewHands {
   readonly artistId: string | null;
   readonly name: string;
   readonly studioName: string;
-  /** The artist is notified in another way, so no mail is queued. */
+  /** The artist is notified in another way, so no email is queued. */
   readonly isAnnounced: boolean;
 }
 

@@ -62,7 +62,7 @@ async function deleteClosed(tx: Database, where: SQL | undefined): Promise<void>
   const closed = await lockSubmissions(tx, and(where, inArray(state, ['DECLINED', 'WITHDRAWN'])));
   const ids = closed.map(({ submission }) => submission.id);
   const depositOf = await readDeposits(tx, ids);
-  // While the artist may have the client's money, the two must be able to write to each other.
+  // Keep requests whose artist may have the client's money: both must still be able to write.
   const locked = inArray(
     id,
     ids.filter((each) => !depositOf(each).openCents),

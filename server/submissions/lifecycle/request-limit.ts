@@ -31,7 +31,7 @@ async function countAgainstLimit(tx: Database, artistId: string) {
     .select({ limit: artistSettings.requestLimit, closes: artistSettings.closeAtLimit })
     .from(artistSettings)
     .where(and(eq(artistSettings.artistId, artistId), eq(artistSettings.booksOpen, true)))
-    // Counts simultaneous requests one after the other.
+    // Lock the row, so that concurrent requests are counted one after the other.
     .for('update');
   if (!books?.limit) return null;
   const open = and(eq(submissions.artistId, artistId), isOpenRequest);

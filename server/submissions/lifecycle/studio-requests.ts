@@ -133,7 +133,7 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
     .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
 }
 
-/** Reassigns to a returning member the desk requests that they kept when they left the studio. */
+/** Assigns returning members the desk requests that they took with them when they left. */
 export async function takeUpAgain(tx: Database, userId: string, studioId: string): Promise<void> {
   const own = tx
     .select({ id: submissions.id })

@@ -107,7 +107,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
     // If there is a newer proposal, the request keeps its state.
     const isNewest = (await newestProposal(tx, id))?.id === date.proposalId;
     if (isNewest && date.previousState !== 'QUOTED') {
-      // Pass on the state that the request had before all of these dates.
+      // Let the next date store the state that the request had before the first of these dates.
       const [next] = await tx
         .select({ id: offeredDates.id })
         .from(offeredDates)

@@ -43,7 +43,7 @@ export async function refuseLost(db: Database, where: SQL | undefined): Promise<
 }
 
 /**
- * Drops unsent messages to a member who has left a studio: its internal notifications, and mails about requests that
+ * Drops unsent messages to a member who has left a studio: its internal notifications, and emails about requests that
  * stay there, which may quote clients.
  */
 export async function dropNewsOfStudio(tx: Database, userId: string, studioId: string): Promise<void> {

@@ -11,8 +11,8 @@ import { canMove, stageOf } from '../stages.ts';
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
 
 /**
- * Who passed each request on, and to whom. Read from its own conversation, which keeps the names even when the other
- * request is deleted.
+ * Returns who passed each request on, and to whom. Read from the request's own conversation, which keeps the names even
+ * after the colleague's request is deleted.
  */
 export async function readHandOvers(
   db: Database,
@@ -34,9 +34,9 @@ export async function readHandOvers(
 }
 
 /**
- * The requests that were passed on to this one. If the client chose a single artist or studio, these are all that
- * were passed on for the project. Otherwise only the direct predecessor counts, as several artists have requests of
- * their own.
+ * The requests that were passed on to this one. If the client chose a single artist or studio, these are all of the
+ * project's requests that were passed on. Otherwise only the direct predecessor counts, as several artists have
+ * requests of their own.
  */
 export const gaveTo = ({
   submission,
@@ -62,7 +62,10 @@ export async function takersOf(db: Database, artist: Owner, id: string): Promise
   return colleagues.filter((colleague) => !others.some((other) => other.artistId === colleague.artistId));
 }
 
-/** Before these requests are deleted, links the request after each of them to the one before it. */
+/**
+ * Takes these requests out of their chains of hand-overs, by linking the next request to the previous one.
+ * Call it before deleting them.
+ */
 export async function bridgeHandOvers(tx: Database, where: SQL | undefined): Promise<void> {
   const { id, passedFrom } = submissions;
   const gone = tx.select({ id, passedFrom }).from(submissions).where(where).as('gone');

@@ -9,7 +9,10 @@ import { STAGE_VIEWS } from '../stages.ts';
 import { toReplies } from './replies.ts';
 import { readSubmissions, type SubmissionDetails } from './submission-details.ts';
 
-/** Saves the client's copy of requests that are about to be deleted. Skips projects that no longer have a client. */
+/**
+ * Saves what clients were told and paid, before these requests are deleted by the artist or with the artist's account
+ * (`artistGoes`). Skips projects that no longer have a client.
+ */
 export async function keepReplies(
   tx: Database,
   where: SQL | undefined,
@@ -22,7 +25,7 @@ export async function keepReplies(
       (details.stage !== 'passed' || (artistGoes && isOwed(details))) &&
       (details.project.ownerId ?? details.project.contactEmail),
   );
-  // In batches: an artist may have thousands, each with its conversation.
+  // In batches, because an artist may have thousands of requests, each with its conversation.
   for (const some of chunk(allDetails)) await keepSome(tx, some, artistGoes);
 }
 

@@ -126,7 +126,7 @@ async function readCancelled(
   );
 }
 
-/** If the displayed appointment is unconfirmed, that determines the state, even after earlier sessions. */
+/** An unconfirmed appointment determines the state of the reply, even after earlier sessions. */
 function replyState(
   { stage, bookings, proposal }: SubmissionDetails,
   booking: EntryRow | null,
@@ -142,8 +142,8 @@ function replyState(
 const isOpenEnded = (proposal: SubmissionDetails['proposal']) => proposal?.sessions === 3;
 
 /**
- * The deposit that the artist may have while no appointment shows it. Also returned if another one is due, so that
- * the client doesn't pay twice.
+ * A deposit that the artist has or may have received, and that no appointment shows. An unconfirmed one is also
+ * returned while an appointment still asks for a deposit, so that the client doesn't pay twice.
  */
 function heldOf({ deposit, bookings }: SubmissionDetails): Reply['held'] {
   const held = heldDeposit(deposit);
@@ -154,8 +154,8 @@ function heldOf({ deposit, bookings }: SubmissionDetails): Reply['held'] {
 }
 
 /**
- * The appointment to show: one with a deposit due, as payment details are shown nowhere else, or the next one, or the
- * last.
+ * The appointment to show: one with a deposit due, because payment details appear nowhere else; otherwise the next one;
+ * otherwise the last one.
  */
 export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
   return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
@@ -237,7 +237,7 @@ export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: Requ
     state: paidCents ? 'PAID_VERIFIED' : 'DUE',
     amountCents,
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
-    // A deadline without consequences may have passed: don't show it then.
+    // The deadline may have passed without the date being released. Don't show it then.
     dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
     ...whereToPay,
     paymentLink: paidCents ? null : whereToPay.paymentLink,

@@ -5,7 +5,7 @@ import { submissions, threadItems } from '../../database/schema/projects.ts';
 
 const { submissionId, side, kind, seq } = threadItems;
 
-/** The items that count as unread. Other kinds are also shown in the request or the reply itself. */
+/** The kinds of items that count as unread. Other kinds are also shown in the request or the reply itself. */
 const SAID = {
   ARTIST: { by: 'CLIENT', kinds: ['TEXT', 'CHANGE_REQUESTED', 'RESCHEDULE_REQUESTED'], read: 'artistRead' },
   CLIENT: { by: 'ARTIST', kinds: ['TEXT'], read: 'clientRead' },

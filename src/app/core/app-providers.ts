@@ -66,7 +66,6 @@ export function appProviders({
   ];
 }
 
-/** Providers for hydrating server-rendered pages. */
 export function hydratingProviders(routes?: Routes): (Provider | EnvironmentProviders)[] {
   return [appProviders({ blockingNavigation: false, routes }), provideClientHydration(withEventReplay())];
 }

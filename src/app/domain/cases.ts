@@ -1,6 +1,6 @@
 /**
- * Whether the value is one of `some`. The compiler rejects strings that `value` can't have, so none is left over after
- * a rename.
+ * Whether the value is one of `some`. The compiler rejects strings that aren't in the value's type, so a rename can't
+ * leave outdated ones behind.
  */
 export function isOneOf<T extends string>(value: T | null | undefined, ...some: NoInfer<T>[]): boolean {
   return value != null && some.includes(value);

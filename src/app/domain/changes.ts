@@ -25,7 +25,7 @@ export function withMember<T>(list: readonly T[], member: T, isIn: boolean): T[]
   return isIn ? [...others, member] : others;
 }
 
-/** Applies the additions and removals made in an older copy of the list to its current state. */
+/** Applies additions and removals made in an older copy of the list to the current one. */
 export function withListChanges<T extends string>(
   now: readonly T[],
   before: readonly string[],
@@ -37,7 +37,7 @@ export function withListChanges<T extends string>(
   ];
 }
 
-/** Applies the fields changed in an older copy of the record to its current state. */
+/** Applies changes made in an older copy of the record to the current one. */
 export function withChanges<T extends object>(now: T, before: T, after: T): T {
   const merged = Object.entries(after).map(([key, value]: [string, unknown]) => {
     const [current, shown] = [now, before].map((record) => record[key as keyof T] as unknown);

@@ -9,7 +9,7 @@ import {
 } from './short-texts.ts';
 import { inCatalogue } from './translate.ts';
 
-it('shortens, joins and splits texts', () => {
+it('shortens texts without splitting an emoji, and joins names as the language requires', () => {
   expect(formatShortName({ firstName: ' Anna ', lastInitial: 'r' })).toBe('Anna R.');
   expect(formatShortName({ firstName: 'Anna', lastInitial: '🦊' })).toBe('Anna 🦊.');
   expect([capitalizeFirst(' ok '), capitalizeFirst(' ')]).toEqual(['Ok', '']);

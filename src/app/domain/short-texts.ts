@@ -51,7 +51,7 @@ export function withinLine(label: string | null): string {
   return label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1);
 }
 
-/** Returns the text before and after a placeholder, for a value that needs an element of its own. */
+/** Returns the text before and after a placeholder, for a value that is rendered in a separate element. */
 export function splitAtPlaceholder(text: string, key: string): [before: string, after: string] {
   const placeholder = `{${key}}`;
   const at = text.indexOf(placeholder);

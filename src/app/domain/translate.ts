@@ -71,7 +71,7 @@ export function interpolate(text: string, params: MessageParams, locale: LocaleC
   }, '');
 }
 
-/** Marks a text for the catalogues that is only translated later, where it is displayed. */
+/** Marks a text for the translation catalogues. It is translated later, where it is displayed. */
 export function msg<const T extends string>(text: T): T {
   return text;
 }

@@ -13,7 +13,7 @@ const AVATARS: Readonly<Record<ArtistLineVariant, { readonly size: number; reado
   wanted: { size: 34, radius: 999 },
 };
 
-/** An artist's line on the card of something else, such as a flash design. */
+/** An artist's photo and name in one line, for the card of a flash design or another item. */
 @Component({
   selector: 'vl-artist-line',
   imports: [Avatar, Chevron, NgTemplateOutlet, RouterLink],

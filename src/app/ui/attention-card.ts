@@ -11,7 +11,6 @@ const TAG_CLASSES = {
   grey: 'vl-tag--muted',
 };
 
-/** Something that needs the user's attention now, with the actions for it. */
 @Component({
   selector: 'vl-attention-card',
   imports: [Button, Card],

@@ -10,7 +10,7 @@ const SPOKEN: Readonly<Record<BooksStatus, string>> = {
   CLOSED: msg('Books chiusi'),
 };
 
-/** Whether an artist takes new work: one word on screen, a whole sentence for screen readers. */
+/** Whether an artist takes new work: one word on screen, a fuller phrase for screen readers. */
 @Component({
   selector: 'vl-books-badge',
   imports: [BadgeLabel],
@@ -27,7 +27,7 @@ const SPOKEN: Readonly<Record<BooksStatus, string>> = {
       :host {
         display: contents;
       }
-      /* holds the hidden text, which would else stretch the page it stands on */
+      /* Contains the visually hidden text, which would otherwise make the page longer. */
       vl-badge {
         position: relative;
       }

@@ -1,6 +1,5 @@
 import { Component, input } from '@angular/core';
 
-/** Shows how many characters a field contains, and its limit. */
 @Component({
   selector: 'vl-char-counter',
   template: '{{ count() }} / {{ max() }}',

@@ -32,7 +32,7 @@ const FADE = 20;
         overflow: auto hidden;
         scroll-padding-inline: 20px;
       }
-      /* Chips fade out on the side where more of them wait. */
+      /* Chips fade out at an end of the strip while there are more beyond it. */
       @supports (animation-timeline: scroll()) {
         :host(.m-scroll) {
           mask-image: linear-gradient(

@@ -61,7 +61,7 @@ export class Chip implements GroupRadio {
   /** Only for the kind `bar`: whether the panel that the chip controls is open. */
   readonly open = input(false, { transform: booleanAttribute });
   readonly blocked = input(false, { transform: booleanAttribute });
-  /** What screen readers say before the name of an item that a tap removes. */
+  /** Announced by screen readers before the name of a removable item. "Rimuovi" by default. */
   readonly removeLabel = input<string>();
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -4,7 +4,7 @@ import { kindOr } from './input-values.ts';
 
 export type ChoiceCardKind = 'nav' | 'toggle' | 'featured' | 'lime';
 
-/** Large card for wizards and overview pages. It opens something or, as `toggle`, is one of a few answers. */
+/** Large card for wizards and overview pages. Opens something or, as `toggle`, selects an answer. */
 @Component({
   selector: 'button[vl-choice-card], a[vl-choice-card]',
   template: `

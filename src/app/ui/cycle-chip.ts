@@ -3,7 +3,7 @@ import { translate } from '../domain/translate.ts';
 import { HAPTIC_TAP } from './haptic-tap.ts';
 import { numberOr } from './input-values.ts';
 
-/** A style in an artist's profile, which is not selected, primary or secondary. */
+/** A style with its rank in an artist's profile: not selected, main or secondary. */
 @Component({
   selector: 'button[vl-cycle-chip]',
   template: `

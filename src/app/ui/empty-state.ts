@@ -2,7 +2,6 @@ import { Component, input } from '@angular/core';
 
 export type EmptyStateVariant = 'full' | 'inline' | 'search' | 'text' | 'text-sm';
 
-/** Shown when a list or a page has no content. */
 @Component({
   selector: 'vl-empty-state',
   template: `

@@ -6,7 +6,7 @@ export interface FaqItem {
   readonly a: string;
 }
 
-/** Questions and answers. Only one answer is open at a time. */
+/** Only one answer is open at a time. */
 @Component({
   selector: 'vl-faq-list',
   template: `

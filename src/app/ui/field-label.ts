@@ -1,6 +1,5 @@
 import { Component, input } from '@angular/core';
 
-/** The small label above a form field. */
 @Component({
   selector: 'label[vl-field-label], div[vl-field-label]',
   template: `<ng-content />

@@ -4,8 +4,8 @@ const STOPS = 'a[href], button:enabled, summary, [tabindex], [role="status"]';
 const PASSED_OVER = 'input, select, textarea, [aria-hidden="true"], [inert], .visually-hidden';
 
 /**
- * Remembers the position of an element on the page. Once the element has been removed, this finds the one after it, or
- * the one before it if it was the last.
+ * Remembers an element's position on the page. If the element is removed, `focus` moves to the next one, or to the
+ * previous one if it was the last.
  */
 export class FocusAnchor {
   readonly element: HTMLElement;

@@ -32,7 +32,7 @@ export class ImagePicker {
   readonly shape = input<'rounded' | 'circle'>('rounded');
   readonly radius = input(10, { transform: numberOr(10) });
   readonly caption = input('');
-  /** Number that tells screen reader users apart several pickers with the same caption. */
+  /** Distinguishes several pickers with the same caption for screen reader users. */
   readonly place = input<number>();
   readonly value = input<string | null>();
   readonly accept = input('image/*');
@@ -66,7 +66,7 @@ export class ImagePicker {
     return label ? this.placed(label) : `${translate('Rimuovi')}, ${this.name()}`;
   });
 
-  /** The value at the time when the last file was selected. */
+  /** The value when the last file was selected. */
   private readonly before = signal<{ readonly value: string | null | undefined } | null>(null);
   protected readonly news = computed(() => {
     if (this.busy()) return this.busyLabel() ?? translate('Caricamento');

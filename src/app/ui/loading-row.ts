@@ -1,7 +1,6 @@
 import { Component, input } from '@angular/core';
 import { Spinner } from './spinner.ts';
 
-/** Shown instead of content while it loads. */
 @Component({
   selector: 'vl-loading-row',
   imports: [Spinner],
@@ -23,7 +22,7 @@ import { Spinner } from './spinner.ts';
         color: var(--vl-muted);
         font-size: var(--vl-size-help);
       }
-      /* For a whole page of the site, whose footer waits out of sight. */
+      /* While a whole page loads, the site's footer stays below the visible area. */
       :host(.vl-site) {
         margin-bottom: 100dvh;
       }

@@ -91,8 +91,8 @@ export class NpForm {
   }
 
   /**
-   * A date changes with every typed digit. One that can't be picked stays in the field until it is corrected, and isn't
-   * saved in the draft.
+   * The date changes with every typed digit. A date that can't be picked stays in the field until the user
+   * corrects it, and isn't saved in the draft.
    */
   protected pickDay({ value }: HTMLInputElement): void {
     const { picker } = this.options();
@@ -101,9 +101,10 @@ export class NpForm {
   }
 
   protected leaveDay(field: HTMLInputElement): void {
-    // Hiding the field moves the content below it, which the user may be pressing at this moment.
+    // Wait, because hiding the field moves the content below it, which the user may be pressing at this
+    // moment.
     setTimeout(() => {
-      // Otherwise, only the window has lost the focus, or the chip has returned it to the field.
+      // The field is still active if the whole window lost the focus, or if the chip returned it.
       const isLeft = field.ownerDocument.activeElement !== field;
       if (isLeft && field.validity.valid) this.dateShown.set(false);
     }, LONGEST_PRESS);

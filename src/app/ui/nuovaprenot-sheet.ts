@@ -74,7 +74,7 @@ import { Tr } from './tr.ts';
       vl-callout {
         margin-top: 18px;
       }
-      /* What it would fade out is the last thing to read. */
+      /* Keeps the bar from covering the end of the form, which the user still has to read. */
       vl-sticky-bar {
         margin-top: 0;
       }

@@ -26,7 +26,7 @@ export interface PhotoGridItem {
           [attr.aria-label]="item.alt || ('Foto {n}' | tr: { n: $index + 1 })"
           (click)="open.emit($index)"
         >
-          <!-- The button has said it already: this is for search engines. -->
+          <!-- The button is already labelled. This text is for search engines. -->
           <vl-photo
             aria-hidden="true"
             [src]="item.src"

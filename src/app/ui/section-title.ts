@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, computed, input } from '@angular/core';
 
-/** The heading of a section, with the small brand mark before it. */
+/** A heading with the small brand mark before it. */
 @Component({
   selector: 'vl-section-title',
   imports: [NgTemplateOutlet],

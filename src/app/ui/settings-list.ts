@@ -20,7 +20,7 @@ export interface SettingsSection {
   readonly rows: readonly SettingsLink[];
 }
 
-/** Overview of a settings area. */
+/** Overview of a settings area, with a row for each setting and its current value. */
 @Component({
   selector: 'vl-settings-list',
   imports: [ListGroup, ListRow, RouterLink, SectionTitle],
@@ -68,7 +68,7 @@ export interface SettingsSection {
       vl-section-title {
         margin-bottom: 12px;
       }
-      /* With room, the names stand in a column of their own. */
+      /* On wide screens, the section titles have their own column. */
       @container (min-width: 600px) {
         section {
           display: grid;

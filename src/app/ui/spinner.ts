@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 
-/** Loading indicator. It is hidden from screen readers, so the surrounding widget must say what is happening. */
+/** Hidden from screen readers, so the surrounding widget must say what is happening. */
 @Component({
   selector: 'vl-spinner',
   template: '',

@@ -11,13 +11,14 @@ import { Component, input } from '@angular/core';
     @layer vl-ui {
       :host {
         position: var(--vl-stays);
-        /* Where a pixel of the screen is no whole number of ours, text would show through under it. */
+        /* With a fractional pixel ratio, text would otherwise be visible below the bar. */
         bottom: -1px;
         z-index: var(--vl-level-still);
         display: block;
         padding-block: 12px;
         background: var(--vl-ground);
-        /* Where a pixel of the screen is no whole number of ours, the button's colour shines through the edge. */
+        /* With a fractional pixel ratio, the button's colour would otherwise be visible at the bar's edge.
+           */
         box-shadow: 0 0 0 1px var(--vl-ground);
       }
       :host(.v-footer) {
@@ -32,7 +33,7 @@ import { Component, input } from '@angular/core';
         box-shadow: none;
         pointer-events: none;
       }
-      /* Over the room that a sheet keeps free at its end and sides, where rows of chips run out. */
+      /* Covers the sheet's padding at the bottom and the sides, into which rows of chips extend. */
       :host(.v-sheet) {
         bottom: calc(-1px - var(--vl-sheet-end));
         margin-inline: calc(-1 * var(--vl-sheet-side));
@@ -40,14 +41,14 @@ import { Component, input } from '@angular/core';
         padding-bottom: max(14px, var(--vl-safe-bottom));
         background: linear-gradient(transparent, var(--vl-sheet) 26px);
       }
-      /* A window so low doesn't keep it in sight. */
+      /* In very low windows, the bar scrolls with the page. */
       @media (max-height: 300px) {
         :host,
         :host(.v-sheet) {
           bottom: auto;
         }
       }
-      /* Somebody's own colours take no gradients. */
+      /* Forced colours don't apply to gradients. */
       @media (forced-colors: active) {
         :host(.v-fade),
         :host(.v-sheet) {

@@ -61,8 +61,8 @@ function keepEarlyText(): void {
 }
 
 /**
- * While a date is being typed over another one, the field's value is empty for a moment. If the page wrote that value
- * back, the browser would lose the typed digits: 01/02 became 10/02.
+ * While a date is being typed over another one, the field's value is empty for a moment. If the page wrote
+ * that value back, the browser would lose the typed digits: 01/02 would become 10/02.
  */
 function keepHalfTypedDay(): void {
   const field = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;

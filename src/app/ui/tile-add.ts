@@ -25,7 +25,7 @@ import { kindOr } from './input-values.ts';
       :host(:not(.t-row)) {
         container-type: inline-size;
       }
-      /* Ten letters fit, however large somebody's text is. */
+      /* Leaves space for ten letters, however large the text is. */
       :host(:not(.t-row)) .text {
         font-size: min(1em, 16cqi);
       }

@@ -11,7 +11,7 @@ import {
 import { HAPTIC_TAP } from './haptic-tap.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** What a switch gets from the row around it. */
+/** What a switch needs from the row around it. */
 interface LabelledRow {
   readonly labelId: string;
   readonly blocked: () => boolean;

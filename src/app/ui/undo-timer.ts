@@ -5,7 +5,10 @@ const WINDOW_MS = 10_000;
 const LONGEST_MS = UNDO_TIME - 5_000;
 const TICK_MS = 1_000;
 
-/** The bar may have received the focus automatically. That only counts as use if the user is on a keyboard. */
+/**
+ * Matches while the user is in the undo bar. Focus on the bar itself only counts for keyboard users, because
+ * it may have been set automatically.
+ */
 const IN_USE = 'vl-undo-bar:hover, vl-undo-bar:focus-visible, vl-undo-bar :focus';
 
 /** Time limit for an undo. It pauses while the user is in the undo bar, but not indefinitely. */

@@ -85,7 +85,7 @@ export class UploadTile {
   /** Object URL of the local file. */
   readonly preview = input.required<string>();
   readonly failed = input(false, { transform: booleanAttribute });
-  /** What the button says aloud that tries again. */
+  /** Accessible name of the retry button. */
   readonly retryName = input<string | null>(null);
 
   readonly retry = output();

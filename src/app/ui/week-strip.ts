@@ -19,7 +19,7 @@ export interface StripDay {
 
 /**
  * The days of a week as buttons. Highlights the days that the page shows, and the selected one. Users change the week
- * with a swipe, or with the mouse or keyboard through the buttons at both ends.
+ * by swiping, or with the buttons at both ends.
  */
 @Component({
   selector: 'vl-week-strip',

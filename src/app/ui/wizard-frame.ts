@@ -45,7 +45,7 @@ import { clampStep } from './wizard-steps.ts';
           {{ error() }}
         </vl-callout>
       }
-      <!-- Buttons for each step: the second tap of a double tap finds its own gone, and is ignored. -->
+      <!-- Each step has new buttons, so that a double tap can't skip one. -->
       @for (asked of [{ step: index() }]; track asked.step) {
         <button
           type="button"
@@ -84,7 +84,7 @@ export class WizardFrame {
   readonly errorTitle = input<string>();
   /** Id of the error message, for `aria-describedby` on the fields. */
   readonly errorId = input<string | null>(null);
-  /** Lets users go back through the progress bars of earlier steps. */
+  /** Lets users return to an earlier step by pressing its progress bar. */
   readonly stepBack = input(false, { transform: booleanAttribute });
 
   readonly next = output();

@@ -33,7 +33,7 @@ import { bookAppointment } from './booking.ts';
 
 const { app, db } = await openTestApp();
 
-/** A studio that is open every day from 10 to 20, with two chairs and two artists. */
+/** A studio that is open every day from 10 to 20, with two stations and two artists. */
 async function openStudio(preferences: Partial<typeof studios.$inferInsert> = {}) {
   const studio = await newStudio(db, { stationsEnabled: true, ...preferences });
   await openEveryDay(db, studio.id);
@@ -120,7 +120,7 @@ it('lists appointments at an inactive station among those without a station', as
   expect(noStation).toMatchObject([{ id }]);
 });
 
-it('lets colleagues see when somebody works, and only if the studio shares that', async () => {
+it('shows colleagues’ appointments without client names, and only if the studio shares its calendar', async () => {
   const place = await openStudio();
   const { nina, bruno, window, mirror, studio, join } = place;
   await book(place, session(nina, window));
@@ -137,7 +137,7 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
     [null, 'Marta Rossi'],
     ['Nina Ferri', 'Bruno Sala'],
   ]);
-  // Whole entries: a field added for the desk must not reach colleagues.
+  // Compare whole entries, because a field added for the desk must not reach colleagues.
   const time = { startsAt: inDays(2, 14), endsAt: inDays(2, 17) };
   const chair = { stationId: mirror.id, stationName: 'Specchio' };
   const hidden = { id, ...time, ...chair, clientName: null, title: null, conflict: false };
@@ -154,13 +154,13 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
   const guest = await join('Yuki Mori', 'GUEST');
   const { stationColumns } = await read(place, '', guest);
   expect(stationColumns[1].entries).toEqual([{ ...hidden, kind: 'BLOCK', artistName: '' }]);
-  // The chairs are taken for everybody.
+  // Everybody sees that the stations are taken.
   expect(await seen(guest)).toEqual([[], ['', '']]);
   await db.update(studios).set({ sharedCalendar: false }).where(eq(studios.id, studio.id));
   expect(await seen(nina)).toEqual([['Marta Rossi'], ['Nina Ferri', '']]);
 });
 
-it('reserves a guest’s chair for the whole stay', async () => {
+it('reserves a guest’s station for the whole stay', async () => {
   const place = await openStudio();
   const { nina, studio, mirror, window, join, at, desk } = place;
   const yuki = await join('Yuki Mori', 'GUEST');
@@ -193,7 +193,7 @@ it('reserves a guest’s chair for the whole stay', async () => {
   ]);
 });
 
-it('books a chair and an artist only once when two desks book at the same time', async () => {
+it('books a station and an artist only once when two desks book at the same time', async () => {
   const place = await openStudio();
   const { nina, bruno, window, mirror } = place;
   const race = async (...bodies: StudioBookingBody[]) => {
@@ -211,7 +211,7 @@ it('books a chair and an artist only once when two desks book at the same time',
   expect(await db.$count(calendarEntries, eq(calendarEntries.studioId, place.studio.id))).toBe(2);
 });
 
-it('assigns a chair to appointments that artists enter, and another one if it is taken', async () => {
+it('assigns a station to appointments that artists enter, and a different one if it is taken', async () => {
   const place = await openStudio();
   const { nina, bruno, join } = place;
   const carla = await join('Carla Neri', 'ARTIST');
@@ -266,7 +266,7 @@ it('still shows the appointments of a former member, who can’t be booked any m
   expect((await read(place, `&memberId=${desk.id}`)).columns).toHaveLength(1);
 });
 
-it('refuses a booking if its chair is deleted just before', async () => {
+it('refuses a booking if its station is deleted just before', async () => {
   const { nina, studio, window } = await openStudio();
   const late: Database = Object.create(db, {
     transaction: {
@@ -290,7 +290,7 @@ it.each([
   ['STATION_CONFLICT', ['studio-conflict']],
   ['CALENDAR_CONFLICT', ['station-conflict']],
 ] as const)(
-  'notifies the desk once when both chair and artist are double-booked, even if %s is off',
+  'notifies the desk once when both station and artist are double-booked, even if %s is off',
   async (off, told) => {
     const place = await openStudio({ preventConflicts: false, notificationsOff: [off] });
     const { nina, window, desk } = place;
@@ -336,7 +336,7 @@ it('saves conflicting appointments if the studio allows them, marks both, and no
   expect(await marked()).toHaveLength(2);
 });
 
-it('marks appointments without a chair, or in a chair that is reserved for a guest', async () => {
+it('marks appointments without a station, or at a station that is reserved for a guest', async () => {
   const place = await openStudio();
   const { nina, bruno, join, studio, window, mirror, desk } = place;
   const carla = await join('Carla Neri', 'ARTIST');
@@ -367,7 +367,7 @@ it('marks appointments without a chair, or in a chair that is reserved for a gue
   expect(await cards()).toContainEqual(['STATION_CONFLICT', 'Vetrina', ['Nina', 'Yuki']]);
 });
 
-it('reserves the last free chair for clients without one, and assigns a freed chair to the first of them', async () => {
+it('reserves the last free station for appointments without one, and assigns a freed station to the first of them', async () => {
   const place = await openStudio();
   const { nina, bruno, join, studio, window, mirror, desk } = place;
   await db.delete(stations).where(eq(stations.id, mirror.id));
@@ -391,7 +391,7 @@ it('reserves the last free chair for clients without one, and assigns a freed ch
   expect([await chairOf(first), await chairOf(second)]).toEqual([window.id, null]);
   expect(await cards()).toEqual([['STATION_CONFLICT', ['Carla', 'Bruno']]]);
 
-  // The free chair is reserved for Carla, whose appointment has none yet.
+  // The free station is reserved for Carla, whose appointment has none yet.
   await db.delete(calendarEntries).where(eq(calendarEntries.id, first.id));
   expect(await book(place, session(nina, window))).toMatchObject({
     code: 'BOOKING_CONFLICT',
@@ -399,7 +399,7 @@ it('reserves the last free chair for clients without one, and assigns a freed ch
   });
 });
 
-it('assigns chairs to waiting appointments when stations are turned on, or a guest or colleague leaves', async () => {
+it('assigns stations to waiting appointments when stations are turned on, or a guest or colleague leaves', async () => {
   const { studio, window, mirror, nina, join } = await openStudio({ stationsEnabled: false });
   const owner = await join('Olga Capo', 'OWNER');
   const yuki = await join('Yuki Sato', 'GUEST');
@@ -427,7 +427,7 @@ it('assigns chairs to waiting appointments when stations are turned on, or a gue
   expect(await chairs()).toEqual([undefined, mirror.id, window.id]);
 });
 
-it('shows a double-booked artist to both studios, and suggests free chairs even without opening hours', async () => {
+it('shows a double-booked artist to both studios, and suggests free stations even without opening hours', async () => {
   const place = await openStudio({ preventConflicts: false });
   const other = await openStudio({ preventConflicts: false });
   const { nina, window, desk } = place;
@@ -452,7 +452,7 @@ it('shows a double-booked artist to both studios, and suggests free chairs even 
   }
 });
 
-it('books only the studio’s own members and chairs, and doesn’t email clients who come today', async () => {
+it('books only the studio’s own members and stations, and doesn’t email clients who come today', async () => {
   const place = await openStudio({ preventConflicts: false });
   const other = await openStudio();
   const { nina, desk, window } = place;

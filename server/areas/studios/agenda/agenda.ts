@@ -51,7 +51,7 @@ export async function readAgenda(
   });
   const isGrouped = stationsEnabled && groupBy === 'station';
   const stays = isGrouped ? await readStaying(db, studioId, span) : [];
-  /** Times at which a chair is reserved for a guest, or taken by an appointment that this member may not see. */
+  /** Times at which a station is reserved for a guest, or taken by an appointment that this member may not see. */
   const otherwiseTaken: AgendaEntry[] = [
     ...taken
       .filter((entry) => !isSeen(entry))
@@ -84,8 +84,8 @@ export async function readAgenda(
 }
 
 /**
- * Returns what artists may read of a colleague's entry. Each field is named, so that a field added to entries stays
- * hidden from them.
+ * Returns what artists may read of a colleague's entry. Lists each field, so that fields added to entries later stay
+ * hidden.
  */
 function withoutClient({ id, personId, kind, startsAt, endsAt, conflict }: StudioEntry) {
   return { id, personId, kind, startsAt, endsAt, conflict, clientName: null, title: null };

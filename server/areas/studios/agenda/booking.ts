@@ -16,7 +16,7 @@ import { tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { announceAppointment } from '../../../submissions/appointments/appointment-mails.ts';
 import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
 
-/** Returns the conflicts that an appointment would have. This doesn't reserve the time: only booking does. */
+/** Returns the conflicts that an appointment would have. Doesn't reserve the time. */
 export async function checkBooking(
   db: Database,
   member: Member,
@@ -156,7 +156,7 @@ async function conflictsOf(
 
 /**
  * Returns what artists may read of a conflict in a colleague's day. They learn that the colleague is busy, but not with
- * whom. Each field is named, so that a field added to conflicts stays hidden from them.
+ * whom. Lists each field, so that fields added to conflicts later stay hidden.
  */
 function withoutClient(conflict: BookingConflict): BookingConflict {
   const { rule, stationName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo } = conflict;
@@ -173,7 +173,7 @@ async function tellOfClash(
   const { id: studioId, name, timezone } = studio;
   const data = { studioId, studio: name, artist: person.name, startsAt, day: toDateKey(timezone, startsAt) };
   const isOfChair = ({ rule }: BookingConflict) => rule === 'STATION_DOUBLE';
-  // Send one notification for both kinds of conflict, even if the studio wants both.
+  // Send only one notification if there are both kinds of conflict.
   if (station && conflicts.some(isOfChair) && (await wantsNotice(tx, studioId, 'STATION_CONFLICT'))) {
     const notice = { template: 'station-conflict', data: { ...data, station: station.name } } as const;
     await tellStudio(tx, studioId, 'STATION_CONFLICT', notice);

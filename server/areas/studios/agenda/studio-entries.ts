@@ -1,4 +1,3 @@
-/** The entries of a studio's agenda. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../../../base/clock.ts';
 import { spareChairs, type Occupancy } from '../../../calendar/chair-occupancy.ts';
@@ -32,7 +31,7 @@ export interface StudioEntry extends Omit<Session, 'forced'> {
 }
 
 /**
- * The studio's appointments that overlap the span, and all other times at which these people are busy,
+ * Returns the studio's appointments that overlap the span, and all other times at which `personIds` are busy,
  * without details. Sorted by start.
  */
 export async function readStudioEntries(
@@ -92,8 +91,8 @@ export function readSessions(
 type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
 
 /**
- * Everything that an appointment conflicts with: other people in its chair, and the artist's other entries at
- * that time. If it has no chair because all are taken, the first person who has one.
+ * Returns what an appointment conflicts with: other people at its station, and the artist's other entries at
+ * that time. If the appointment has no station because all are taken, returns the first person who has one.
  */
 export function inTheWayOf(
   { people, occupancies, chairs }: Pick<StudioCalendar, 'people' | 'occupancies' | 'chairs'>,
@@ -113,7 +112,7 @@ export function inTheWayOf(
   };
 }
 
-/** Whether the chair is taken, the artist is booked elsewhere, or the artist is away. */
+/** Whether the station is taken, or the artist is booked elsewhere or away. */
 function isDouble(calendar: StudioCalendar, session: Planned): boolean {
   const { seated, taken } = inTheWayOf(calendar, session);
   return seated.length + taken.length > 0 || isAbsent(calendar.studio, session.personId, spanOf(session));

@@ -16,9 +16,9 @@ import { seenBy } from '../requests/request-assignment.ts';
 const MIN_QUERY_LENGTH = 2;
 
 /**
- * Finds clients whose name starts with `formState` and whose contact details the member may see, because of an
- * appointment in the studio or an assigned request. Returns every match: the page filters this list while the
- * user types on, and doesn't search again.
+ * Finds clients whose name starts with `typed`. The member must be allowed to see their contact details, because of an
+ * appointment in the studio or an assigned request. Returns every match, because the page filters this list while the
+ * user keeps typing, instead of searching again.
  */
 export async function findStudioClients(
   db: Database,

@@ -65,7 +65,7 @@ describe('the counter', () => {
   // Day 1 is the faked current day, from which `inDays` counts.
   const at = (hour: number, day = 1) => inDays(day - 1, hour);
 
-  it('shows who is free and for how long, and when the others will be', async () => {
+  it('shows who is free and for how long, and when the others will be free', async () => {
     const { studio, join, member, read } = await openStudio();
     await join('Rita', 'RECEPTION');
     const anna = await join('Anna');
@@ -128,7 +128,7 @@ describe('the counter', () => {
     expect((await read()).free).toContain('Hugo 00:00 CLOSING');
   });
 
-  it('gives everybody their own chair while there are enough, and then shares them', async () => {
+  it('gives everybody their own station while there are enough, and then shares them', async () => {
     const { studio, join, read } = await openStudio(true);
     const [window, door, corner] = await db
       .insert(stations)
@@ -167,7 +167,7 @@ describe('the counter', () => {
       'Fumi 20:00 CLOSING Vetrina',
       'Anna 18:00 NEXT_BOOKING Olga Porta',
     ]);
-    // A guest's chair stays reserved while the guest is out.
+    // A guest's station stays reserved while the guest is out.
     await fumi.busy(at(15), at(17), { studioId: null });
     const { free, busy, stations: count } = await read();
     expect([free.map((line) => line.split(' ').at(-1)), busy.length, count?.freeNow]).toEqual([
@@ -175,7 +175,7 @@ describe('the counter', () => {
       2,
       1,
     ]);
-    // Elsa's appointment has no chair yet, so the last one is reserved for it.
+    // Elsa's appointment has no station yet, so the last one is reserved for it.
     await (await join('Elsa')).busy(at(15), at(17));
     expect(await read()).toMatchObject({ free: [], stations: { freeNow: 0 } });
   });

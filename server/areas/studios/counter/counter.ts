@@ -1,4 +1,4 @@
-/** Finds out who is available for a walk-in client right now, for how long, and in which chair. */
+/** Finds out who is available for a walk-in client right now, for how long, and at which station. */
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../contract/studio-agenda.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf, NEVER } from '../../../base/clock.ts';
@@ -76,7 +76,7 @@ async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: rea
   for (const { userId, memberId, name } of people) {
     const calendar = calendars.get(userId);
     const stays = studio.stays[userId];
-    // Leave out guests whose stays are all over.
+    // Leave out guests whose stays have all ended.
     if (!calendar || (stays && !stays.some(({ to }) => to >= days[0].key))) continue;
     const there = timesThere(studio, userId, calendar, days);
     const presence = presenceOf(calendar, there, rest, days);
@@ -99,7 +99,7 @@ interface Chair {
   readonly occupancies: readonly Occupancy[];
 }
 
-/** The first time today at which the chair is free: for one person, or for anybody. */
+/** The first period today in which the station is free, for one person or for anybody. */
 function freeTimeOf({ occupancies }: Chair, rest: Span, userId = ''): Span | undefined {
   return subtract(
     [rest],
@@ -115,7 +115,7 @@ async function readChairs(db: Database, studioId: string, rest: Span): Promise<C
     name,
     occupancies: occupancies.filter(({ stationId }) => stationId === id),
   }));
-  // Reserve a free chair for each appointment that has none yet.
+  // Reserve a free station for each appointment that has none yet.
   for (const standing of occupancies.filter(({ stationId }) => stationId === null)) {
     chairs
       .findLast((chair) => !chair.occupancies.some((other) => overlap(other, standing)))
@@ -125,8 +125,8 @@ async function readChairs(db: Database, studioId: string, rest: Span): Promise<C
 }
 
 /**
- * Returns null if the studio has no chairs. A chair that is offered to a person counts as free, even if it is
- * reserved for that guest.
+ * Returns null if the studio has no stations. A station reserved for a guest counts as free while the guest
+ * is available for walk-in clients.
  */
 function countChairs(
   chairs: readonly Chair[],
@@ -151,7 +151,7 @@ function freeRow(
   closing: Span,
   { id, studioId, permissions }: Member,
 ): CounterFree {
-  // The chair may be taken before the person's next appointment starts.
+  // The station may be taken before the person's next appointment starts.
   const until = Math.min(free.end, chair?.free.end ?? closing.end);
   const next = taken.find((other) => other.start === until && other.studioId === studioId);
   const isOpen = !permissions.ownOnly || memberId === id;

@@ -1,4 +1,4 @@
-/** Who is available for a client who walks into a studio, and in which chair. */
+/** Who is available for a client who walks into a studio, and at which station. */
 import type { CounterBusy } from '../../../../contract/studio-agenda.ts';
 import { DAY, instantOf } from '../../../base/clock.ts';
 import { daysOf, openTimes, type Day } from '../../../calendar/days.ts';
@@ -43,8 +43,8 @@ export function timesThere(
 }
 
 /**
- * How long a person stays free from now on. If they aren't free: until when they are busy, or when they will
- * be back.
+ * Returns how long a person is free from now on. If they are busy or absent, returns when they will be free
+ * or back.
  */
 export function presenceOf(
   { taken }: Pick<PersonCalendar, 'taken'>,
@@ -85,9 +85,9 @@ interface Chair {
 }
 
 /**
- * Assigns a chair to each person: the usual one if it stays free as long as the person does, or else the one
- * that is free longest. When there are no more chairs, the others are given one that a colleague has too:
- * only one of them will need it.
+ * Assigns a station to each person: the usual one if it stays free as long as the person does, or else the
+ * one that is free longest. If there are too few stations, several people get the same one, because a walk-in
+ * client needs only one of them.
  */
 export function seat<P extends Standing, C extends Chair>(
   people: readonly P[],

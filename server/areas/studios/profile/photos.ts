@@ -19,8 +19,8 @@ export async function readPhotos(db: Database, studioId: string): Promise<Studio
 }
 
 /**
- * Adds a photo at the end. If the studio already has the same picture, returns that one, because the request
- * is a retry.
+ * Adds a photo at the end. If the studio already has the same photo, returns that one, because the request is
+ * a retry.
  */
 export async function hangPhoto(db: Database, studioId: string, typed: string): Promise<StudioPhoto> {
   const url = await acceptImage(db, typed);

@@ -16,8 +16,8 @@ import { isInTeam } from '../../../workplaces/members.ts';
 import { renameStudioOnPages } from '../../artist-work/own-profile.ts';
 
 /**
- * Saves only the fields that were sent, because several requests may run at once, each for another part of
- * the page.
+ * Saves only the fields that were sent, because several requests may run at once, each for a different part
+ * of the page.
  */
 export async function changeProfile(
   db: Database,

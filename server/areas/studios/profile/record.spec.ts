@@ -8,7 +8,7 @@ import { studioRecord } from './record.ts';
 
 const { app, db } = await openTestApp();
 
-it('counts a studio’s members by role, its chairs and its guest stays', async () => {
+it('counts a studio’s members by role, its stations and its guest stays', async () => {
   const [{ id: studioId }, other] = [await newStudio(db), await newStudio(db)];
   const join = (role: StudioRole, tattoos = false) =>
     joinStudio(app, db, studioId, role, tattoos ? { intent: 'ARTIST', city: 'Milano' } : {});

@@ -45,7 +45,7 @@ interface Colleague {
   readonly memberId: string;
   readonly userId: string;
   readonly name: string;
-  /** Null without an artist page, like `work`. */
+  /** `books` and `work` are null without an artist page. */
   readonly books: Books | null;
   readonly work: ArtistWork | null;
   readonly keepsHours: boolean;
@@ -221,8 +221,8 @@ function availabilityLabel(
 }
 
 /**
- * Lists what speaks for and against the artist. The texts address the artist ("your portfolio"). The desk's
- * page replaces them with texts about the artist.
+ * Lists the reasons for and against this artist. The texts address the artist ("your portfolio"). The desk's page
+ * replaces them with texts about the artist.
  */
 function reasonsFor(
   project: ProjectRow,

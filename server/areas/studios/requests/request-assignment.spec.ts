@@ -229,7 +229,7 @@ it('drops the email about a reassigned request when the client withdraws it', as
   await db.delete(outbox);
 });
 
-it('keeps a studio’s request within its opening hours and team if the artist also works elsewhere', async () => {
+it('limits a studio’s request to its opening hours and team, even if the artist also works elsewhere', async () => {
   const id = await arrive();
   await assign(id, nina);
   const { submissionId } = await read(id);
@@ -578,7 +578,7 @@ it('shows waiting requests in the studio’s overview, and reminds the desk afte
   ]);
 });
 
-it('shows people’s chairs in the studio’s overview only while the studio uses stations', async () => {
+it('shows people’s stations in the studio’s overview only while the studio uses stations', async () => {
   const stay = { studioId: studio.id, name: 'Nina', startsAt: isoNow(-DAY), endsAt: isoNow(DAY) };
   await db.insert(studioGuests).values({ ...stay, memberId: nina.id, stationId: guestChair });
   const seatOfNina = async () => {

@@ -42,8 +42,8 @@ export const WITH_NOBODY = {
 } as const;
 
 /**
- * Whether the request has come back to the desk after it was assigned. The former artist's account may no
- * longer exist.
+ * Whether the request has returned to the desk after an assignment. Compares timestamps, because the former artist's
+ * account may no longer exist.
  */
 export const IS_BACK = sql<boolean>`${studioRequests.unassignedSince} > ${studioRequests.receivedAt}`;
 
@@ -66,8 +66,8 @@ interface Held {
 }
 
 /**
- * Locks the project, its requests and then the desk's record, in the same order as actions of the client and
- * the artist do. Locks the studio first, so that nobody leaves or closes it meanwhile.
+ * Locks the studio first, so that nobody can leave or close it meanwhile. Then locks the project, its requests and the
+ * desk's record, in the same order as the actions of clients and artists do.
  */
 async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
   const here = and(eq(studios.id, member.studioId), isOpenStudio);
@@ -201,8 +201,8 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
 }
 
 /**
- * Repairs requests that are marked as assigned but have no assignee. They were reopened after their artist
- * had closed the account.
+ * Repairs requests that are marked as assigned but have no assignee. They were reopened after the artist had
+ * closed their account.
  */
 export async function giveOutAgain(db: Database): Promise<void> {
   const { state, assigneeId, submissionId } = studioRequests;
@@ -235,7 +235,7 @@ export function archiveRequest(
   });
 }
 
-/** Closes a studio without members, for good. Former members also keep the requests that they still have. */
+/** Permanently closes a studio that has no members left. Former members keep the requests that they still have. */
 export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
   const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
   await tx

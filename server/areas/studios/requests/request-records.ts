@@ -141,7 +141,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   };
 }
 
-/** Where the session takes place, if not in this studio. Then the desk knows that the client won't come here. */
+/** Where the session takes place, if not in this studio. Tells the desk that the client won't come here. */
 async function placeElsewhere(
   db: Database,
   { row, details }: StudioRequestDetails,
@@ -162,9 +162,9 @@ async function moneyLeft(db: Database, { project, details }: StudioRequestDetail
 }
 
 /**
- * Whether the member may see the client's contact details. The desk may, while the request is assigned. The
- * assigned artist may once the request is accepted, or at once without an artist page, because there is no
- * other way to reply.
+ * Whether the member may see the client's contact details. The desk may see them while the request is assigned. The
+ * assigned artist may see them once the request is accepted. An artist without a page may see them at once, because
+ * they have no other way to reply.
  */
 function seesContacts({ row, pageId, details }: StudioRequestDetails, { permissions }: Member): boolean {
   if (row.state !== 'ASSIGNED') return false;

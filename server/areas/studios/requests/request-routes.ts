@@ -17,7 +17,7 @@ import { countRequests, listRequests, requestDetail, studioRequest } from './req
 
 const REQUEST = { params: StudioRequestParams, response: { 200: StudioRequest } };
 
-/** The requests that a studio has received. Members who only see their own can also close and reopen only those. */
+/** The requests that a studio has received. Some members can only see, close and reopen their own. */
 export const studioRequestRoutes: RoutePlugin = async (app, { db }) => {
   app.addHook('onRequest', allow.member('requests'));
 

@@ -9,14 +9,14 @@ interface ChairDay {
   readonly isTaken: boolean;
   /** Names of the people who work there, if known to the studio. */
   readonly occupants: string[];
-  /** The first day within four weeks on which the studio is open and the chair is free. */
+  /** The first day within four weeks on which the studio is open and the station is free. */
   readonly nextFreeDate: DateKey | null;
 }
 
-/** How many days ahead to look for a free one. */
+/** How many days ahead to look for a free day. */
 const DAYS_AHEAD = 28;
 
-/** State of the studio's chairs on a day, by their ids. The default is today. */
+/** Returns the state of these stations on `day`, keyed by station id. The default is today. */
 export async function chairsOn(
   db: Database,
   studioId: string,

@@ -13,7 +13,7 @@ import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services
 import { stations } from '../../../database/schema/studios.ts';
 import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
-/** The chairs of a studio. Members who plan guest stays can read them too. */
+/** The stations of a studio. Members who plan guest stays can read them too. */
 export const stationRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/studios/:studioId/stations',

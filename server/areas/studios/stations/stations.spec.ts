@@ -25,7 +25,7 @@ async function studioWithOwner() {
 }
 const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
 
-it('refuses two chairs with the same name in one studio, ignoring case', async () => {
+it('refuses two stations with the same name in one studio, ignoring case', async () => {
   const studio = await studioWithOwner();
   const other = await studioWithOwner();
   expect(await other.add('Vetrina')).toBe(204);
@@ -49,7 +49,7 @@ it('refuses two chairs with the same name in one studio, ignoring case', async (
   expect([await remove(foreign.id), await remove(first.id), await remove(first.id)]).toEqual([404, 204, 404]);
 });
 
-it('shows who has a chair on a day, who usually works there and when it is next free', async () => {
+it('shows who has a station on a day, who usually works there and when it is next free', async () => {
   const studio = await studioWithOwner();
   const studioId = studio.id;
   const places = ['Vetrina', 'Cortile', 'Soppalco', 'Cantina'].map((name, position) => ({

@@ -11,11 +11,11 @@ import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, memberName } from '../../../workplaces/members.ts';
 import { chairsOn } from './chairs.ts';
 
-/** Matches a chair by its id, only within this studio. */
+/** Matches a station by its id, only within this studio. */
 export const stationOf = (studioId: string, id: string) =>
   and(eq(stations.studioId, studioId), eq(stations.id, id));
 
-/** Returns the studio's chairs in order, with their state on `day`. The default is today. */
+/** Returns the studio's stations in order, with their state on `day`. The default is today. */
 export async function readStations(
   db: Database,
   studioId: string,
@@ -44,7 +44,7 @@ export async function readStations(
   });
 }
 
-/** Returns the members and their usual chairs, without guests, who only borrow one. */
+/** Returns the members and their usual stations. Leaves out guests, who only borrow one. */
 async function readRegulars(db: Database, studioId: string) {
   const usual = await usualStations(db, studioId);
   const team = await db
@@ -56,7 +56,7 @@ async function readRegulars(db: Database, studioId: string) {
   return team.map(({ userId, name }) => ({ stationId: usual.get(userId ?? ''), name }));
 }
 
-/** Adds a chair in the last place, and turns on the studio's setting that appointments have a chair. */
+/** Adds a station at the end of the list, and turns on the studio's preference `stationsEnabled`. */
 export async function addStation(db: Database, studioId: string, name: string): Promise<void> {
   await db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
@@ -84,13 +84,13 @@ export async function changeStation(
   if (!changed.length) throw new HttpError('NOT_FOUND');
 }
 
-/** Deletes a chair. Its appointments and guest stays remain, without a chair. */
+/** Deletes a station. Its appointments and guest stays remain, without a station. */
 export async function removeStation(db: Database, studioId: string, id: string): Promise<void> {
   const removed = await db.delete(stations).where(stationOf(studioId, id)).returning({ id: stations.id });
   if (!removed.length) throw new HttpError('NOT_FOUND');
 }
 
-/** Chair names are unique within a studio, ignoring case. Turns a violation of that constraint into `NAME_TAKEN`. */
+/** Station names are unique within a studio, ignoring case. Turns a violation of that constraint into `NAME_TAKEN`. */
 async function named<T>(change: PromiseLike<T>): Promise<T> {
   try {
     return await change;

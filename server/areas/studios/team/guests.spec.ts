@@ -174,7 +174,8 @@ describe('a guest', () => {
     expect((await browser.get(record)).json()).toMatchObject({ role: 'ARTIST', askedRole: null });
     expect(await whereIs(20)).toBe(true);
 
-    // Her page shows the studio's name. It only follows a new name while she is more than a guest there.
+    // Her page shows the studio's name. The page follows a new name only while she is more than a guest
+    // there.
     const rename = async (name: string) => {
       await changeProfile(db, studioId, { name });
       const [page] = await db.select().from(artists).where(eq(artists.userId, personId));
@@ -186,7 +187,7 @@ describe('a guest', () => {
     await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
   });
 
-  it('isn’t announced or given a chair after leaving the team, and gets the same stay back on return', async () => {
+  it('isn’t announced or given a station after leaving the team, and gets the same stay back on return', async () => {
     const email = 'noemi@example.org';
     const announced = async () =>
       (await app.inject(`/api/studios/p/${slug}`)).json<PublicStudio>().guests.length;
@@ -205,7 +206,7 @@ describe('a guest', () => {
   });
 });
 
-it('closes walk-in places that clients have asked for when the artist moves to another city', async () => {
+it('closes open slots that clients have asked for when the artist moves to another city', async () => {
   const rome = await newStudio(db, { city: 'Roma', citySlug: 'roma' });
   const owner = await joinStudio(app, db, rome.id, 'OWNER');
   const { user, ...vera } = await joinStudio(app, db, rome.id, 'GUEST', { intent: 'ARTIST', city: 'Milano' });

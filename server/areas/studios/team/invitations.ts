@@ -36,8 +36,8 @@ export async function rateLimitInvitation(
 }
 
 /**
- * Like `rateLimitInvitation`, for a change that sends another invitation to a person who hasn't joined yet. A
- * lesser role sends none, so it isn't limited.
+ * Rate limits a change that sends a new invitation to a person who hasn't joined yet. A change to a lesser
+ * role sends none, so it isn't limited.
  */
 export async function rateLimitReinvite(
   db: Database,

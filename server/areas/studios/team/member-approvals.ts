@@ -1,7 +1,7 @@
 /**
  * Changes that a member has to accept first: another guest stay, more days, or a role in which they tattoo
- * more. Each would send the member's clients to the studio and show it their contact details, so nothing
- * changes until the member follows the mailed link.
+ * more. Each of these would send the member's clients to the studio, and show it the clients' contact
+ * details. So nothing changes until the member follows the mailed link.
  */
 import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody } from '../../../../contract/studio-team.ts';
@@ -33,8 +33,8 @@ export const isApprovalPending = and(
 );
 
 /**
- * Emails the member a link to accept the change. Earlier links for the same stay, or for a role, stop
- * working. The caller must hold the studio's lock.
+ * Emails the member a link to accept the change. Any earlier link for the same stay, or for a previous role
+ * change, stops working. The caller must hold the studio's lock.
  */
 export async function requestApproval(
   tx: Database,
@@ -79,8 +79,8 @@ export const roleOf = (memberId: string) =>
   and(eq(studioApprovals.memberId, memberId), isNull(studioApprovals.guestId));
 
 /**
- * Records that the member had accepted the role that they are losing. If that was a mistake, the role can be
- * given back within a day without asking.
+ * Records that the member had accepted their former role. If the change was a mistake, the role can be
+ * restored within a day without asking again.
  */
 export async function recordApproval(tx: Database, memberId: string, role: StudioRole): Promise<void> {
   const now = isoNow();

@@ -130,7 +130,7 @@ export async function removeMember(
     const data = { studio: studio.name, appointments: coming.length, places: await placesOf(tx, coming) };
     await enqueueMail(tx, { template: 'team-left', to: { userId }, data });
   });
-  // The member's chair may be free now, for example one reserved for a guest's stay.
+  // This may have freed stations, such as one reserved for the member's guest stay.
   await seatWaiting(db, member.studioId);
 }
 

@@ -240,8 +240,8 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
   const listed = async (stato: string) => (await deskList(stato)).map(({ id }) => id).sort();
   expect([await listed('UNASSIGNED'), await listed('ASSIGNED')]).toEqual([[open.id], [booked.id]]);
   expect(await listed('ARCHIVED')).toEqual([declined.id, withdrawn.id].sort());
-  // It counts as waiting at the desk only from now on, and the client is told that the studio is looking for
-  // an artist.
+  // The request counts as waiting at the desk only from now on. The client is told that the studio is looking
+  // for an artist.
   const { attention } = (await owner.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
   const waits = async ({ token }: typeof open) =>
@@ -324,7 +324,7 @@ it('hides requests that a former member had passed on, except for messages about
   expect(items.map(({ text }) => text)).toEqual(['E i miei 50 €?', 'Te li rendo']);
 });
 
-it('gives returning members their upcoming appointments in the studio back', async () => {
+it('restores a member’s upcoming appointments in the studio when they rejoin it', async () => {
   const lia = await join('ARTIST', { name: 'Lia Verdi', intent: 'ARTIST' });
   await workEveryDay(db, lia.user.id);
   const project = await newProject(db, { targetStudioId: studio.id });
@@ -341,7 +341,7 @@ it('gives returning members their upcoming appointments in the studio back', asy
     .where(eq(submissions.id, submissionId ?? ''));
   const times = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
   const session = { ...times, personId: lia.user.id, kind: 'BOOKING' } as const;
-  // From the first to the last: from an assigned request, booked by the desk, and from before she joined.
+  // In this order: from an assigned request, booked by the desk, and from before she joined.
   await db.insert(calendarEntries).values([
     { ...session, title: 'given', submissionId, studioId: studio.id },
     { ...session, title: 'typed', studioId: studio.id, startsAt: inDays(6, 10), endsAt: inDays(6, 12) },
@@ -374,7 +374,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
   async () => {
     const rita = await join('ARTIST', { name: 'Rita Sole', intent: 'ARTIST', city: 'Milano' });
     const { id, email } = rita.user;
-    /** Makes both wait for the lock of her calendar, in this order. */
+    /** Makes both calls wait for the lock on her calendar, in this order. */
     const inTurn = (first: () => Promise<unknown>, second: () => Promise<unknown>) =>
       db.transaction(async (tx) => {
         await tx.select().from(users).where(eq(users.id, id)).for('no key update');

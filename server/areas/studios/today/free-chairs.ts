@@ -12,7 +12,7 @@ interface FreeChair extends Span {
   readonly station: string;
 }
 
-/** The times at which a chair is free for at least `minutes` while the studio is open, earliest first. */
+/** The times at which a station is free for at least `minutes` while the studio is open, earliest first. */
 export async function freeChairs(
   db: Database,
   studio: StudioTimes,
@@ -31,7 +31,7 @@ export async function freeChairs(
     .flatMap(({ id, name }) => {
       const taken = occupancies.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
-      // Split by day, even in a studio without opening hours.
+      // `opening` has one span per day, even if the studio has no opening hours.
       return opening
         .flatMap((open) => subtract([open], [past, ...taken]))
         .map((free) => ({ ...free, station: name }));

@@ -14,12 +14,12 @@ interface Overlap {
   readonly id: string;
   /** What is double-booked. */
   readonly what: 'STATION' | 'ARTIST';
-  /** Null if an artist is double-booked, or if the studio has too few chairs and more than one. */
+  /** Null if an artist is double-booked, or if all stations are taken and there is more than one. */
   readonly station: string | null;
   readonly artist: string | null;
   /**
-   * The artists who need the same chair, or the clients of a double-booked artist. Null for clients in other
-   * studios, for privacy.
+   * The artists who need the same station, or the clients of a double-booked artist. Null for clients in
+   * other studios, for privacy.
    */
   readonly names: readonly (string | null)[];
   readonly startsAt: Instant;
@@ -53,8 +53,8 @@ export async function comingConflicts(db: Database, studio: StudioTimes): Promis
 }
 
 /**
- * Matches the only appointments that can conflict: those saved despite an overlap, also by another studio,
- * those without a chair, and those in a chair that is reserved for a guest.
+ * Matches the appointments that can have a conflict: those saved despite one, those that overlap such an
+ * appointment of the same artist, those without a station, and those at a station reserved for a guest.
  */
 function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): SQL | undefined {
   const { personId, stationId, span, forced } = calendarEntries;

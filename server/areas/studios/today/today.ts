@@ -1,4 +1,4 @@
-/** The studio's overview of the day: who works, what needs attention, and which chair is free. */
+/** The studio's overview of the day: who works, what needs attention, and which station is free. */
 import { and, asc, eq, inArray, sql } from 'drizzle-orm';
 import type {
   FreeChair,
@@ -78,7 +78,7 @@ async function readPeople(db: Database, studioId: string) {
       hours: hoursOf(studioMembers.userId),
       styleSlugs: memberStyles,
       photoUrl: artists.logoUrl,
-      /** Where a guest sits now. */
+      /** Station of a guest whose stay is in progress. */
       station: sql<string | null>`(
         SELECT ${stations.name} FROM ${studioGuests} JOIN ${stations} ON ${stations.id} = ${studioGuests.stationId}
         WHERE ${studioGuests.memberId} = ${studioMembers.id}
@@ -218,12 +218,15 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
   });
 }
 
-// Free chairs
+// Free stations
 
-/** The shortest time that a chair must be free to be mentioned, in minutes. */
+/** The shortest time that a station must be free to be mentioned, in minutes. */
 const MIN_GAP_MINUTES = 120;
 
-/** The first free chair of the week that somebody could fill, or else the first one. */
+/**
+ * Returns the first free station this week for which an artist has a request that fits, or else the first
+ * free one.
+ */
 async function spaceIn(
   db: Database,
   studio: StudioTimes,
@@ -250,7 +253,7 @@ async function spaceIn(
   };
 }
 
-/** Session lengths of the artists' open requests, in minutes, by the artists' user ids. */
+/** Session lengths of the artists' open requests, in minutes, keyed by user id. */
 async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
   const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db

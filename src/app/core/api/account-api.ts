@@ -35,7 +35,7 @@ export class AccountApi extends ApiClient {
     return this.post('/me/email', body, NO_IDEMPOTENCY_KEY);
   }
 
-  /** Emails a confirmation link to the account's address, unless it has already been confirmed. */
+  /** Emails the user a confirmation link, unless the email address is already confirmed. */
   proveAddress(): Observable<AddressProof> {
     return this.post('/me/email/proof');
   }

@@ -17,8 +17,8 @@ export interface ServerFile {
   readonly name: string;
   readonly content: () => Observable<{ readonly blob: Blob; readonly name: string }>;
   /**
-   * Requests a URL that works once, for a short time and without a session. For the phone's browser, in which
-   * nobody is signed in.
+   * Requests a URL that works once, for a short time and without a session. The native app opens it in the
+   * phone's browser, where the user isn't signed in.
    */
   readonly link: () => Observable<UrlAnswer>;
 }
@@ -32,8 +32,8 @@ export abstract class ApiClient {
   protected readonly apiBase = inject(API_BASE);
 
   /**
-   * For data that is the same for everybody. The browser reuses the responses that were loaded during
-   * server-side rendering. All other methods send the session's cookies.
+   * Loads data that is the same for all users. Unlike the other methods, it doesn't set `withCredentials`, so
+   * that the browser reuses the response from server-side rendering.
    */
   protected getOpen<T>(path: string, query?: QueryRecord): Observable<T> {
     return this.http.get<T>(this.apiBase + path, { params: queryParams(query) });

@@ -77,7 +77,7 @@ import type { Pagination, UrlAnswer } from '../../../../contract/shared.ts';
 import { BACKGROUND_REQUEST, path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** The signed-in artist's own workspace. Shared studios have `StudiosApi`. */
+/** The signed-in artist's own workspace. For shared studios, see `StudiosApi`. */
 @Injectable({ providedIn: 'root' })
 export class ArtistApi extends ApiClient {
   // Profile and day
@@ -124,7 +124,7 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/requests/decline-many', body);
   }
 
-  /** Who could take this request over. */
+  /** Returns the colleagues who could take over the request. */
   colleagues(submissionId: string): Observable<ColleagueList> {
     return this.get('/studio/colleagues', { submissionId });
   }
@@ -180,7 +180,7 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/calendar/bookings/${id}/reschedule`, body);
   }
 
-  /** Settles the client's request for another time without moving the appointment. */
+  /** Closes the client's request for another time. The appointment doesn't move. */
   keepBookingDate(id: string): Observable<void> {
     return this.delete(path`/studio/calendar/bookings/${id}/reschedule-request`);
   }
@@ -248,8 +248,8 @@ export class ArtistApi extends ApiClient {
   }
 
   /**
-   * Completes the Google link on phones: sends the server the callback query that the phone's browser passed
-   * to the app.
+   * Completes the link to Google Calendar on a phone. `body` is the query of the callback URL, which the
+   * phone's browser has passed to the app.
    */
   finishGoogleCalendar(body: GoogleAnswerBody): Observable<CalendarLink> {
     return this.post('/studio/calendar/link/google/answer', body);

@@ -24,7 +24,10 @@ import type { DeviceTokensQuery } from '../../../../contract/shared.ts';
 import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** The boards with designs, wanted posts, free places, guest spots and conventions, and the client's alerts. */
+/**
+ * The boards of flash designs, wanted posts, open slots, guest spots and conventions, and the client's
+ * alerts.
+ */
 @Injectable({ providedIn: 'root' })
 export class DiscoverApi extends ApiClient {
   walkInCount(params: FromQuery = {}): Observable<WalkInCount> {

@@ -18,7 +18,7 @@ it.each([
   ['asks for something that is gone', 404, 1, [{ id: ID }], `/studio/${ID}/agenda`],
   ['may do less than before', 403, 1, [{ id: ID }], `/studio/${ID}/agenda`],
   ['meets a broken server', 500, 0, [], `/studio/${ID}/agenda`],
-])('user who %s (%i): reloads the memberships %i times', async (_who, status, times, studios, url) => {
+])('when a user %s, a %i reloads the memberships %i times', async (_who, status, times, studios, url) => {
   const loadStudios = vi.fn().mockResolvedValue(studios);
   const auth = { loadStudios, membership: () => ({ name: 'Ago Nero' }), person: () => 0 };
   TestBed.configureTestingModule({

@@ -103,7 +103,9 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/withdraw`);
   }
 
-  /** Reports that the client hasn't paid the deposit, which the artist hasn't confirmed either. */
+  /**
+   * Reports that the client never paid the deposit for a cancelled date, so that the conversation can close.
+   */
   denyDeposit(token: string, artistSlug: string): Observable<void> {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/never-paid`);
   }

@@ -17,7 +17,7 @@ import type { StudioIntakeBody, StudioIntakeResult } from '../../../../contract/
 import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
-/** What a visitor reads and does without an account. */
+/** Everything that visitors can do without an account. */
 @Injectable({ providedIn: 'root' })
 export class PublicApi extends ApiClient {
   directory(params: DirectoryQuery = {}): Observable<DirectoryResult> {

@@ -62,7 +62,10 @@ import { membershipCheck } from './membership-check.ts';
 export class StudiosApi extends ApiClient {
   private readonly checkMembership = membershipCheck();
 
-  /** Checks the membership only when loading data fails, because every page of a studio starts with that. */
+  /**
+   * Only failed GET requests trigger a check of the membership. That is enough, because every page of a
+   * studio starts by loading data.
+   */
   protected override get<T>(path: string, query?: QueryRecord): Observable<T> {
     return super.get<T>(path, query).pipe(tap({ error: this.checkMembership }));
   }
@@ -166,7 +169,7 @@ export class StudiosApi extends ApiClient {
     return this.post(path`/studios/${studioId}/calendar/bookings`, body);
   }
 
-  /** Sends an empty search too, which `get` would leave out. */
+  /** Doesn't use `get`, which would leave out an empty search. */
   clients(studioId: string, search: string): Observable<KnownClient[]> {
     const options = { ...WITH_CREDENTIALS, params: { q: search } };
     return this.http.get<KnownClient[]>(this.apiBase + path`/studios/${studioId}/clients`, options);

@@ -118,7 +118,7 @@ export class StorageService {
     );
   }
 
-  /** Not awaited: the mirror already holds the new value. */
+  /** Doesn't wait for the device, because `mirror` already has the new value. */
   private write(change: (store: DeviceStore) => Promise<void>): void {
     this.deviceStore()
       .then(change)

@@ -74,7 +74,7 @@ describe('a refreshed page', () => {
     expect(navigations).not.toHaveBeenCalled();
   });
 
-  it('removes the old one as soon as the user navigates', async () => {
+  it('removes the old page as soon as the user navigates', async () => {
     const { frame, router, arrive } = await showNews();
     const done = frame.recreatePage();
     await vi.waitFor(() => expect(still()).not.toBeNull());
@@ -103,7 +103,7 @@ describe('the bars of the app frame', () => {
     return { fixture, router, navigation, tab };
   }
 
-  it('scroll to the top of the current section, or open another one and clear the back history', async () => {
+  it('scroll to the top or open another section when a tab is tapped, and clear the back history', async () => {
     const { router, navigation, tab } = await openSearch();
     const scrollToTop = vi.spyOn(TestBed.inject(ScrollService), 'scrollToTop').mockReturnValue();
     expect(navigation.previous()).toBe('/app/flash');

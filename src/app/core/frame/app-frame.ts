@@ -88,7 +88,7 @@ export class AppFrame {
   private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
 
-  /** Pull-to-refresh is for touch devices, and only once the first page has finished loading. */
+  /** Whether pull-to-refresh is available: only on touch devices, and once the first page has loaded. */
   protected readonly canPull = signal(false);
 
   protected readonly screen = computed(() => this.meta().screen);

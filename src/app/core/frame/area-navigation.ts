@@ -9,8 +9,8 @@ import { Rail } from './rail.ts';
 import { TabBar } from './tab-bar.ts';
 
 /**
- * Navigation of a signed-in area, as a rail or a tab bar. Loaded lazily, so that the public site does without
- * it.
+ * Navigation of a signed-in area, as a rail or a tab bar. Loaded lazily, to keep it out of the public site's
+ * bundle.
  */
 @Component({
   selector: 'vl-area-navigation',

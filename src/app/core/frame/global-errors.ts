@@ -27,8 +27,8 @@ interface GlobalError {
 const READ_MS = 4_000;
 
 /**
- * Shows errors in the app frame if the page or sheet that would have shown them is gone. `Mutation`, `OptimisticUpdates`,
- * `DeferredMutation` and `Uploads` report to it automatically.
+ * Shows errors in the app frame if the page or sheet that would have shown them is gone. `Mutation`,
+ * `OptimisticUpdates`, `DeferredMutation` and `Uploads` report to it automatically.
  */
 @Injectable({ providedIn: 'root' })
 export class GlobalErrors {
@@ -49,14 +49,13 @@ export class GlobalErrors {
     });
   }
 
-  /** The current URL. */
   url(): string {
     return this.router.url;
   }
 
   /**
-   * Whether the user has left the page with this `life`, or is leaving it, and would miss an error that it
-   * shows.
+   * Whether the user has left the page that `life` belongs to, or is leaving it now. An error shown on that
+   * page would go unnoticed.
    */
   isLeft(life: DestroyRef): boolean {
     const next = this.router.currentNavigation()?.extractedUrl;

@@ -12,14 +12,13 @@ import { type MessageParams, currentLocale, msg, translate } from '../../domain/
 
 // Requests
 
-/** The request carries the session's cookies. */
 export const WITH_CREDENTIALS = { withCredentials: true } as const;
 
 export const HAS_IDEMPOTENCY_KEY = new HttpContextToken(() => true);
 
 /**
- * Option for requests that the server would repeat each time they arrive, such as uploads, emailed links and
- * new passwords. They carry no idempotency key, and aren't retried automatically as other writes are.
+ * Option for writes that the server doesn't deduplicate, such as uploads, emailed links and new passwords.
+ * They carry no idempotency key and, unlike other writes, aren't retried automatically.
  */
 export const NO_IDEMPOTENCY_KEY = { context: new HttpContext().set(HAS_IDEMPOTENCY_KEY, false) } as const;
 
@@ -49,7 +48,7 @@ export function path(texts: TemplateStringsArray, ...values: string[]): string {
   return String.raw({ raw: texts }, ...values.map(encodeSegment));
 }
 
-/** Fails with status 0 if there is no response within `ms`. For requests that others have to wait for. */
+/** Fails with status 0 if there is no response within `ms`. For requests that block others. */
 export function responseTimeout<T>(ms: number): MonoTypeOperatorFunction<T> {
   return timeout({ first: ms, with: () => throwError(() => new HttpErrorResponse({ status: 0 })) });
 }
@@ -143,9 +142,9 @@ function tryAgainText(until: Date): string {
 }
 
 /**
- * Returns a function that words the error in the language shown when it is called. Errors that aren't HTTP
- * errors are bugs: they are reported to `faults`, and get a general message, because `fallback` may blame the
- * connection.
+ * Returns a function that creates the error message, each time in the current language. Errors that aren't
+ * HTTP errors are bugs. They are reported to `faults` and get a general message, because `fallback` may blame
+ * the connection.
  */
 export function lazyErrorText(
   error: unknown,
@@ -190,7 +189,7 @@ function serverMessages(body: unknown): string[] {
 
 // Downloads
 
-/** Returns the file name from a Content-Disposition header. */
+/** Prefers `filename*`, which can contain any character, to the plain `filename`. */
 export function fileNameFromDisposition(header: string | null, fallback: string): string {
   const extended = header?.match(/filename\*=(?:UTF-8'')?([^;]+)/i)?.[1];
   const plain = header?.match(/filename="?([^";]+)/i)?.[1];

@@ -62,7 +62,7 @@ it('reuses the idempotency key when the user repeats a write without a response,
   const add = (text: string) => api().post('/api/a', { text });
   const loseBoth = () => [lose(), lose()][1];
 
-  // This also works if another request comes first.
+  // The key is also reused if the write follows another request.
   send(
     api()
       .get('/api/b')

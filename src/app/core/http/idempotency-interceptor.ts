@@ -20,8 +20,9 @@ interface Writer {
 }
 
 /**
- * Keys of what the user sends. Repeating a write that got no response reuses its key, because the first
- * attempt may have succeeded. After any other write, the same request counts as a new one.
+ * Holds the idempotency key of the user's last write that got no response. Repeating that write reuses the key,
+ * because the first attempt may have succeeded. Once any write succeeds, the key is dropped, and the same
+ * request counts as a new one.
  */
 const person: Writer = { unanswered: new Map() };
 const writers = new Set([person]);
@@ -50,9 +51,9 @@ export class IdempotencyScope {
 export let writeCount = 0;
 
 /**
- * Adds an idempotency key to every write, so that the server runs it only once, however often it arrives.
- * Retries reads and writes once if there is no response: often only the response was lost, and the user would
- * read that the action failed.
+ * Adds an idempotency key to every write, so that the server runs it only once, however often it arrives. If
+ * there is no response, retries reads and writes once. Often only the response was lost, and an error message
+ * would be wrong.
  */
 export const idempotencyInterceptor: HttpInterceptorFn = (request, next) => {
   const isWrite = !['GET', 'HEAD'].includes(request.method) && isApiUrl(request.url, inject(API_BASE));

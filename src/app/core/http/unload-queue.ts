@@ -3,8 +3,8 @@ import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { PlatformService } from '../device/platform.ts';
 
 /**
- * Sends unsaved changes when the page is closed or left for another site. Register with `add` whatever still
- * waits to be sent.
+ * Sends unsaved changes when the page is closed or left for another site. Use `add` to register changes that
+ * are still unsent.
  */
 @Injectable({ providedIn: 'root' })
 export class UnloadQueue {

@@ -103,8 +103,7 @@ export class LocaleService {
   }
 
   /**
-   * Shows a language, after loading its translations if necessary. Of several concurrent calls, the last one
-   * wins.
+   * Switches to a language, after loading its translations if necessary. If calls overlap, the last one wins.
    */
   async activate(locale: LocaleCode): Promise<void> {
     if (!this.platform.isBrowser) return;

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
 
-/** The same lifetime as on the server. */
+/** How long the app waits for the callback. The same as on the server. */
 const LIFETIME = 10 * 60_000;
 
 interface SignIn {

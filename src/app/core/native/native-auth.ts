@@ -97,8 +97,8 @@ export class NativeAuth {
   }
 
   /**
-   * Completes linking the artist's Google calendar. The server only accepts the answer from the account that
-   * has started it.
+   * Completes the link to the artist's Google Calendar. The server only accepts the callback from the account
+   * that started it.
    */
   private async linkCalendar(answer: string): Promise<void> {
     this.google.forget();

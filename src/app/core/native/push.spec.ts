@@ -52,15 +52,18 @@ function start({ isOn = true, isPhone = true } = {}) {
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
 const deviceCalls = () => server.calls.filter((call) => call.includes('/auth/devices'));
 
-it.each([{ isOn: false }, { isPhone: false }])('does nothing in a browser or if off: %o', async (options) => {
-  const { push, plugin, auth } = start(options);
-  await auth.adoptSession(session);
-  expect(await push.enable()).toBe('unsupported');
-  await auth.logout();
-  await settled();
-  expect(plugin.listensTo()).toEqual([]);
-  expect(deviceCalls()).toEqual([]);
-});
+it.each([{ isOn: false }, { isPhone: false }])(
+  'does nothing in a browser, or if push notifications aren’t set up: %o',
+  async (options) => {
+    const { push, plugin, auth } = start(options);
+    await auth.adoptSession(session);
+    expect(await push.enable()).toBe('unsupported');
+    await auth.logout();
+    await settled();
+    expect(plugin.listensTo()).toEqual([]);
+    expect(deviceCalls()).toEqual([]);
+  },
+);
 
 it.each([
   { before: 'granted', answer: '', asked: 0, result: 'granted' },

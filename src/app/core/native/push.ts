@@ -142,8 +142,8 @@ export class PushService {
       // Retried at the next sign-in, or when the phone gets a new token.
     } finally {
       if (this.sendingKey === key) this.sendingKey = undefined;
-      // The user has signed out during the upload, which may have reached the server after the withdrawal.
-      // Withdraw again.
+      // If the user signed out during the upload, the server may have stored the token after it was withdrawn,
+      // so withdraw it again.
       if (!this.auth.user()) this.withdrawToken();
     }
   }

@@ -4,7 +4,7 @@ import { projectKeys } from '../session/project-keys.ts';
 import type { StudioGate } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 
-/** The permission behind each gate. `hub` is open to every member. */
+/** The permission that each gate requires. `hub` is open to every member. */
 const GATE_PERMISSIONS: Readonly<Record<Exclude<StudioGate, 'hub'>, keyof StudioPermissions>> = {
   requests: 'requests',
   calendar: 'calendar',

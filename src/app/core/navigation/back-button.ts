@@ -29,7 +29,7 @@ import { Tr } from '../../ui/tr.ts';
         font-size: calc(20rem / 16);
         line-height: 1;
       }
-      /* A finger needs more room than the circle shows. */
+      /* Makes the touch target larger than the visible circle. */
       button::after {
         content: '';
         position: absolute;

@@ -24,7 +24,7 @@ interface NavigationMark {
   readonly vl: 'jump' | 'back';
 }
 
-/** Pass it as `info` to a navigation into another section. "Back" doesn't return from there. */
+/** Pass it as `info` when navigating to another section. "Back" then doesn't return to the previous one. */
 export const JUMP_NAVIGATION: NavigationMark = { vl: 'jump' };
 export const BACK_NAVIGATION: NavigationMark = { vl: 'back' };
 
@@ -41,15 +41,15 @@ interface HandlerOptions {
   chevron?: boolean;
 }
 
-/** Public pages that lead back to the directory when somebody opened them directly. */
+/** Where "back" leads from public pages that were opened directly, by screen. */
 const PUBLIC_BACK_FALLBACKS: Readonly<Record<string, string>> = {
   artista: '/artisti',
   'studio-pub': '/artisti',
 };
 
 /**
- * Decides where "back" leads. The browser's own history is no guide after a push notification, a reload or a
- * change of section, so the app keeps its own list of the addresses that the user went through.
+ * Decides where "back" leads. The app keeps its own list of visited URLs, because the browser's history is no
+ * help after a push notification, a reload or a change of section.
  */
 @Injectable({ providedIn: 'root' })
 export class BackNavigationService {
@@ -107,10 +107,10 @@ export class BackNavigationService {
   }
 
   /**
-   * Returns the query parameters for a link to a page whose back button should return here. They also hold
-   * the page from which this one was opened, but none before it, or URLs would grow with every link. URLs
-   * with a secret token are left out, because people share links. "Back" still works then, until the page is
-   * reloaded.
+   * Returns the query parameters for a link to a page whose back button should return here. They contain this
+   * page's URL and the one from which it was opened, but no earlier ones, or URLs would grow with every link.
+   * URLs with a secret token are left out, because users share links. "Back" still works then, until the page
+   * is reloaded.
    */
   from(): Params {
     const { access, url } = this.meta();
@@ -209,8 +209,8 @@ export class BackNavigationService {
   }
 
   /**
-   * Opens `target` with a step back in the browser's history if it is the previous entry, so that both
-   * histories stay in sync.
+   * Opens `target`. If it is the previous page, goes back in the browser's history instead of navigating to it,
+   * so that `stack` and the browser's history stay in sync.
    */
   private goBackTo(target: string): boolean {
     if (this.shorten(this.stack().at(-2) ?? '') === this.shorten(target)) return this.stepBackInHistory();

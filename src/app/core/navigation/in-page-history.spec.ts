@@ -75,8 +75,8 @@ it('keeps counting a page’s history entries when the page stores filters in it
 });
 
 /**
- * Pages that back leaves while a sheet is open. The sheets of the first two only filter, and these pages write their own
- * URL. The third opens only in the phone app, which closes sheets itself.
+ * Pages with sheets, but without `InPageHistory`. In the first two, sheets only set filters, which the page
+ * keeps in its URL. The third only opens in the native app, where the back button closes sheets anyway.
  */
 const LEFT_BY_BACK = [
   'client-discovery/search/cerca-artista.ts',
@@ -84,7 +84,7 @@ const LEFT_BY_BACK = [
   'website/app-home.ts',
 ];
 
-it('is created by every other page with sheets', () => {
+it('InPageHistory is created by every page with sheets, except for those in LEFT_BY_BACK', () => {
   const app = join('src', 'app');
   const texts = new Map<string, string>();
   const textOf = (file: string) => {
@@ -92,7 +92,7 @@ it('is created by every other page with sheets', () => {
     texts.set(file, text);
     return text;
   };
-  /** The file with everything that it imports, directly or through other files. */
+  /** Returns the file and everything that it imports, directly or through other files. */
   const filesOf = (file: string) => {
     const files = new Set([file]);
     for (const each of files) {

@@ -66,7 +66,8 @@ export class InPageHistory {
     const isBack = depth < this.depth;
     this.depth = depth;
     if (this.sheets.closeTop()) {
-      // If a sheet is still open, because it refused to close or lay below, add an entry for the next "back".
+      // Another sheet may have been open below this one, or the sheet may have refused to close. Add an entry
+      // for the next "back".
       const pushAgain = () => this.sheets.isOpen() && this.push(this.steps.current());
       afterNextRender(pushAgain, { injector: this.injector });
       return;
@@ -74,7 +75,7 @@ export class InPageHistory {
     if (this.mode.isOn()) return this.mode.end();
     const target = step ?? String(this.first ?? this.steps.current());
     if (target !== this.steps.current()) this.steps.show(target);
-    // This entry was left by a sheet that the user has closed on the page, so skip it.
+    // This entry is left over from a sheet that the user has already closed, so skip it.
     else if (isBack) this.location.back();
   }
 }

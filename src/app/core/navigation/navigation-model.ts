@@ -5,7 +5,7 @@ import type { Shell, StudioGate } from './route-data.ts';
 
 /** A row of the tables below. */
 interface NavItem {
-  /** Italian source text. Routes name their tab by it. */
+  /** Italian source text. Routes use it to refer to their tab. */
   readonly label: string;
   readonly link: string;
   /** Screens on which the rail highlights this entry. */

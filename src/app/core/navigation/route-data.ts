@@ -1,6 +1,6 @@
 /**
- * The area to which a page belongs: the public site, or the client, artist or studio area. Decides the bars
- * around it.
+ * The area to which a page belongs: the public site, or the client, artist or studio area. It determines the
+ * header and navigation around the page.
  */
 export type Shell = 'pub' | 'cli' | 'art' | 'std';
 

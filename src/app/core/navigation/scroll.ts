@@ -5,8 +5,8 @@ import { isUrlSync } from './url-sync.ts';
 import { PlatformService } from '../device/platform.ts';
 
 /**
- * Scrolls the page and reports when it is scrolled. Use it instead of `window`, which never scrolls: the page
- * scrolls in a container of its own or, in very low windows, together with the bars around it.
+ * Scrolls the page and reports when it is scrolled. Use it instead of `window`, which never scrolls. The page
+ * scrolls in its own container or, in very low windows, together with the bars around it.
  */
 @Injectable({ providedIn: 'root' })
 export class ScrollService {

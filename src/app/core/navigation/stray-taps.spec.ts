@@ -4,8 +4,7 @@ import { ignoreStrayTaps } from './stray-taps.ts';
 type Pointer = 'mouse' | 'touch';
 
 /**
- * Returns functions that add a button to a page, and that tap one and return whether it has received the
- * click.
+ * Creates a page. `addButton` adds a button, and `tap` returns whether the tapped button received the click.
  */
 function openPage() {
   const page = document.implementation.createHTMLDocument();

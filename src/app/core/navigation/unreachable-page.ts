@@ -33,7 +33,7 @@ export class UnreachablePage {
 
 /** Handles a navigation to a page whose code can't be loaded. */
 export function onNavigationError({ url }: NavigationError): void {
-  // This is the first page of the visit, and a reload would only fail again.
+  // On the first page of a visit, a reload would only fail again.
   if (!inject(Router).navigated) return;
   // A new version has probably replaced the page's files since this tab was opened. A full page load fetches
   // them.

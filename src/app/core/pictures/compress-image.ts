@@ -1,5 +1,5 @@
 /**
- * The last image in the queue. They are resized one at a time, because each can fill the memory of an old
+ * The last image in the queue. Images are resized one at a time, because each can fill the memory of an old
  * phone.
  */
 let last: Promise<unknown> = Promise.resolve();

@@ -13,8 +13,9 @@ import { compressImage } from './compress-image.ts';
 const HEAVY = 1_000_000;
 
 /**
- * Timeout of an upload: a fixed time, plus the time that the file takes at this speed. The next uploads wait
- * for this one. A slower connection counts as dead, even if four uploads share it.
+ * Timeout of an upload: a fixed time, plus the time that the file takes at this speed. Without a timeout, a
+ * dead connection would block the next uploads. The speed is low, because up to four uploads share a
+ * connection.
  */
 const RESPONSE_TIMEOUT_MS = 60_000;
 const BYTES_PER_MS = 2.5;

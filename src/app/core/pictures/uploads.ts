@@ -12,33 +12,44 @@ import { MediaApi } from './media-api.ts';
 interface PendingUpload {
   readonly key: number;
   readonly file: Blob;
-  /** The address of the local file. */
+  /** Object URL of the local file. */
   readonly preview: string;
-  /** Where the server has stored it. Another try begins there. */
+  /** URL of the uploaded file. If set, a retry only has to save it with `put`. */
   readonly url?: string;
-  /** Why it didn't arrive, in the language that is shown now. */
+  /** Returns the error message in the current language. Only set if the upload has failed. */
   readonly problem?: () => string;
-  /** Chosen by itself, and on its way for the first time. */
+  /** Whether the file was selected without any others. False on a retry. */
   readonly isAlone: boolean;
-  /** Another try puts the same photo there, whatever becomes of the others. */
+  /** Lets a retry reuse the idempotency key, so that the image isn't added twice. */
   readonly idempotency: IdempotencyScope;
 }
 
 interface UploadOptions<T> {
   readonly kind: MediaKind;
-  /** See `Mutation`. */
+  /** See the constructor of `Mutation`. */
   readonly isRead?: () => unknown;
-  /** Puts the stored picture where it belongs. */
+  /** Saves the URL of the uploaded image in its record. */
   readonly put: (url: string) => Observable<T>;
+  /** Called with the response of `put`, but only if the page is still open. */
   readonly done: (answer: T, upload: PendingUpload) => void;
-  /** Whether it is among those that the page has read: only the answer may have been lost. */
+  /**
+   * Whether the page's data contains this image. A failed upload is then removed, because only its response
+   * was lost.
+   */
   readonly isThere?: (url: string) => boolean;
 }
 
-/** With more at once, nothing else would get through on a weak line: not even the renewal of a session. */
+/**
+ * More parallel uploads would block all other requests on a slow connection, even the refresh of an expired
+ * session.
+ */
 const MAX_PARALLEL_UPLOADS = 4;
 
-/** Pictures on their way to the server. Created while their page is being created. */
+/**
+ * Uploads images, and saves each one in its record. Until then, the page can show them from `pending`.
+ * Uploads continue after the user has left the page, and the app frame then shows their errors. Create it in
+ * an injection context, such as a field of the page.
+ */
 export class Uploads<T> {
   private readonly options: UploadOptions<T>;
   private readonly media = inject(MediaApi);
@@ -51,9 +62,9 @@ export class Uploads<T> {
   private readonly turns = new Subject<Observable<unknown>>();
   private lastKey = 0;
 
-  /** In the order in which they were added. */
+  /** Uploads that are waiting, in progress or failed, in the order in which they were added. */
   readonly pending = this.list.asReadonly();
-  /** Why the first of those that didn't arrive didn't. */
+  /** The error message of the first failed upload. Null if there is none. */
   readonly problem = computed(
     () =>
       this.list()
@@ -64,7 +75,8 @@ export class Uploads<T> {
   constructor(options: UploadOptions<T>) {
     this.options = options;
     this.turns.pipe(mergeAll(MAX_PARALLEL_UPLOADS)).subscribe();
-    // For good: once the photo is taken away again, nobody waits for it.
+    // Remove these uploads instead of only hiding them. Otherwise, they would reappear when the user deletes
+    // the image.
     effect(() => {
       const arrived = this.list().filter(({ url }) => url && options.isThere?.(url));
       untracked(() => arrived.forEach((upload) => this.discard(upload)));
@@ -98,10 +110,10 @@ export class Uploads<T> {
   private send(upload: PendingUpload): void {
     const page = this.missed.url();
     const sent = upload.idempotency.run(this.store(upload).pipe(switchMap(this.options.put))).pipe(
-      // Its turn may come when the device is another person's.
+      // Another user may have signed in while the upload was waiting.
       this.auth.whileSameUser(),
       tap((answer) => {
-        // What has begun arrives also when the page was left, but there is nobody to tell.
+        // The image is saved, but there is no page left to update.
         if (this.life.destroyed) return;
         this.discard(upload);
         this.options.done(answer, upload);

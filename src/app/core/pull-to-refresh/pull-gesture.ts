@@ -1,4 +1,4 @@
-/** In pixels, except for `resistance`: how far the indicator moves per pixel that the finger travels. */
+/** Values in pixels, except for `resistance`: how far the indicator moves per pixel of finger movement. */
 export const PULL_CONFIG = { slop: 8, resistance: 0.5, threshold: 64, max: 104, rest: 56 };
 
 export interface PullState {

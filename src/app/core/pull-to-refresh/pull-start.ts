@@ -1,4 +1,4 @@
-/** Screens that hold something a refresh would lose: drafts, forms, conversations. */
+/** Screens whose content a refresh would lose, such as drafts, forms and conversations. */
 const NO_PULL_SCREENS = new Set([
   '',
   'brief',

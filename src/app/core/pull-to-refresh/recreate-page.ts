@@ -38,7 +38,7 @@ export async function recreatePage({ outlet, body, container }: Stage, injector:
   try {
     outlet.activateWith(context.route, context.injector);
     application.tick();
-    // The page sends its requests only after this.
+    // The new page only sends its requests in the next task.
     await new Promise((resolve) => setTimeout(resolve));
     await settledWithin(REFRESH_CAP_MS, () => calm(application));
   } finally {

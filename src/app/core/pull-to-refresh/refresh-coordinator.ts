@@ -5,7 +5,10 @@ import { Subject } from 'rxjs';
 export const REFRESH_MIN_MS = 450;
 export const REFRESH_CAP_MS = 10_000;
 
-/** Runs one refresh of the page at a time, as for pull-to-refresh. The app frame sets what it does. */
+/**
+ * Refreshes the page, for example after a pull. Only one refresh runs at a time. The app frame provides the
+ * function that does the work.
+ */
 @Injectable({ providedIn: 'root' })
 export class RefreshCoordinator {
   private fallback: (() => Promise<void>) | null = null;

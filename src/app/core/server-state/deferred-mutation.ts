@@ -7,22 +7,29 @@ import { UnloadQueue } from '../http/unload-queue.ts';
 import { AuthService } from '../session/auth.ts';
 import { RefetchTrigger } from './refetch-trigger.ts';
 
-/** Something that the page already shows as done, and that can still be taken back. */
+/** An action that the page already shows as done, but that the user can still undo. */
 export interface DeferredAction extends Task {
-  /** What the undo bar says. */
+  /** Text of the undo bar. */
   readonly label: string;
   readonly request: () => ObservableInput<unknown>;
-  /** The page shows again what it holds: after an undo as after any answer. */
+  /**
+   * Makes the page show its actual data again, for example a hidden row. Called when the user undoes the
+   * action, and also after its request has succeeded or failed.
+   */
   readonly undo: () => void;
-  /** What the person reads when it fails and the server gives no reason. */
+  /** Error message if the server gives none. */
   readonly fallback: string;
-  /** Says why on the page. */
+  /**
+   * Shows the error on the page. Not called if the user has left the page, because the app frame shows the
+   * error then.
+   */
   readonly failed: (reason: () => string, error: unknown) => void;
 }
 
 /**
- * Sends an action only when nobody can take it back any more: when its time is up, when the next one begins,
- * when the page is left or closed. Created while its page is being created.
+ * Delays an action, such as a deletion, so that the user can undo it. Sends it when the time limit is up (see
+ * `UndoTimer`), when the next action is held, or when the page is left or closed. Create it in an injection
+ * context, such as a field of the page.
  */
 export class DeferredMutation {
   private readonly auth = inject(AuthService);
@@ -81,7 +88,7 @@ export class DeferredMutation {
   }
 }
 
-/** Which rows a page leaves out: those that are being taken away, or will be unless somebody thinks better of it. */
+/** Ids of the rows that a page hides, because their deletion is in progress or can still be undone. */
 export class HiddenRows {
   private readonly ids = signal<ReadonlySet<string>>(new Set());
 

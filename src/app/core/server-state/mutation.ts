@@ -6,22 +6,40 @@ import { isNoResponseError, isOutdatedError, lazyErrorText, lazyMutationErrorTex
 import { RefetchTrigger } from './refetch-trigger.ts';
 
 interface MutationOptions<T, What> extends Pick<Task, 'values'> {
-  /** For whoever has left the page. Null when it was only wanted there, so that nobody elsewhere needs to hear of it. */
+  /**
+   * What the user tried to do (see `Task`). The app frame needs it to show an error after the user has left
+   * the page. Null if that isn't necessary, as when loading data.
+   */
   readonly task: Task['task'] | null;
-  /** Which one it is, on a page that can send several things. */
+  /** Identifies the request on a page that can send several, such as the id of a row. See `Mutation.what`. */
   readonly what?: What;
-  /** What the person reads when it fails and the server gives no reason. */
+  /** Error message if the server gives none. */
   readonly fallback: string;
-  /** For what other pages hold: runs even when this one has been left meanwhile. */
+  /**
+   * Called with the response, even if the user has left the page. For updating data that other pages share.
+   */
   readonly stored?: (answer: T) => void;
+  /** Called after `stored`, but only if the page is still open. */
   readonly done?: (answer: T) => void;
-  /** Words of its own for this failure, or none to keep the usual ones. */
+  /**
+   * Called if the request fails while the page is still open. Can return an error message that replaces the
+   * default one.
+   */
   readonly failed?: (error: unknown) => (() => string) | void;
 }
 
 /**
- * What a page or a sheet sends: one thing at a time, and why the last one didn't arrive. What has begun is never
- * cancelled, and the frame says when it fails after the page was left. Created while its page is being created.
+ * Sends a page's write requests, and holds their pending and error state. To load a page's data, use
+ * `ServerResource`.
+ *
+ * - Only one request is in progress at a time. `send` does nothing until it has ended, so a double tap is
+ *   harmless.
+ * - Requests are never cancelled. If one fails after the user has left the page, the app frame shows the
+ *   error (see `GlobalErrors`).
+ * - If an error means that the data on screen may be outdated, every `ServerResource` reloads (see
+ *   `RefetchTrigger`).
+ *
+ * Create it in an injection context, such as a field of the page or sheet.
  */
 export class Mutation<What = true> {
   private readonly errors = inject(ErrorHandler);
@@ -32,22 +50,27 @@ export class Mutation<What = true> {
   private readonly failure = signal<(() => string) | null>(null);
   private readonly isUnanswered = signal(false);
   private readonly isRead: () => unknown;
-  /** Goes up when the page turns to something else: answers to what was sent before don't concern it. */
+  /**
+   * Incremented by `reset`, and when the page is destroyed. Earlier requests then no longer update the page.
+   */
   private turn = 0;
 
-  /** What is being sent. */
+  /** The `what` option of the request in progress, or `true` if it has none. Null if there is no request. */
   readonly what = this.running.asReadonly();
   readonly busy = computed(() => this.running() !== null);
-  /** In the language that is shown now. */
+  /** The last error message, in the current language. Null if there is none. */
   readonly error = computed(() => this.failure()?.() ?? null);
 
-  /** Where only a sheet of the page shows `error`, `isRead` says whether it is open. */
+  /**
+   * `isRead` tells whether the user can see `error`. Pass it if only a sheet shows the error: while the sheet
+   * is closed, the app frame shows it instead.
+   */
   constructor(isRead: () => unknown = () => true) {
     this.isRead = isRead;
     this.life.onDestroy(() => this.turn++);
   }
 
-  /** Does nothing while something else is being sent. */
+  /** Sends the request, unless another one is in progress. */
   send<T>(request: ObservableInput<T>, options: MutationOptions<T, What>): void {
     if (this.busy()) return;
     const { what = true, task, values, fallback, stored, done, failed } = options;
@@ -66,7 +89,8 @@ export class Mutation<What = true> {
         const words = task
           ? lazyMutationErrorText(error, { task, values, fallback }, this.errors)
           : lazyErrorText(error, fallback, this.errors, values);
-        // What only reads has changed nothing, though nobody answers.
+        // Requests without a `task` count as reads. They haven't changed anything, even if there was no
+        // response.
         if (isOutdatedError(error) && (task || !isNoResponseError(error))) this.refetch.next();
         const isMissed = !this.isRead() || this.missed.isLeft(this.life);
         if (task && isMissed) this.missed.report({ task, values }, error, page);
@@ -80,12 +104,15 @@ export class Mutation<What = true> {
     });
   }
 
-  /** What stands over `error`. Nothing does where no answer came: "Non salvato" may not be true. */
+  /**
+   * Returns the heading to show above `error`. Empty if there was no response: the request may have
+   * succeeded, so "Non salvato" could be wrong.
+   */
   heading(text: string): string {
     return this.isUnanswered() ? '' : text;
   }
 
-  /** Says why nothing was sent. */
+  /** Shows an error that the page has detected itself, such as an empty field. */
   setError(text: string, values?: MessageParams): void {
     this.isUnanswered.set(false);
     this.failure.set(() => translate(text, values));
@@ -95,7 +122,10 @@ export class Mutation<What = true> {
     this.failure.set(null);
   }
 
-  /** The page turns to something else. What is under way goes on without it. */
+  /**
+   * Clears the state when the page moves on to something else. A request in progress continues, but no longer
+   * updates the page.
+   */
   reset(): void {
     this.turn++;
     this.running.set(null);

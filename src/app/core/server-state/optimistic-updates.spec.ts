@@ -5,7 +5,7 @@ import { expect, it } from 'vitest';
 import { STORAGE_KEYS } from '../device/storage.ts';
 import { OptimisticUpdates } from './optimistic-updates.ts';
 
-/** A switch that is on in the server's record. The test answers each request itself. */
+/** A switch that is on, according to the server. The test responds to each request itself. */
 function openSwitch() {
   const wishes = TestBed.runInInjectionContext(() => new OptimisticUpdates<boolean>());
   const server = { on: true };

@@ -7,20 +7,31 @@ import { AuthService } from '../session/auth.ts';
 import { RefetchTrigger } from './refetch-trigger.ts';
 
 interface OptimisticUpdateOptions<A> extends Task {
-  /** Takes what the server holds now. */
+  /**
+   * Called with each response. Update the page's data here, because the optimistic value is removed
+   * afterwards.
+   */
   readonly stored: (answer: A) => void;
-  /** What the person reads when it fails and the server gives no reason. */
+  /** Error message if the server gives none. */
   readonly fallback: string;
-  /** Words of its own for this refusal, or none to keep the usual ones. Without an answer, those hold. */
+  /**
+   * Called if the latest change fails. Can return an error message that replaces the default one, `reason`.
+   * If there was no response, the default is shown anyway.
+   */
   readonly failed?: (error: unknown, reason: () => string) => (() => string) | void;
 }
 
 /**
- * What a page shows before the server has it, such as a flipped switch. The next wish for the same thing goes out after
- * the answer to the one before, and of several that came meanwhile only the newest: so the server ends with what is
- * shown, whatever its answers take. Only the newest may complain, and then what the server holds is there again:
- * the frame says so when the page has been left, and a page that is being closed sends the newest at once. Created
- * while its page is being created.
+ * Shows a change at once, such as a flipped switch, and saves it in the background. Every value that can
+ * change has its own `id`.
+ *
+ * - Requests with the same `id` are sent one after the other. Of the changes made during a request, only the
+ *   latest is sent next, so the server ends up with the value on screen.
+ * - If the latest change fails, the page shows the server's value again, with an error. After the user has
+ *   left the page, the app frame shows the error. Failures of earlier changes aren't shown.
+ * - If the page is closed before the latest change is saved, that change is sent at once.
+ *
+ * Create it in an injection context, such as a field of the page.
  */
 export class OptimisticUpdates<T> {
   private readonly auth = inject(AuthService);
@@ -31,27 +42,36 @@ export class OptimisticUpdates<T> {
   private readonly failure = signal<(() => string) | null>(null);
   private readonly isUnanswered = signal(false);
   private readonly shown = signal<ReadonlyMap<string, T>>(new Map());
-  /** What is being sent, each with the wish that follows it. */
+  /**
+   * Ids with a request in progress. The value is a function that sends the next change, or null if there is
+   * none.
+   */
   private readonly sending = new Map<string, (() => void) | null>();
   private readonly unload = inject(UnloadQueue);
-  /** Each calls off what the page sends when it is closed. */
+  /** Functions that remove the latest change from `UnloadQueue`, by id. */
   private readonly lastWords = new Map<string, () => void>();
   private readonly isRead: () => unknown;
 
-  /** Why the last one wasn't granted, in the language that is shown now. */
+  /** The last error message, in the current language. Null if there is none. */
   readonly error = computed(() => this.failure()?.() ?? null);
 
-  /** See `Mutation`. */
+  /** For `isRead`, see the constructor of `Mutation`. */
   constructor(isRead: () => unknown = () => true) {
     this.isRead = isRead;
   }
 
-  /** Nothing when the server's own record holds. */
+  /**
+   * Returns the unsaved value for this id. Undefined if there is none: the page then shows the server's
+   * value.
+   */
   of(id: string): T | undefined {
     return this.shown().get(id);
   }
 
-  /** `request` goes out once it is subscribed to. */
+  /**
+   * Shows the value `wish` at once, and subscribes to `request` when earlier requests with the same `id` have
+   * ended. The observable must be cold.
+   */
   send<A>(id: string, wish: T, request: Observable<A>, options: OptimisticUpdateOptions<A>): void {
     const { task, values, stored, fallback, failed } = options;
     const own = request.pipe(this.auth.whileSameUser());
@@ -88,7 +108,7 @@ export class OptimisticUpdates<T> {
     send();
   }
 
-  /** What stands over `error`: see `Mutation`. */
+  /** See `Mutation.heading`. */
   heading(text: string): string {
     return this.isUnanswered() ? '' : text;
   }
@@ -97,7 +117,10 @@ export class OptimisticUpdates<T> {
     this.failure.set(null);
   }
 
-  /** Sends what was wished meanwhile. False when there is nothing: the server's own record holds again. */
+  /**
+   * Sends the next change after a request has ended. If there is none, returns false, and the page shows the
+   * server's value again.
+   */
   private goOn(id: string): boolean {
     const next = this.sending.get(id);
     if (next) {

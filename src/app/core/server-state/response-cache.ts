@@ -22,7 +22,7 @@ export class ResponseCache {
   private readonly answers = new Map<string, Shown>();
 
   constructor() {
-    // Pull-to-refresh must not show cached data.
+    // Neither pull-to-refresh nor the next user may get cached data.
     merge(inject(AuthService).events, inject(RefreshCoordinator).begun).subscribe(() => this.forget());
   }
 

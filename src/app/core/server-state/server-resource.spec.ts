@@ -17,7 +17,7 @@ import { USER_CHANGED } from '../session/auth.ts';
 const refused = (status: number, code?: string) =>
   new HttpErrorResponse({ status, error: code ? { code, statusCode: status, message: code } : null });
 
-/** The requests sent so far, newest last. The test answers each one itself. */
+/** The requests sent so far, newest last. The test responds to each one itself. */
 let asked: { id: string; answer: Subject<string> }[] = [];
 const faults = vi.fn();
 

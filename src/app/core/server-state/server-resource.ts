@@ -16,10 +16,13 @@ export interface CachedResponse<T> {
 type ResourceState = 'loading' | 'ready' | 'missing' | 'error';
 
 /**
- * Loads data for a page and holds its loading and error state. Pages use it for everything that they load,
- * and `Mutation` for what they send. `request` runs again whenever a signal that it reads changes, and only
- * the latest response counts. Return null from it to load nothing. Create it in an injection context, such as
- * a field of the page.
+ * Loads data for a page, and holds its loading and error state. To send changes, use `Mutation`.
+ *
+ * - `request` runs again whenever a signal that it reads changes. Only the latest response counts. If
+ *   `request` returns null, nothing is loaded.
+ * - The data is also reloaded when it may be outdated (see `RefetchTrigger`).
+ *
+ * Create it in an injection context, such as a field of the page.
  */
 export class ServerResource<T> {
   private readonly request: () => ObservableInput<T> | null;
@@ -112,7 +115,7 @@ export class ServerResource<T> {
         this.set(value);
       },
       error: (error: unknown) => {
-        // The user has signed out, maybe in another tab. Load again for whoever uses the page now.
+        // The user has signed out, maybe in another tab. Load again for the current user.
         if (error === USER_CHANGED) return this.ask(untracked(this.request), quiet);
         this.asking.set(false);
         const words = lazyErrorText(error, this.fallback, this.errors);

@@ -50,8 +50,9 @@ const PROBE_PAUSES = [400, 1000, 2500];
 const CROWDED_PAUSES = [1000, 4000, 10_000, 20_000, 30_000];
 
 /**
- * Storage key that is set from signing out until the server has confirmed it. Only the server can clear the
- * session cookies, so after signing out offline, the next visit would find the user signed in again.
+ * Storage key that is set on sign-out, and removed once the server has confirmed it. Only the server can clear
+ * the session cookies. Without this key, a user who signed out offline would be signed in again on the next
+ * visit.
  */
 const SIGNING_OUT = STORAGE_KEYS.signingOut;
 
@@ -94,7 +95,9 @@ export class AuthService {
   private readonly eventStream = new Subject<SessionEvent>();
   private readonly endings = new Subject<boolean>();
 
-  /** The user only seems to be signed out: the server hasn't been asked, or hasn't responded. */
+  /**
+   * Whether the user only seems to be signed out, because the server hasn't been asked or hasn't responded.
+   */
   private isGuess = false;
   private restoring?: Promise<User | null>;
   private renewing?: Promise<boolean>;

@@ -33,7 +33,6 @@ export function safeReturnPath(value: unknown, { allowAuth = false }: SafePathOp
   return withinSite(url);
 }
 
-/** Whether the path belongs to the sign-in flow. */
 export function isAuthPath(path: string): boolean {
   return /^\/accedi(?:[/?]|$)/.test(path);
 }

@@ -269,7 +269,7 @@ export class MessageQueue {
     }
   }
 
-  /** Loads the ids of the messages in the conversation since the time `since`. */
+  /** Loads the client ids of the messages sent after `since`, and whether the conversation is closed. */
   private async readSince(conversation: ConversationRef, since: number) {
     const ids = new Set<string | undefined>();
     let page: Thread;

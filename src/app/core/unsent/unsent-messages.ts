@@ -137,7 +137,7 @@ export class UnsentMessages {
     this.messages.set(this.reread().filter(isMeant));
   }
 
-  // Pictures
+  // Images
 
   fileOf({ id }: UnsentMessage): Blob | undefined {
     return this.images.get(id)?.file;

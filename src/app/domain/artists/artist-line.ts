@@ -1,6 +1,6 @@
 import { joinNames } from '../short-texts.ts';
 
-/** Artist details on the card of something else. */
+/** Artist details on a card about something else, such as a flash design. */
 export interface ArtistLine {
   readonly name: string;
   readonly photoUrl: string | null;

@@ -49,6 +49,6 @@ it.each([
   [0, 'PIENO', true],
   [1, '1 SLOT', false],
   [null, '', false],
-])('an artist with %j free slots has "%s" in a line-up', (slotsFree, meta, full) => {
+])('shows %j free slots as "%s" in a line-up', (slotsFree, meta, full) => {
   expect(lineupRowFromSlots({ slug: 'a', displayName: 'A', slotsFree })).toMatchObject({ meta, full });
 });

@@ -30,7 +30,7 @@ export type FitGrade = AssignCandidate['fit'];
 export interface BooksBadgeOptions {
   /** False for a profile created by staff that the artist hasn't taken over yet. */
   readonly claimed?: boolean | null;
-  /** Whether an unclaimed profile shows no badge, or one that says it is unclaimed. */
+  /** For unclaimed profiles: `hide` shows no badge, `label` shows "unclaimed". */
   readonly unclaimed?: 'hide' | 'label';
   readonly size?: BadgeSize;
 }
@@ -53,13 +53,13 @@ export function booksBadge(
 export interface ProjectState {
   readonly draft?: boolean;
   readonly booked?: boolean;
-  /** A session is over. More were planned, but it isn't known whether another one follows. */
+  /** The last booked session is over, but more may follow. */
   readonly sessionDone?: boolean;
   /** The tattoo is finished. */
   readonly done?: boolean;
   /** Number of replies that need a response from the client. */
   readonly actions?: number | null;
-  /** No artist is left who could reply. */
+  /** No artist can reply any more. */
   readonly over?: boolean;
 }
 

@@ -5,7 +5,7 @@ import { msg, translate } from '../translate.ts';
 
 export interface BooksState {
   readonly status: BooksStatus;
-  /** Until when the books are open. */
+  /** When the books close. */
   readonly until?: Instant | null;
   readonly agendaFullUntil?: Instant | null;
   readonly nextOpeningAt?: Instant | null;

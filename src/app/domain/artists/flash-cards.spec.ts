@@ -7,7 +7,7 @@ describe('flash cards', () => {
   const design = { id: 'f1', title: 'Rosa', imageUrl: '', status: 'AVAILABLE', priceCents: 15_000 } as const;
   const artist = { displayName: 'Anna', styles: [{ name: 'Fineline' }, { name: 'Dotwork' }] };
 
-  it('show the style of the design, or else those of its artist', () => {
+  it('show the design’s style, or the artist’s styles if it has none', () => {
     expect(flashCardModel({ ...design, artist, myRequestToken: 't' }, NOW)).toEqual({
       id: 'f1',
       title: 'Rosa',

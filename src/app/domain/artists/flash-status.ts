@@ -30,7 +30,7 @@ export function flashHoldText(
   return translate('tenuta {until}', { until: formatUntilDate(reservedUntil, zone) });
 }
 
-/** Whether the design's last day has passed. Then only its artist still sees it. */
+/** Whether the design's last day has passed. After that, only its artist sees it. */
 export function isFlashExpired({ status, availableUntil }: FlashHold, now: Instant = Date.now()): boolean {
   return status === 'AVAILABLE' && !!availableUntil && new Date(availableUntil) <= new Date(now);
 }

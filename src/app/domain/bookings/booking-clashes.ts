@@ -17,7 +17,7 @@ export interface BusyInterval {
   readonly who?: string | null;
   /** Defaults to an appointment. */
   readonly kind?: CalendarConflict['kind'];
-  /** Break in minutes that must stay free before and after it. */
+  /** Minutes that must stay free before and after this interval. */
   readonly padMin?: number;
 }
 
@@ -46,7 +46,7 @@ const PAST_CLASH: BookingClash = {
   body: msg('Scegli un orario da adesso in avanti: quello che hai scritto resta qui.'),
 };
 
-/** Returns the earliest overlap or, if there is none, the earliest entry without enough of a break. */
+/** Returns the earliest overlap. If there is none, returns the earliest entry that leaves too short a break. */
 export function overlapClash(
   { day, startMin, durationMin }: CalendarSlot,
   busy: readonly BusyInterval[],

@@ -71,8 +71,8 @@ export function newBookingDraft(
 }
 
 /**
- * Drafts an appointment in a free gap. It starts at the first half hour, and lasts until the end of the gap or for
- * `maxMin`.
+ * Drafts an appointment in a free gap. It starts at the first half hour, and lasts until the end of the gap, but no
+ * longer than `maxMin`.
  */
 export function draftForGap(
   day: DateKey,

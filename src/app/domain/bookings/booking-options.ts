@@ -151,7 +151,10 @@ interface FreeStartSearch extends Omit<BookingFormSettings, 'nowMin'>, CalendarN
   readonly hoursOf?: (day: DateKey) => OpeningHours | null;
 }
 
-/** Moves the draft to the first free start time from its own onwards. Returns the same object if there is none. */
+/**
+ * Moves the draft to the first free start time, searching from its current one. Returns the same object if there is
+ * none.
+ */
 export function placeDraftAtFirstFree(
   draft: BookingDraft,
   busy: readonly BusyInterval[],

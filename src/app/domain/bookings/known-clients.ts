@@ -1,4 +1,4 @@
-/** Finds clients whom an artist or a studio already knows by the beginning of their name. */
+/** Searches the clients that an artist or a studio already knows, by the beginning of their name. */
 import type { KnownClient } from '../../../../contract/calendar.ts';
 import { projectTitle } from '../brief/project-texts.ts';
 import { formatDayMonthLong } from '../dates/dates.ts';

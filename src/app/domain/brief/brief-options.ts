@@ -52,7 +52,9 @@ export const TIMING_DETAILS: Readonly<Record<TimeWindow, TimingDetail>> = {
   FLEXIBLE: { label: msg('Sono flessibile'), note: msg('nessun vincolo'), days: 730 },
 };
 
-/** Prefers the label used in the brief. Only a window that is no longer offered needs its entry in `TIMING_DETAILS`. */
+/**
+ * Returns the option shown in the brief, or the entry in `TIMING_DETAILS` if clients can no longer choose this window.
+ */
 export function timingOf(window: TimeWindow): Timing | TimingDetail {
   return TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
 }

@@ -14,7 +14,10 @@ interface BriefRow {
   readonly value: string;
 }
 
-/** Label and value of each field, in display order. Null for fields that are shown with another one, or not at all. */
+/**
+ * Label and value of each field, in display order. Null for fields without a row: they are shown with another field, or
+ * not at all.
+ */
 const ROWS: Readonly<
   Record<keyof Brief, readonly [key: string, read: (brief: Brief) => string | null | undefined] | null>
 > = {

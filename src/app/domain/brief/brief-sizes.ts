@@ -11,9 +11,7 @@ export interface ZoneScope {
 }
 
 export interface BriefSizes extends ZoneScope {
-  /**
-   * Size of the whole tattoo, as the client chose it. It may not fit the zones. Null if the client hasn't chosen one.
-   */
+  /** Size of the whole tattoo as the client chose it, even if it doesn't fit the zones. Null until chosen. */
   readonly sizeCm: number | null;
   /** True for a flash design, whose size doesn't depend on the zones. */
   readonly hasFixedSize: boolean;
@@ -60,7 +58,7 @@ export function separateSizes(sizes: BriefSizes): Record<string, number> | null 
   return Object.fromEntries(zoneSlugs.map((slug) => [slug, zoneSizeCm(sizes, slug)]));
 }
 
-/** Returns a single size for the project. For separate tattoos, it is that of the largest. */
+/** Returns a single size for the project. For separate tattoos, this is the size of the largest one. */
 export function projectSizeCm(sizes: BriefSizes): number | null {
   const separate = separateSizes(sizes);
   if (separate) return Math.max(...Object.values(separate));

@@ -48,7 +48,9 @@ export function timingLabel(stored: string | null | undefined): string {
   return first === first.toLowerCase() && first !== first.toUpperCase() ? withinLine(label) : label;
 }
 
-/** Lower-cases a label for use within a sentence. German keeps its capitals, and so do English names of peoples. */
+/**
+ * Lower-cases a label for use within a sentence. Keeps German capitals, and those of English words such as "Japanese".
+ */
 export function midSentenceLabel(label: string): string {
   const locale = currentLocale();
   if (locale === 'de') return label;

@@ -1,4 +1,4 @@
-/** What replaced a style slug of the earlier catalogue. Old records and links still contain these slugs. */
+/** Replacements for a style slug of the earlier catalogue. Old records and links still contain such slugs. */
 export interface LegacyStyleMapping {
   /** The style that replaced the old one on artists' profiles. */
   readonly artist: string;

@@ -32,8 +32,8 @@ export interface SizeRange {
 }
 
 /**
- * Returns the size if it fits on the zone. Otherwise, returns the default size, moved into the `asked` range as far as
- * the zone allows.
+ * Returns `sizeCm` if it fits the zone. Otherwise, returns the default size, adjusted to the range in `asked` but never
+ * above `capCm`.
  */
 export function clampSizeCm(
   sizeCm: number | null | undefined,

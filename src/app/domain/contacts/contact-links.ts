@@ -26,7 +26,7 @@ function instagramName(typed: string | null | undefined): string {
   return (typed ?? '').trim().replace(/^@+/, '');
 }
 
-/** Fewest digits that a phone number needs for a link, if it wasn't validated when it was entered. */
+/** Minimum number of digits for a link to a phone number that wasn't validated on input. */
 export const SHORTEST_PHONE = 5;
 
 /** Returns a `tel:` link with only the digits and a leading plus. Empty if there are too few digits. */

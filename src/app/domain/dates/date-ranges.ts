@@ -9,7 +9,7 @@ export interface DateRangeOptions {
   readonly upper?: boolean;
   /** Puts spaces around the dash even within one month. */
   readonly spaced?: boolean;
-  /** Adds the year of the last day whenever it isn't the year of `now`, even for dates close by. */
+  /** Adds the year if the last day isn't in the year of `now`. By default, only distant dates have a year. */
   readonly yearIfNotCurrent?: boolean;
   readonly now?: Instant;
 }

@@ -80,7 +80,7 @@ export function formatWeekdayDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE
   return isItalianLocale() ? text.toLowerCase() : text;
 }
 
-/** "Lun 3 mag". Only Italian keeps the capital within a sentence: "Le client a choisi mer. 30 déc." */
+/** "Lun 3 mag". `insideSentence` omits the capital in languages such as French: "mer. 30 déc." */
 export function formatShortWeekdayDate(
   instant: Instant,
   zone = DEFAULT_TIME_ZONE,

@@ -40,7 +40,7 @@ describe('the clock of a time zone', () => {
     expect(['00:00', '00:59', '01:00', '23:00'].map(hourAt)).toEqual([1, 1, 3, 1]);
   });
 
-  it('has the right offset from UTC, even between two full seconds', () => {
+  it('has the right offset from UTC, even at fractions of a second', () => {
     expect(zoneOffsetMinutes(ROME, '2025-01-01T12:00:00.750Z')).toBe(60);
     expect(zoneOffsetMinutes(ROME, '2025-07-01T12:00:00Z')).toBe(120);
     expect(zoneOffsetMinutes('Asia/Kolkata', 0)).toBe(330);

@@ -74,8 +74,8 @@ export function sameWeek(a: readonly HoursRule[], b: readonly HoursRule[]): bool
 }
 
 /**
- * Applies the days changed in an older copy of the week to its current state. New hours don't reopen a day that was
- * closed in the meantime, because they may have been copied to all open days.
+ * Applies changes made in an older copy of the week to the current one. New hours don't reopen a day that was closed in
+ * the meantime, because they may have been copied to all open days.
  */
 export function mergeWeekChanges<Rule extends HoursRule>(
   now: readonly Rule[],

@@ -7,8 +7,8 @@ import { fr } from './fr.ts';
 import { it, type DictionaryKey } from './it.ts';
 
 /**
- * Interface texts by key, in all languages. Pages look their texts up by the Italian source text instead, and load only
- * one language. So no module that pages need may import this one.
+ * Interface texts by key, in all languages. Pages must not import this module: they look texts up by the Italian source
+ * text, and load only one language.
  */
 export const DICTIONARY: Readonly<Record<LocaleCode, Readonly<Record<DictionaryKey, string>>>> = {
   it,

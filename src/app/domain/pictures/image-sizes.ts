@@ -1,7 +1,7 @@
 /** Longest side of a stored image in pixels. Larger uploads are scaled down. */
 export const LONGEST_SIDE = 2560;
 
-/** Widths in which an uploaded image is stored as well, if they are smaller than its own. */
+/** Widths of the smaller copies that are stored with an uploaded image. Images are never enlarged. */
 const WIDTHS = [160, 320, 640, 1280];
 
 /**

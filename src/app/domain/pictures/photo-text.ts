@@ -3,7 +3,7 @@ import { styleDisplayName } from '../catalog/style-names.ts';
 import { joinWithCommas } from '../short-texts.ts';
 import { translate } from '../translate.ts';
 
-/** Returns the alternative text for a photo of a tattoo: its own, or else a description of the style and the zone. */
+/** Returns the photo's `alt` text if it has one. Otherwise, describes the tattoo's style and zone. */
 export function photoText(
   what: string,
   {

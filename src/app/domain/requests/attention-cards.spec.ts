@@ -75,7 +75,7 @@ describe('an artist’s attention card', () => {
     expect(textsOf(kind, data)).toEqual(texts);
   });
 
-  it('says for how many days the books have been closed, except for 0', () => {
+  it('says how long the books have been closed, except for 0 days', () => {
     expect([0, 1, 34].map((closedDays) => textsOf('BOOKS_CLOSED', { closedDays })[0])).toEqual([
       'BOOKS CHIUSI',
       'BOOKS CHIUSI DA 1 GIORNO',

@@ -366,7 +366,7 @@ export function relativeDayWord(days: number): string {
   return days === 1 ? translate('domani') : translate('fra {n} giorni', { n: days });
 }
 
-/** "domani dalle 10:00 alle 12:00". Omits the day if it is today, and adds the month from a week ahead. */
+/** "domani dalle 10:00 alle 12:00". Omits the day if it is today, and adds the month if it is at least a week away. */
 export function studioWhenText(
   startsAt: string | null | undefined,
   endsAt: string | null | undefined,

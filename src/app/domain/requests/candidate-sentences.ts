@@ -1,6 +1,7 @@
 /**
  * Sentences about the artists who could take a studio's request. The server writes them in Italian and addresses the
- * artist. The studio's desk shows them in its own language and in the third person, so a sentence can have two forms.
+ * artist. The studio's desk shows them in the user's language and in the third person, so a sentence can have two
+ * forms.
  */
 import { interpolate, msg, translate, type MessageParams } from '../translate.ts';
 

@@ -91,7 +91,7 @@ export function artistFitReasons(checks: readonly FitCheck[] | null | undefined)
   });
 }
 
-/** Capitalises reasons that the server has worded. */
+/** Capitalises the reasons' texts, which come from the server. */
 export function normalizeFitReasons(reasons: readonly FitReason[] | null | undefined): FitReason[] {
   return (reasons ?? []).map((reason) => ({ ...reason, text: capitalizeFirst(reason.text) }));
 }

@@ -98,7 +98,7 @@ export function depositDueText(dueAt: Instant): string {
   return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
 }
 
-/** Adds the deadline for the artist to confirm the deposit. After it, the date is lost. */
+/** Adds the artist's deadline for confirming the deposit. After that, the client loses the date. */
 export function withLoss(text: string, lostAt: Instant | undefined): string {
   if (!lostAt) return text;
   const loss = translate('Da confermare entro: {when}, altrimenti la data torna libera', {

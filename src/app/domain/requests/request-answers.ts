@@ -88,7 +88,7 @@ export function sentQuestion(typed: string): string {
   return ASK_PRESETS.find(({ text }) => text && translate(text) === typed)?.text ?? typed;
 }
 
-/** Returns the translated text of a preset. Empty if the artist writes the question. */
+/** Returns a preset's text, translated. Empty for `CUSTOM`, where the artist writes the question. */
 export function askPresetText(id: string | null | undefined): string {
   const text = ASK_PRESETS.find((preset) => preset.id === id)?.text;
   return text ? translate(text) : '';

@@ -1,7 +1,7 @@
 import type { ClientNotificationKind } from '../../../../contract/account.ts';
 import type { StudioNotificationKind } from '../../../../contract/studios.ts';
 
-/** Notifications to its members that a studio can turn on and off. */
+/** Notifications that a studio can turn on and off for its members. */
 export const STUDIO_NOTIFICATION_KINDS: readonly StudioNotificationKind[] = [
   'NEW_REQUEST',
   'REQUEST_UNASSIGNED_24H',

@@ -28,8 +28,8 @@ export function canRemoveMember(
 }
 
 /**
- * Whether the member must accept the other role first, because the studio would see the contact details of more of
- * their clients. So far, it sees those of a guest only for the agreed days, and none for reception staff.
+ * Whether the member must accept the new role first. Guests and reception staff must, because it may give the studio
+ * more of their clients' contact details: guests share these only for the agreed days, and reception staff not at all.
  */
 export function isToAccept(role: StudioRole, other: StudioRole): boolean {
   return other !== role && (role === 'GUEST' || role === 'RECEPTION');

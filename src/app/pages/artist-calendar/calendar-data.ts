@@ -42,8 +42,8 @@ export class CalendarData {
   /** Retries since the last successful response. */
   private repeats = 0;
   /**
-   * True until the first response. After that, data cached on an earlier visit isn't shown any more, because it
-   * could move appointments back to their old place.
+   * True until the first response. Only until then is data from an earlier visit shown, because it may have
+   * appointments at their old time.
    */
   private isNew = true;
 

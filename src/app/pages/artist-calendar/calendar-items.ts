@@ -8,7 +8,7 @@ import { CalendarTime } from './calendar-time.ts';
 import { dayHoursOrWeek, gridHours } from './days/hours.ts';
 import { busyIntervals, itemsByDay, itemsOfDay, splitContext } from './days/items.ts';
 
-/** All blocks of the calendar, with the one that is being moved already at its new place. */
+/** All blocks of the calendar. A block that is being moved is already at its new place. */
 @Injectable()
 export class CalendarItems {
   private readonly time = inject(CalendarTime);

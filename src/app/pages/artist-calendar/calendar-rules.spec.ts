@@ -137,7 +137,7 @@ describe('the blocks of a day', () => {
     ]);
   });
 
-  it('include a guest stay in every gap of at least half an hour', () => {
+  it('show a guest stay only in gaps of at least half an hour', () => {
     const guest = item(600, 540, { key: `context:${MONDAY}`, source: 'context', movable: false });
     const pieces = splitContext([guest, item(660, 120), item(800, 100)]).filter(
       ({ source }) => source === 'context',
@@ -230,7 +230,7 @@ describe('moving an appointment', () => {
     expect(findObstacle([item(900, 60, { kind: 'disdetta' })], 'own', at(900), 30)).toBeNull();
   });
 
-  it('can’t put it in the past, but one in progress can be shortened', () => {
+  it('is blocked if the new start is in the past, but an appointment in progress can be shortened', () => {
     const around = { items: [moved], bufferMin: 0, now: { today: MONDAY, nowMin: 674 } };
     const landing = (startMin: number, durationMin = 180) =>
       canLand(moved, at(600), at(startMin, durationMin), around);
@@ -248,7 +248,7 @@ describe('moving an appointment', () => {
     expect(tapMoveTarget(at(600), '2026-05-05', 1170, HOURS)).toEqual(at(1020, 180, '2026-05-05'));
   });
 
-  it('with the arrow keys stays within a day’s hours, and can reach any other day', () => {
+  it('with the arrow keys can reach any day, but stays within its hours', () => {
     const short = { openMin: 600, closeMin: 720 };
     const hoursOn = (day: string) => (day === '2026-05-03' ? short : HOURS);
     expect(keyStepTarget('move', at(600), 'up', hoursOn)).toEqual(at(600));

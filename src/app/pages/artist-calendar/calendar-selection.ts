@@ -32,8 +32,8 @@ export class CalendarSelection {
   readonly title = computed(() => calendarTitle(this.view(), this.shown(), this.selected()));
 
   /**
-   * Applies the day and the view from the URL. Ignores values that this class wrote there itself, because they
-   * may arrive after the next selection.
+   * Applies the day and the view from the URL. Ignores values that this class has written there itself: the
+   * artist may have selected something else since.
    */
   follow(query: CalendarQuery): void {
     const { giorno, vista } = query;

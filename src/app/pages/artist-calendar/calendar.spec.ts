@@ -144,7 +144,7 @@ it('shows a moved appointment only in its new week', async () => {
   expect(page.find('Anna, Lunedì 11 maggio')).toBeDefined();
 });
 
-it('ignores a week cached on an earlier visit that would move an appointment back', async () => {
+it('doesn’t show a moved appointment at its old time because of a stale cached week', async () => {
   const later = '2026-05-18';
   const before = { ...ANNA, startsAt: `${later}T08:00:00.000Z` };
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT), week(later));
@@ -354,7 +354,7 @@ it('shows the day of an appointment that was added by hand', async () => {
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
 });
 
-it('can resend a booking whose response was lost, although the saved one takes up the time', async () => {
+it('can resend a booking whose response was lost, without a conflict with the saved one', async () => {
   const stored: CalendarAppointment[] = [];
   const server = new FakeServer()
     .on('GET /studio/calendar', () => week(MONDAY, ...stored))

@@ -49,7 +49,7 @@ export function availabilitySummary({ books, next, timezone }: ArtistProfile): s
     label && translate('Prossima data: {next}.', { next: insideSentence(label) }),
     translate('Orari, giorni liberi, guest spot e convention si cambiano nelle impostazioni.'),
   ];
-  // Abbreviated month names may end with a full stop, so remove a second one.
+  // An abbreviated month name may end with a full stop, so avoid a double one.
   return sentences
     .filter(Boolean)
     .map((sentence) => sentence.replace(/\.\.$/, '.'))

@@ -36,7 +36,7 @@ it.each<[ThreadItem, string | undefined]>([
   [item('PASSED', { data: { toName: 'Ada' } }), 'PASSATA A UN COLLEGA: L’hai passata ad Ada'],
   [item('PASSED', { data: { toName: 'Ago Nero', returned: true } }), 'TORNATA ALLO STUDIO: Ago Nero'],
   [item('PASSED'), 'PASSATA A UN COLLEGA: L’hai passata a un collega dello studio'],
-])('shows the artist the event %o in the right words', (record, line) => {
+])('describes the event %o to the artist as “%s”', (record, line) => {
   const told = buildArtistTimeline([record], context).map((entry) =>
     entry.kind === 'event' ? `${entry.title}: ${entry.text}` : `${entry.mine && 'mine'}> ${entry.text}`,
   );

@@ -75,7 +75,10 @@ export function allDeclined(requests: readonly ArtistRequest[], ids: readonly st
   return ids.length > 0 && ids.every((id) => declined.has(id));
 }
 
-/** Each client gets an email, and the number of emails per artist and hour is limited. */
+/**
+ * Maximum number of requests to decline at once. Each client gets an email, and the number of emails per
+ * artist and hour is limited.
+ */
 const DECLINED_AT_ONCE = 250;
 
 /** The requests for which the action can succeed. */

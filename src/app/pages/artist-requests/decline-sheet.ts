@@ -41,7 +41,7 @@ export type AskedRequest = Pick<ArtistRequest, 'id' | 'state'> & { readonly clie
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
   readonly ids: readonly string[];
-  /** Requests that had changed in the meantime, and weren't declined. */
+  /** Requests that weren't declined, because they had changed in the meantime. */
   readonly left: readonly AskedRequest[];
   readonly reason: DeclineReason;
   readonly note: string | null;

@@ -45,7 +45,7 @@ it('shows the client’s title for the request, unless a quote repeats it', () =
   expect([' Rondine ', 'Bussola', 'Un lupo', null].map(name)).toEqual(['Rondine', '', '', '']);
 });
 
-it('always quotes the title of the wanted post that the client answers', () => {
+it('always quotes the title of the wanted post that the client responded to', () => {
   const source = { kind: 'WANTED' as const, title: 'Bestiario', priceCents: null };
   const post = { label: 'WANTED', text: '«Bestiario»' };
   expect(requestQuotes({ source, conceptText: 'Bestiario', notes: null })).toEqual([post]);

@@ -56,7 +56,7 @@ export function requestBudgetText(budget: ArtistRequest['budget']): string {
   return formatMoneyRange(budget?.minCents, budget?.maxCents) || translate('budget da valutare');
 }
 
-/** "un’ora fa" for today, or only the day before that, such as "ieri". */
+/** How long ago a request arrived: "un’ora fa" if it was today, otherwise in whole days, such as "ieri". */
 export function receivedAgoText(
   instant: Instant,
   now: Instant = Date.now(),

@@ -152,7 +152,7 @@ it('uses the client’s title for a request, or else its zones and style', () =>
   ).toEqual(['Lupo', 'Polso sx + Mano sx, fineline', 'Fineline', 'Richiesta senza titolo']);
 });
 
-it('sorts by fit, and equal requests by date with the newest first', () => {
+it('sorts by fit, then by date with the newest first', () => {
   const requests = [
     fakeRequest({ id: 'old', fit: 80 }),
     fakeRequest({ id: 'new', fit: 80, receivedAt: '2026-05-04T09:00:00.000Z' }),

@@ -33,10 +33,10 @@ export interface RequestRowView {
 }
 
 const STRONG_FIT = 70;
-/** Shorter distances to the client aren't shown. */
+/** Shortest distance to the client that is shown. */
 const SHOWN_FROM_KM = 0.5;
 
-/** Sorts by fit, and equal requests by date with the newest first. */
+/** Sorts by fit, then by date with the newest first. */
 export function sortByFit(requests: readonly ArtistRequest[]): ArtistRequest[] {
   return requests.toSorted((a, b) => b.fit - a.fit || b.receivedAt.localeCompare(a.receivedAt));
 }
@@ -94,7 +94,7 @@ function microTag(request: ArtistRequest): string {
   }
 }
 
-/** The progress of a request, and how long ago it got there. */
+/** The latest step of a request, and how long ago it was. */
 interface Progress {
   readonly detail: string;
   readonly age: string;
@@ -123,7 +123,7 @@ function inProgress(request: ArtistRequest, now: Instant, zone: string): Progres
     case 'PROPOSAL_SENT':
       return {
         detail: offerText(request, zone),
-        // There is no record of when the last date became unavailable.
+        // Leave out the age: there is no record of when the last date became unavailable.
         age:
           needsNewDates(request) && !changeRequestedAt
             ? ''

@@ -96,8 +96,8 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
 }
 
 /**
- * Whether the client still has to pay a deposit. One that was paid for a date that the artist has cancelled
- * counts for the next date.
+ * Whether the client still has to pay a deposit. If the artist has cancelled a date, the deposit paid for it
+ * counts for the next one.
  */
 export function awaitsDeposit({ deposit }: ArtistRequest): boolean {
   return !!deposit?.amountCents && deposit.state === 'DUE';

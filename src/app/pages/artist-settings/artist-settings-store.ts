@@ -28,7 +28,7 @@ export class ArtistSettingsStore {
 
   /** Includes changes that haven't been saved yet. */
   readonly settings = this.shown.asReadonly();
-  /** The linked calendar. */
+  /** Link to the artist's Google Calendar, with the URL of the calendar feed. */
   readonly google = this.link.asReadonly();
 
   /** Last settings confirmed by the server, without pending changes. */
@@ -112,8 +112,7 @@ export class ArtistSettingsStore {
       isStored = false;
       failed(error);
     }
-    // Responses lack the changes that are still pending, so keep showing the current state until all are
-    // saved.
+    // Responses lack the changes that are still pending. Keep showing the current state until all are saved.
     this.pending = this.pending.slice(1);
     if (this.pending.length) return;
     this.take(this.confirmed);

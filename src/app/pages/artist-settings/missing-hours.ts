@@ -46,8 +46,8 @@ export class MissingHours {
   }
 
   /**
-   * Saves without checking for appointments outside the new hours: all days were closed before, so none can
-   * newly fall outside.
+   * Saves without checking for appointments outside the new hours. There were no working hours before, so all
+   * appointments were already outside them.
    */
   protected save(week: ScheduleBody): void {
     this.sending.send(this.api.setSchedule(week), {

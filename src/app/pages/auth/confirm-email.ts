@@ -101,7 +101,7 @@ export class ConfirmEmailPage {
 
   /**
    * Requests a new link, because many users open the first one after it has expired. Resolves to false if the
-   * address doesn't need to be verified any more.
+   * email address doesn't need to be verified any more.
    */
   private async getsAnother(): Promise<boolean> {
     const proof = await firstValueFrom(this.account.proveAddress()).catch(() => null);

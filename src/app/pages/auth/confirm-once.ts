@@ -23,13 +23,13 @@ export function forgetOutcome(token: string): void {
   outcomes.delete(token);
 }
 
-/** Whether the same user can retry, after no response, a rate limit or a server error. */
+/** Whether the same user can retry: after no response, a rate limit or a server error. */
 export function isRetryableConfirmFailure(error: unknown): boolean {
   const status = httpStatus(error);
   return !status || status === 429 || status >= 500;
 }
 
-/** Whether the link may still be valid, if only for another account. */
+/** Whether the link may still be valid, for this account or another one. */
 export function mayStillConfirm(error: unknown): boolean {
   return isRetryableConfirmFailure(error) || [401, 403].includes(httpStatus(error) ?? 0);
 }

@@ -53,8 +53,8 @@ export function withZoneSize(answers: BriefAnswers, slug: string, cm: number): B
 }
 
 /**
- * Removes the sizes set by a flash design or a wanted post. A design is always a single tattoo, so
- * `sizeScope` is removed with it: for other tattoos, the client has to answer that question.
+ * Removes the sizes set by a flash design or a wanted post. For a design, also removes `sizeScope`: a design
+ * is always a single tattoo, but other briefs ask the client.
  */
 export function withoutSource(answers: BriefAnswers): BriefAnswers {
   const open = answers.sizeRange ? { ...answers, sizeRange: null } : answers;
@@ -91,7 +91,7 @@ export function withDayToggled(answers: BriefAnswers, day: Weekday): BriefAnswer
   return { ...answers, prefDays: prefDays.includes(day) ? without(prefDays, day) : [...prefDays, day] };
 }
 
-/** If there is no existing tattoo, its photo is removed too. */
+/** Also removes the photo of the zone if there is no existing tattoo. */
 export function withExistingTattoo(answers: BriefAnswers, hasExistingTattoo: boolean | null): BriefAnswers {
   const references =
     hasExistingTattoo === false

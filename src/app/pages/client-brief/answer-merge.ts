@@ -12,8 +12,8 @@ const TOGETHER: readonly (readonly StoredField[])[] = [
 ];
 
 /**
- * Returns the patch that turns `before` into `after`. Images aren't included, because they have requests of
- * their own.
+ * Returns the patch that turns `before` into `after`. Images aren't included, because they are saved with
+ * separate requests.
  */
 export function changesBetween(before: BriefAnswers, after: BriefAnswers): DraftPatch {
   const [old, patch] = [draftPatch(before), draftPatch(after)];
@@ -36,7 +36,7 @@ export function timesOfChanges(times: ChangeTimes, before: BriefAnswers, after: 
  * - `sent` has been sent since, but may not have arrived. If the server returns the same values, they don't
  *   count as changes made elsewhere.
  * If a field has changed in both places, the stored value wins, unless `isNewest` says that the one here is
- * newer. Of texts, both versions are kept.
+ * newer. For texts, both versions are kept.
  */
 export function mergedAnswers(
   here: BriefAnswers,

@@ -74,7 +74,7 @@ export interface SilhouetteBox {
   readonly w: number;
   readonly h: number;
   readonly radius: string;
-  /** Whether it is the limb on the far side, in a view from the side. */
+  /** Whether it is a limb on the far side of the body, in a view from the side. */
   readonly far: boolean;
 }
 

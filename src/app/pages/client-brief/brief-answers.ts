@@ -68,15 +68,12 @@ type Entry = 'from' | 'origin' | 'entryMode' | 'sourceWantedId' | 'sourceFlashId
 
 /**
  * Answers that the server stores under the same name. The others exist only on this device, or are saved with
- * requests of their own.
+ * separate requests.
  */
 export type StoredField =
   Exclude<keyof BriefAnswers, 'hasFixedSize' | 'sizeRange' | 'references'> | Exclude<keyof DraftPatch, Entry>;
 
-/**
- * Maximum lengths of the free texts. When a brief is merged (`mergedAnswers`), both versions of these are
- * kept.
- */
+/** Maximum lengths of the free texts. `mergedAnswers` keeps both versions of these fields. */
 export const TEXT_MAX: Readonly<Record<BriefText, number>> = {
   conceptText: BRIEF_TEXT_MAX,
   notes: BRIEF_TEXT_MAX,
@@ -88,7 +85,9 @@ export function hasAnyAnswer(answers: BriefAnswers): boolean {
   return patch !== nothing || answers.references.length > 0;
 }
 
-/** `known` are the answers from when this device last loaded the project. */
+/**
+ * `known` are the answers that this device last loaded or saved. They tell a chosen size from a default one.
+ */
 export function answersFromProject(brief: Project, known?: BriefAnswers): BriefAnswers {
   const sizes = { ...storedSizes(brief), sizeRange: brief.source && askedSizes(brief.source) };
   return {
@@ -115,7 +114,10 @@ export function askedSizes({ kind, sizeMinCm, sizeMaxCm }: BriefSource): SizeRan
   return kind === 'WANTED' ? { sizeMinCm, sizeMaxCm } : null;
 }
 
-/** Returns the answers as they are saved. Images aren't included, because they have requests of their own. */
+/**
+ * Returns the answers as they are saved. Images aren't included, because they are saved with separate
+ * requests.
+ */
 export function draftPatch(answers: BriefAnswers): Required<Pick<DraftPatch, StoredField>> {
   const { zoneSlugs, styleUnsure, styleSlugs } = answers;
   return {

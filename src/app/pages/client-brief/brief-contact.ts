@@ -1,4 +1,4 @@
-/** Contact details of the client who sends a brief, and the way in which it is sent. */
+/** Contact details of the client who sends a brief, and how each kind of brief is sent. */
 import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefMode } from './brief-steps.ts';

@@ -44,18 +44,16 @@ interface StartOptions {
   readonly isLook?: boolean;
 }
 
-/**
- * Id prefix of images that still have to be added to the current project. They were uploaded for another one.
- */
+/** Id prefix of images that were uploaded for another project, and still have to be added to this one. */
 const LOCAL_ID = 'local-';
 
-/** HTTP statuses meaning that we can't, or can no longer, write to the project. */
+/** HTTP statuses after which the draft checks whether its project can still be edited. */
 const PROJECT_REFUSED = [400, 403, 404];
 
 /**
  * A brief in progress, which is kept in sync with the server. It sends only what was changed here, and merges
- * what was changed on other devices. Each brief has its own object, so that requests in flight for one can't
- * affect the next.
+ * what was changed on other devices. Another brief gets a new object, so that requests still in flight can't
+ * affect it.
  */
 export class BriefDraft {
   private readonly services: DraftServices;
@@ -101,7 +99,7 @@ export class BriefDraft {
   readonly moved = this.move.asReadonly();
   /** Whether the brief was sent from another device or tab. */
   readonly isSent = this.left.asReadonly();
-  /** Texts typed here that weren't saved before the brief was sent elsewhere. */
+  /** Texts typed here that hadn't been saved when the brief was sent from another device or tab. */
   readonly lateTexts = computed(() => {
     const unsaved = this.isSent() ? this.unsavedAnswers() : {};
     return BRIEF_TEXTS.map((field) => unsaved[field]).filter((text) => typeof text === 'string');
@@ -309,10 +307,10 @@ export class BriefDraft {
 
   /**
    * Detaches the draft from a project that was deleted or belongs to another user. The answers are kept for a
-   * new project, except those of an account:
-   * - If another user has signed in since, they mustn't see the answers.
-   * - If the project is gone, its owner has deleted it on another device, because the server itself only
-   *   deletes drafts without an account. Unsaved changes are kept even then.
+   * new project, unless the old one belonged to an account:
+   * - If another user has signed in, they mustn't see the answers.
+   * - If the project was deleted, its owner did that on another device: the server itself only deletes drafts
+   *   without an account. The answers are then kept only if there are unsaved changes.
    */
   private leaveProject(token: string, isGone: boolean): void {
     const { device } = this.services;
@@ -373,7 +371,7 @@ export class BriefDraft {
       this.refused.set(false);
       const isAllTold = this.answers() === answers;
       this.takeIn(project, { entry, answers }, pictureAnswers);
-      // The server has received everything. It may have adjusted some answers, and would do so again.
+      // The server may have adjusted some answers. Treat them as saved, because it would adjust them again.
       if (isAllTold) this.update({ saved: savedBy(project, this.answers()) });
       this.saving.set(this.isDirty() ? 'saving' : 'saved');
       if (this.isDirty()) this.schedule();
@@ -415,8 +413,8 @@ export class BriefDraft {
   }
 
   /**
-   * Merges the server's version. `known` is the last version that both had in common, and `pictureAnswers`
-   * the count when the request was sent.
+   * Merges the server's version. `known` is the last version that the device and the server had in common.
+   * `pictureAnswers` is the counter's value when the request was sent.
    */
   private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number, isNewest = false): void {
     this.isInTouch = true;
@@ -427,7 +425,7 @@ export class BriefDraft {
     const before = this.current();
     const isMoved = this.takeAddress(project, known);
     const read = answersFromProject(project, known?.answers);
-    // Unless the recipient has changed, the sizes set by a wanted post or design are more up to date here.
+    // Sizes set by a wanted post or design are more up to date here, unless the recipient has changed.
     const { hasFixedSize, sizeRange } = isMoved ? read : before.answers;
     const stored = { ...read, hasFixedSize, sizeRange };
     // Changes that have waited for a connection may be older than those stored on the server.

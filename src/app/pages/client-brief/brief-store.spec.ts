@@ -307,7 +307,7 @@ describe('a brief on two devices', () => {
     expect(calls('POST')).toHaveLength(1);
   });
 
-  it('can’t be sent twice, and makes room for a new one', async () => {
+  it('can’t be sent twice, but a new one can be started', async () => {
     const store = await restored();
     store.setNotes('x');
     await store.flush();
@@ -452,7 +452,7 @@ describe('restoring the draft', () => {
     expect(saves()).toMatchObject([{ notes: 'appena scritto' }]);
   });
 
-  it('says that the draft was sent elsewhere until a new one is started, and remembers its project', async () => {
+  it('treats a draft sent from another device as sent until a new one is started, and remembers its project', async () => {
     leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
     server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
@@ -739,7 +739,7 @@ describe('another draft', () => {
     expect(server.calls).not.toContain('POST /projects/t2/duplicate');
   });
 
-  it('can be started if the recipient of this one has closed: this one is kept without a recipient', async () => {
+  it('can be started if the recipient refuses the current one, which is then saved without a recipient', async () => {
     server.on('GET /artists/noa', { claimed: true, ...ARTIST });
     server.on('POST /projects', 409, 409, fakeProject());
     const store = await restored();
@@ -753,7 +753,7 @@ describe('another draft', () => {
     expect([store.answers().notes, store.contextError()]).toEqual(['', null]);
   });
 
-  it('is loaded only after the latest changes are saved, even if it is the same one', async () => {
+  it('is loaded only after the latest changes are saved, even if it is already open', async () => {
     const store = await restored();
     store.setNotes('nuovo');
     await store.openDraft('t1');
@@ -811,7 +811,7 @@ it('saves an answer given after an image without reloading the project', async (
 });
 
 describe('images', () => {
-  it('are removed with the next save if that failed, and can’t be sent until then', async () => {
+  it('are deleted with the next save if the first attempt failed, and block sending until then', async () => {
     server.on('DELETE /projects/t1/references/r1', 500).on('POST /projects/t1/send', {});
     const store = await restored();
     await store.addReference(new Blob());
@@ -927,7 +927,7 @@ describe('results', () => {
 describe('sending', () => {
   const result = { sent: 1, artists: [ARTIST], project: fakeProject({ status: 'SENT' }) };
 
-  it('sends the latest answers to the artists chosen, then makes room for the next brief', async () => {
+  it('sends the latest answers to the selected artists, then resets the draft', async () => {
     server.on('POST /projects/t1/send', result);
     const store = await restored();
     store.setNotes('ultima parola');

@@ -170,7 +170,7 @@ export class BriefStore {
   readonly missing = computed(() => missingIn(this.mode(), this.answers()));
   readonly ready = computed(() => this.missing().length === 0);
   readonly missingText = computed(() => missingText(this.missing()));
-  /** A city that this device doesn't know may have been chosen on another one. */
+  /** Falls back to the draft's city, which the client may have chosen on another device. */
   readonly homeCity = computed(() => this.origin.located() ?? this.draft().state().originCity);
   readonly wantsNearby = computed(() => {
     const { radiusKm } = this.answers();
@@ -230,7 +230,7 @@ export class BriefStore {
     return this.device.draft() !== null || this.device.activeToken() !== null;
   }
 
-  /** Restores the draft from the device. Anything that changes the draft waits for this. */
+  /** Restores the draft from the device. Methods that reload or replace the draft wait for this. */
   restore(): Promise<void> {
     if (!this.isBrowser) return Promise.resolve();
     return (this.restoring ??= this.takeUp());
@@ -266,7 +266,7 @@ export class BriefStore {
 
   /**
    * Addresses the brief to another recipient. Wanted posts and flash designs decide some of the answers, so
-   * they get a draft of their own and the current one stays unchanged.
+   * they get a separate draft, and the current one stays unchanged.
    */
   async start(entry: BriefEntry): Promise<void> {
     if (!this.isBrowser) return;
@@ -292,8 +292,8 @@ export class BriefStore {
   }
 
   /**
-   * Opens a complete brief for a single artist to all artists. Returns whether there now is a brief that any
-   * artist can answer.
+   * Removes the recipient from a complete brief for a single artist. Returns whether there is now a brief
+   * that is open to all artists.
    */
   async openToAll(): Promise<boolean> {
     const entry = { mode: 'discovery' } as const;
@@ -314,7 +314,7 @@ export class BriefStore {
     this.reset();
   }
 
-  /** Switches to another draft. Rejects if the current one can't be saved, which then stays open. */
+  /** Switches to another draft. Rejects if the current one can't be saved, and then keeps it open. */
   async openDraft(token: string): Promise<Project> {
     await this.putAway();
     const project = await firstValueFrom(this.projects.draft(token));
@@ -336,8 +336,8 @@ export class BriefStore {
   }
 
   /**
-   * Withdraws a sent project whose emails went to a wrong email address, and continues with a copy of its
-   * brief for the same artists. Rejects like `openDraft`, and then leaves the project as it is.
+   * Withdraws a project that was sent with a wrong email address, and continues with a copy of its brief for
+   * the same artists. Rejects like `openDraft`, and then leaves the project as it is.
    */
   async takeBack({ publicToken: token, sent, entryMode }: Project): Promise<Project> {
     await this.putAway();
@@ -566,8 +566,8 @@ export class BriefStore {
   }
 
   /**
-   * Sends the brief to its artist, or to the selected artists. Resolves to null if it was already sent, or
-   * has changed elsewhere since the count of `news` was `seen`. The client has to see that first.
+   * Sends the brief to its artist, or to the selected artists. Resolves to null if it was already sent, or if
+   * `news` no longer equals `seen`: the client then has to review the changes first.
    */
   send(contact: SenderContact = {}, seen = this.news()): Promise<SendResult | null> {
     return this.whileSending(seen, async (token) => {
@@ -581,7 +581,8 @@ export class BriefStore {
   }
 
   /**
-   * Sends the brief to a studio, either to one of its members or to its desk. Resolves to null like `send`.
+   * Sends the brief to a studio, either to one of its members or to its desk. Resolves to null in the
+   * same cases as `send`.
    */
   async sendToStudio(contact: SenderContact = {}): Promise<{ assigned: boolean } | null> {
     const studio = this.studio();
@@ -607,16 +608,14 @@ export class BriefStore {
     this.device.remember(token);
   }
 
-  /**
-   * Adds the projects that were created on this device without an account to the signed-in account. Returns
-   * how many there were.
-   */
+  /** Adds this device's anonymous projects to the signed-in client's account. Returns how many were added. */
   claimForAccount(): Promise<number> {
     return this.claim.forAccount();
   }
 
   /**
-   * By now, the account's projects have been removed from the device. Resets the draft if it was one of them.
+   * Called after sign-out, when the account's projects have been removed from the device. Resets the draft if
+   * it was one of them.
    */
   private leaveAccount(): void {
     this.lastResult.set(null);
@@ -640,8 +639,8 @@ export class BriefStore {
   }
 
   /**
-   * Switching between flash designs or wanted posts reuses the draft, so that each look doesn't leave another
-   * one.
+   * Returns the draft to use for a recipient. A wanted post or flash design gets a new one, unless the
+   * current draft is already for one.
    */
   private async draftFor({ source }: EntryContext): Promise<BriefDraft> {
     if (!source || this.source()) return this.draft();
@@ -649,7 +648,7 @@ export class BriefStore {
     return this.draft().look();
   }
 
-  /** Whether this is the brief in progress, even while the client only looks at something else. */
+  /** Whether the token is that of the brief in progress, even while a preview is shown. */
   private isInProgress(token: string): boolean {
     return token === (this.draft().isLook() ? this.device.activeToken() : this.token());
   }
@@ -680,8 +679,8 @@ export class BriefStore {
   }
 
   /**
-   * Whether a brief that was just started in another tab continues in this one, because this tab is still
-   * empty and has the same recipient.
+   * Whether to continue a brief here that was just started in another tab. The brief open here must still be
+   * empty and have the same recipient.
    */
   private isBegunFor(copy: BriefDraftState): boolean {
     const here = this.draft().state();

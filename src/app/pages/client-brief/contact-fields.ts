@@ -4,7 +4,6 @@ import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { BriefContact } from './brief-contact.ts';
 
-/** Fields for the contact details of the client who sends a brief. */
 @Component({
   selector: 'vl-contact-fields',
   imports: [Field, PrivacyLink, Tr],

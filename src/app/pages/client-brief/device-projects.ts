@@ -125,7 +125,7 @@ export class DeviceProjects {
 
   /**
    * Detaches a draft from its account when it is edited after the session has expired. It then stays on the
-   * device for whoever signs in next.
+   * device for the next user who signs in.
    */
   disown(token: string): void {
     if (this.auth.state() !== 'anonymous' || !this.isOwned(token)) return;
@@ -194,14 +194,19 @@ export class DeviceProjects {
     };
   }
 
-  /** Marks a draft without answers as `empty`, so that the device doesn't count as having a project. */
+  /**
+   * Stores the draft on the device. A draft without answers is marked as `empty`, so that the device doesn't
+   * count as having a project. It is removed if the client is still at the first step.
+   */
   keepDraft(copy: BriefLocalCopy): void {
     const empty = isBegun(copy) ? undefined : true;
     if (empty && copy.step === 0) this.storage.remove(STORAGE_KEYS.projectLocal);
     else this.storage.setJson(STORAGE_KEYS.projectLocal, { v: LOCAL_COPY_VERSION, ...copy, empty });
   }
 
-  /** Runs `work` in one tab at a time, so that each finds on the device what the previous one has stored. */
+  /**
+   * Runs `work` in one tab at a time, so that each tab sees what the previous one has stored on the device.
+   */
   async inTurn<T>(work: () => Promise<T>): Promise<T> {
     // The Web Locks API is missing in insecure contexts (plain HTTP).
     const locks = this.window?.navigator.locks as LockManager | undefined;

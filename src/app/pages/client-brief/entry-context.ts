@@ -86,7 +86,7 @@ export class EntryContexts {
         styleSlugs,
         moodSlugs: post.moods.map(({ slug }) => slug),
         styleUnsure: false,
-        // A size that was chosen for another idea doesn't apply to this one.
+        // A size that was chosen for another tattoo doesn't apply to this post.
         sizeCm: null,
         sizeRange: askedSizes(source),
       },

@@ -8,8 +8,8 @@ import { AuthService } from '../../core/session/auth.ts';
 import { DeviceProjects } from './device-projects.ts';
 
 /**
- * When a client signs in, adds the projects to their account that were created on this device without one.
- * Sent projects are only added if they belong to the client. The server checks that, because others may have
+ * When a client signs in, their account takes over the projects that were created on this device without one.
+ * The server accepts only drafts, and projects sent with the client's own email address: others may have
  * borrowed the phone to send theirs.
  */
 @Injectable({ providedIn: 'root' })
@@ -33,8 +33,8 @@ export class ProjectClaim {
   }
 
   /**
-   * Emails to a client without an account lead to the project on any device. If the user signs in with the
-   * email address that the project was sent with, it is added to their account.
+   * Remembers a sent project that was opened here, such as through the link in an email. It is added to the
+   * account if it was sent with the same email address.
    */
   async noteOpened({ publicToken }: Pick<Project, 'publicToken'>): Promise<void> {
     this.opened.add(publicToken);

@@ -27,7 +27,7 @@ describe('a reply', () => {
       true,
       'L’appuntamento dell’8 maggio alle 10:00 è stato annullato: la caparra non è stata confermata in tempo.',
     ],
-  ])('names the cancelled date (because the deposit was missing: %s)', (isLate, line) => {
+  ])('names the cancelled date (deposit not confirmed in time: %s)', (isLate, line) => {
     const cancelled = { startsAt: '2026-05-08T08:00:00.000Z', isLate };
     expect(cancelledLine(fakeReply('PROPOSAL', { cancelled }))).toBe(line);
     expect(cancelledLine(fakeReply('PROPOSAL'))).toBe('');

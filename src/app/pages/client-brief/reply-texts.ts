@@ -113,7 +113,7 @@ export function goneLines({ artist, lost }: Reply): string[] {
 
 /** Texts about a deposit for an appointment that didn't take place. */
 export function heldMoneyLines({ held, state, artist }: Reply): string[] {
-  // In this state, the card shows the deposit that is due now.
+  // `GONE` has its own texts. With `DATE_CHOSEN`, the card shows the deposit that is due now.
   if (!held || state === 'GONE' || state === 'DATE_CHOSEN') return [];
   const isClosed = state === 'DECLINED' || state === 'WITHDRAWN';
   return heldDepositLines(held, artist.displayName, isClosed);

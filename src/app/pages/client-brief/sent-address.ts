@@ -12,8 +12,8 @@ import { DeviceProjects } from './device-projects.ts';
 import { openWizard } from './open-wizard.ts';
 
 /**
- * Shows the email address to which responses go, on the device that sent the project. Lets the client correct
- * a typing error.
+ * Shows the email address that receives the artists' responses, and lets the client correct a typing error.
+ * Empty unless the client entered the address on this device when sending the project.
  */
 @Component({
   selector: 'vl-sent-address',

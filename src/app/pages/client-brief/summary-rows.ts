@@ -61,7 +61,7 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
   const has = (...steps: BriefStep[]) => stepIndexOf(mode, ...steps) >= 0;
   const { zoneSlugs, styleSlugs, moodSlugs, budgetBand, timeWindow, radiusKm, conceptText } = answers;
   const isFlash = mode === 'flash';
-  // A wanted post or flash design has styles of its own.
+  // A wanted post or flash design already determines the styles.
   const withoutStyle = isFlash || mode === 'wanted' ? undefined : { styleSlugs: [], moodSlugs: [] };
   const hasBudget = budgetBand !== null && budgetBand !== 'UNKNOWN';
   const hasConcept = conceptText.trim() !== '';

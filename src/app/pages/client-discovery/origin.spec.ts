@@ -47,7 +47,7 @@ describe('the client’s city', () => {
     expect([launch().located(), launch().source()]).toEqual(['Parma', 'picked']);
   });
 
-  it('is located in the background once per run, and asks for permission once per device', async () => {
+  it('is located in the background once per run, with one permission request per device', async () => {
     const { origin, ask } = inBrowser(finds);
     await expect(Promise.all([origin.locate(), origin.locate()])).resolves.toEqual(['Modena', 'Modena']);
     expect(ask).toHaveBeenCalledTimes(1);

@@ -1,4 +1,4 @@
-// One bundle, because clients who browse open these pages one after the other.
+// One lazy-loaded chunk, because clients who browse open these pages one after the other.
 export { FlashPage } from './flash/flash.ts';
 export { CercaPage } from './hub/cerca.ts';
 export { ConventionPage } from './nearby/convention.ts';

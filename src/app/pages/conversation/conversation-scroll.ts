@@ -1,10 +1,10 @@
 import { Injectable, Injector, afterNextRender, inject } from '@angular/core';
 import { ScrollService } from '../../core/navigation/scroll.ts';
 
-/** Users who have scrolled up further than this aren't scrolled down when a message arrives. */
+/** Maximum distance from the end at which a new message scrolls the conversation down. */
 const NEAR_END_PX = 160;
 
-/** Scrolls a conversation, which lies in the frame's scroll container. */
+/** Scrolls a conversation. Its scroll container belongs to the app frame. */
 @Injectable({ providedIn: 'root' })
 export class ConversationScroll {
   private readonly scroll = inject(ScrollService);

@@ -47,7 +47,6 @@ export interface AttachOption {
 /** The last message counts as visible if it starts at least this far above the composer. */
 const REVEAL_MARGIN_PX = 24;
 
-/** Shows a conversation, with the composer below it. */
 @Component({
   selector: 'vl-conversation',
   imports: [

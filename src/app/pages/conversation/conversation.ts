@@ -38,7 +38,7 @@ export interface ConversationSource {
 
 export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
 const POLL_MS = 15_000;
-/** After this long without any input, the user may have left the page open and gone away. */
+/** After this long without input, the user may have gone away, so new messages aren't marked as read. */
 const ATTENTION_MS = 2 * 60_000;
 const SIGNS_OF_LIFE = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'visibilitychange'];
 /** Timeout for loading messages. Otherwise a request without a response would block all later ones. */
@@ -59,7 +59,6 @@ export class Conversation {
 
   private touchedAt = Date.now();
   private readonly place = computed(() => this.source().place);
-  /** The text in the composer. */
   readonly draft: WritableSignal<string> = savedDraft(
     () => draftKey(this.place()),
     () => '',
@@ -126,7 +125,7 @@ export class Conversation {
     this.life.onDestroy(() => this.queue.forgetRefused(this.place()));
   }
 
-  /** Returns the rows as this side reads them, including own messages that haven't been delivered. */
+  /** Returns the rows to show, including the user's own messages that haven't been delivered. */
   entries(
     buildTimeline: (items: readonly ThreadItem[], context: TimelineContext) => TimelineEntry[],
   ): TimelineEntry[] {
@@ -204,9 +203,9 @@ export class Conversation {
   }
 
   /**
-   * Adds own messages that haven't been delivered. They are shown at the end while they are being sent. Once
-   * one of them has failed, they are sorted by the time at which they were written, as refused messages
-   * always are.
+   * Adds the user's own messages that haven't been delivered. They stay at the end while they are being sent.
+   * Once one has failed, all are sorted by the time they were written. Refused messages are always sorted by
+   * time.
    */
   private withUnsent(): { items: ThreadItem[]; deliveries: ReadonlyMap<string, Delivery> } {
     const deliveries = new Map<string, Delivery>();

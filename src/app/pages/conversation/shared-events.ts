@@ -10,7 +10,7 @@ import { zonesText } from '../../domain/brief/project-texts.ts';
 import { estimatedHoursText, sessionsText } from '../../domain/requests/proposal-texts.ts';
 import type { TimelineContext, TimelineSide } from './timeline.ts';
 
-/** Texts of the events that client and artist read in the same words. */
+/** Event texts that are the same for client and artist. */
 export const SHARED_EVENTS = {
   BRIEF_RECEIVED: ({ data, context }) => [
     translate('BRIEF RICEVUTO'),

@@ -31,7 +31,7 @@ export class ThreadMessage {
 
   protected readonly srcset = imageSrcset;
 
-  /** Some phones take photos in formats that browsers can't display. */
+  /** Hides an image that the browser can't display. Some phones take photos in such formats. */
   protected hideUnreadable(event: Event): void {
     (event.target as HTMLImageElement).style.visibility = 'hidden';
   }

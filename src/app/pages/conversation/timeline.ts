@@ -5,7 +5,7 @@ import { formatDateTime } from '../../domain/dates/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
 import { askedText, askPresetText } from '../../domain/requests/request-answers.ts';
 
-/** State of an own message that the server hasn't stored yet. */
+/** State of the user's own message until the server has stored it. */
 export interface Delivery {
   /** `waiting`: an earlier message has failed and has to be sent first. `refused`: retrying wouldn't help. */
   readonly state: 'sending' | 'waiting' | 'failed' | 'refused';
@@ -16,8 +16,8 @@ export interface Delivery {
 export interface MessageEntry {
   readonly kind: 'msg';
   /**
-   * Own messages keep their `clientMessageId` here after delivery, so that screen readers don't announce them
-   * twice.
+   * The user's own messages keep their `clientMessageId` here after delivery, so that screen readers don't
+   * announce them twice.
    */
   readonly id: string;
   readonly mine: boolean;
@@ -59,7 +59,7 @@ export interface ThreadEvent {
 
 export type EventWords = (event: ThreadEvent) => readonly [title: string, text: string];
 
-/** How the client or the artist reads a conversation. */
+/** What differs between the client's and the artist's view of a conversation. */
 export interface TimelineSide {
   readonly isArtist: boolean;
   /** Events without an entry here aren't shown. */

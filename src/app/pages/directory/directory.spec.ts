@@ -88,7 +88,7 @@ it('keeps its URL if another page can’t be opened', async () => {
   expect(page.address()).toBe('/citta/milano');
 });
 
-it('resets the filters when a link leads to the URL it was opened with', async () => {
+it('resets the filters when a link leads to the URL that the page was opened with', async () => {
   const page = await open('/artisti');
   await page.tap('Milano');
   await TestBed.inject(Router).navigateByUrl('/artisti');

@@ -97,7 +97,7 @@ export class DirectoryPage {
   private readonly store = inject(DirectoryFilterStore);
   protected readonly back = inject(BackNavigationService);
 
-  /** URL with the current filters. The router only knows the one of the last navigation. */
+  /** URL with the current filters. The router only knows the URL of the last navigation. */
   private readonly url = signal('');
   private readonly facet = signal<FacetResolution>({ kind: 'none' });
   protected readonly isUnknown = computed(() => this.facet().kind === 'unknown');

@@ -48,7 +48,9 @@ export type FacetResolution =
   | { readonly kind: 'none' }
   /** A style that doesn't exist. */
   | { readonly kind: 'unknown' }
-  /** `redirect` is the current path if the URL contains an old style name. */
+  /**
+   * `redirect` is the path with the style's current slug if the URL has an outdated one, and null otherwise.
+   */
   | { readonly kind: 'style'; readonly slug: string; readonly name: string; readonly redirect: string | null }
   | { readonly kind: 'city'; readonly city: CityChoice };
 
@@ -96,7 +98,7 @@ export function facetPath(facet: FacetResolution): string {
   }
 }
 
-/** Returns what the path of the URL refers to. If both a style and a city are set, it is the style. */
+/** Returns the filter that determines the URL's path. The style takes precedence over the city. */
 export function filtersToFacet({ style, city }: DirectoryFilters): FacetResolution {
   const known = style ? styleBySlug(style) : undefined;
   if (known) return { kind: 'style', slug: known.slug, name: styleDisplayName(known), redirect: null };
@@ -142,7 +144,7 @@ export function directoryQuery(filters: DirectoryFilters, page = 1): DirectoryQu
   };
 }
 
-/** The same for filters that list the same artists. */
+/** Returns the same key for all filters that list the same artists. */
 export const directoryCacheKey = (filters: DirectoryFilters): string =>
   JSON.stringify(directoryQuery(filters));
 

@@ -57,8 +57,8 @@ export class PagedArtists {
   }
 
   /**
-   * Reloads the list from the first page. If that page is `known`, no request is sent; otherwise `loaded`
-   * receives the response.
+   * Reloads the list from the first page. If `known` is set, uses it as that page and sends no request.
+   * Otherwise, `loaded` receives the response.
    */
   load(known: DirectoryResult | null = null, loaded?: (page: DirectoryResult) => void): void {
     this.running?.unsubscribe();
@@ -81,7 +81,7 @@ export class PagedArtists {
     this.next.set('loading');
     this.running = this.ask(shown.page + 1).subscribe({
       next: ({ items, page, hasMore, total }) => {
-        // The order may have changed between the requests, so an artist can appear in both.
+        // The order may have changed between the requests, so an artist can be on two pages.
         const known = new Set(shown.items.map(({ slug }) => slug));
         const added = items.filter(({ slug }) => !known.has(slug));
         this.next.set('idle');

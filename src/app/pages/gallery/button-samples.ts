@@ -5,7 +5,6 @@ import { IconButton } from '../../ui/icon-button.ts';
 import { Menu, MenuItem } from '../../ui/menu.ts';
 import { TileAdd } from '../../ui/tile-add.ts';
 
-/** Every kind of button in its sizes and states. */
 @Component({
   selector: 'ui-button-samples',
   imports: [Button, IconButton, Menu, MenuItem, RouterLink, TileAdd],

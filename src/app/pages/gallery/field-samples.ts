@@ -7,7 +7,6 @@ import { PasswordField } from '../../ui/password-field.ts';
 import { TextArea, TextInput } from '../../ui/text-input.ts';
 import { CLIENT, STUDIO } from './sample-names.ts';
 
-/** Samples of text fields. */
 @Component({
   selector: 'ui-field-samples',
   imports: [CharCounter, Field, FieldLabel, IconButton, PasswordField, TextArea, TextInput],

@@ -79,7 +79,10 @@ function tourDates(
   return `${capitals(monthShortName(month))} ${year}`;
 }
 
-/** Formats consecutive days as "MAR–SAB", also across the end of the week, and others as "LUN · MER". */
+/**
+ * Formats consecutive days as a range ("MAR–SAB"), even if it wraps around the end of the week, and any
+ * others as a list ("LUN · MER").
+ */
 export function weekdayRangeLabel(weekdays: readonly number[] = []): string {
   const days = [...new Set(weekdays)].filter((day) => day >= 1 && day <= 7).sort((a, b) => a - b);
   if (days.length % 7 === 0) return translate('TUTTO L’ANNO');

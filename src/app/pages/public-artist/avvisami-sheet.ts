@@ -52,7 +52,7 @@ export class AvvisamiSheet {
   /** Name of the artist. */
   readonly name = input.required<string>();
   readonly mode = input<NotifySheetMode>('claim');
-  /** Email address of the signed-in visitor. The alert then needs no other one. */
+  /** Email address of the signed-in visitor, who can leave the email field empty. */
   readonly accountEmail = input<string | null>(null);
   readonly closed = output();
 

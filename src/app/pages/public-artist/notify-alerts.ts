@@ -18,7 +18,7 @@ export interface NotifyTarget {
 
 export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la connessione e riprova.');
 
-/** An alert created longer ago than this already existed before the tap. */
+/** An alert older than this already existed before the tap. */
 const ALERT_EXISTED_MS = 60_000;
 
 interface NotifyUndo {

@@ -45,7 +45,7 @@ export function studioSeoMeta(studio: PublicStudio): SeoMeta {
   };
 }
 
-/** `path` is that of the requested page. */
+/** `path` is the path of the requested page. */
 export function missingStudioMeta(path: string): SeoMeta {
   return {
     title: `${translate('Studio non trovato')} — Vellora`,

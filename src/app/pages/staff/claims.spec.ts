@@ -38,7 +38,7 @@ const open = async () => {
   return page;
 };
 
-it('approves a claim in two taps, and closes the other claims for the same page', async () => {
+it('approves a claim in two taps, and rejects the other claims for the same page', async () => {
   lists(claim('a'), claim('b'), claim('c'));
   server.on('POST /admin/claims/a/approve', null);
   const page = await open();
@@ -136,7 +136,7 @@ it.each<[string | undefined, ClaimStatus]>([
   ['rifiutate', 'REJECTED'],
   ['altro', 'PENDING'],
   [undefined, 'PENDING'],
-])('opens the tab of "%s"', (stato, status) => {
+])('with the URL parameter %j, opens the tab %s', (stato, status) => {
   expect(claimTab(stato).status).toBe(status);
 });
 

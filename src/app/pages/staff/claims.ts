@@ -206,7 +206,10 @@ export class AdminClaimsPage {
     this.readClaims().subscribe({ next: (claims) => this.all.set(claims), error: () => undefined });
   }
 
-  /** A claim that is being decided may be in two of the lists. The later list has its new status. */
+  /**
+   * Loads the claims of all tabs. A claim that is decided in the meantime can be in two lists. The later list
+   * has its new status.
+   */
   private readClaims(): Observable<ProfileClaim[]> {
     return forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))).pipe(
       map((lists) => [...new Map(lists.flat().map((claim) => [claim.id, claim])).values()]),

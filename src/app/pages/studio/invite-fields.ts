@@ -11,7 +11,6 @@ import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
 import { DEFAULT_INVITE_ROLE, INVITABLE_ROLES, ROLE_DESCRIPTIONS } from './inviting.ts';
 
-/** Fields for inviting a person: name, email address and role. */
 @Component({
   selector: 'vl-invite-fields',
   imports: [Card, Chip, ChipStrip, SectionTitle, TextInput, Tr],
@@ -57,7 +56,7 @@ import { DEFAULT_INVITE_ROLE, INVITABLE_ROLES, ROLE_DESCRIPTIONS } from './invit
     vl-section-title {
       margin-top: 6px;
     }
-    /* Two lines for every role, so that the button below never moves. */
+    /* Room for two lines, so that the button below doesn't move when the role changes. */
     vl-card {
       display: grid;
       align-items: center;
@@ -77,7 +76,7 @@ export class InviteFields {
   protected readonly labels = ROLE_LABELS;
   protected readonly description = computed(() => ROLE_DESCRIPTIONS[this.role()]);
 
-  /** True once the email field has lost the focus. Its errors aren't shown earlier. */
+  /** True once the email field has lost focus. Its errors aren't shown earlier. */
   protected readonly wasLeft = signal(false);
   protected readonly isEmailWrong = computed(() => {
     const email = this.email().trim();

@@ -27,7 +27,6 @@ const TEXTS = {
   },
 };
 
-/** Sheet for inviting a person to the studio. */
 @Component({
   selector: 'vl-team-invite-sheet',
   imports: [Button, Callout, InviteFields, Sheet, SheetTitle, Tr],

@@ -2,7 +2,6 @@ import { Component, input, output } from '@angular/core';
 import { ErrorState } from '../../ui/error-state.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Shown when a part of the studio's data fails to load. */
 @Component({
   selector: 'vl-studio-load-error',
   imports: [ErrorState, Tr],

@@ -144,7 +144,6 @@ export class StudioStore {
     }
   }
 
-  /** Reloads the open studio. */
   refresh(): Promise<Studio | null> {
     const id = untracked(this.activeId);
     return id === null ? Promise.resolve(null) : this.open(id, true);

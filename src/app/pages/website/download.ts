@@ -11,7 +11,7 @@ import { KeyValueList } from '../../ui/key-values.ts';
 import { StoreBadges } from './store-badges.ts';
 
 const TEST_APK_URL = `${WEB_ORIGIN}/download/vellora-test.apk`;
-/** Each language has its own name here, so this needs no translation. */
+/** Not translated: each language is listed under its own name ("Italiano", "English"). */
 const APP_LANGUAGES_LINE = LOCALES.map((locale) => LOCALE_NAMES[locale]).join(', ');
 
 const PLATFORMS = [
@@ -37,7 +37,6 @@ const PLATFORMS = [
   },
 ] as const;
 
-/** Download page of the mobile app. */
 @Component({
   selector: 'vl-page-scarica',
   imports: [Button, KeyValueList, RouterLink, StoreBadges, Tr],

@@ -24,7 +24,7 @@ import { Tr } from '../../ui/tr.ts';
       padding: 8px var(--vl-gutter) 64px;
       text-align: center;
     }
-    /* The mark stands in a compass that leads nowhere, and whose black melts into the page. */
+    /* The logo's mark in the centre of a drawn compass, whose black background blends into the page. */
     .mark {
       width: 280px;
       height: 280px;

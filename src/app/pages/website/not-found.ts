@@ -30,7 +30,7 @@ import { NotFoundBox } from './not-found-box.ts';
         max-width: var(--vl-width-narrow);
       }
     }
-    /* From here on the site's header shows it. */
+    /* On wide screens the site header shows the logo. */
     @media (min-width: 1024px) {
       .home {
         display: none;

@@ -1,4 +1,3 @@
-/** Functions for the answers to the pre-registration questionnaire. */
 import type { PreRegAnswers } from '../../../../contract/preregistrations.ts';
 import {
   type PreRegQuestionView,

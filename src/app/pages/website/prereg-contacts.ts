@@ -1,4 +1,3 @@
-/** Contact details for the pre-registration. */
 import type { PreRegBody } from '../../../../contract/preregistrations.ts';
 import { isValidEmail } from '../../domain/contacts/typed-email.ts';
 import { normalizeSourceCode } from '../../domain/preregistration.ts';

@@ -3,7 +3,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { ExternalLink } from '../../core/links/external-link.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Links to the app stores. A store without a link is announced as coming soon. */
+/** Links to the app stores. Without a link, the badge says that the app is coming soon. */
 @Component({
   selector: 'vl-store-badges',
   imports: [ExternalLink, NgTemplateOutlet, Tr],

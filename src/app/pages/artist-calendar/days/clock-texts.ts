@@ -1,6 +1,6 @@
 import { formatMinutes } from '../../../domain/dates/times.ts';
 
-/** "9:30": minutes from midnight as a time without a leading zero. */
+/** Formats minutes from midnight without a leading zero, such as "9:30". */
 export function formatClock(minutes: number): string {
   return formatMinutes(minutes).replace(/^0/, '');
 }

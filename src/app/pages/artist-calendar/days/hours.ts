@@ -9,7 +9,7 @@ import type { CalendarItem } from './items.ts';
 export interface HoursSource {
   readonly rules: CalendarRange['rules'];
   readonly days: ReadonlyMap<DateKey, CalendarDay>;
-  /** From the earliest start to the latest end of the regular working week. */
+  /** Earliest start and latest end in the regular working week. */
   readonly week: DayHours | null;
 }
 

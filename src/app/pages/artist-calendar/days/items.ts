@@ -154,7 +154,7 @@ export function openSlotItem({ id, startsAt, durationMin }: OpenSlot, zone: stri
   };
 }
 
-/** Guest and convention days show in whatever the other blocks of the day leave free. */
+/** Splits guest and convention blocks, so that they only fill the gaps between the day's other blocks. */
 export function splitContext(items: readonly CalendarItem[]): CalendarItem[] {
   const others = items.filter(({ source }) => source !== 'context');
   const stays = items.filter(({ source }) => source === 'context');

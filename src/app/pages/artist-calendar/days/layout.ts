@@ -86,7 +86,7 @@ const meet = (one: CalendarItem, other: CalendarItem) =>
 
 /**
  * Keeps the blocks in the order of `items`, even while one is being moved. Moving its element within the DOM
- * would end the focus or the drag.
+ * would remove the focus or end the drag.
  */
 export function eventBlocks(
   shown: readonly DateKey[],

@@ -3,7 +3,6 @@ import { ErrorState } from '../../../ui/error-state.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { CalendarData } from '../calendar-data.ts';
 
-/** Shown instead of the days if they can't be loaded. */
 @Component({
   selector: 'vl-cal-load-error',
   imports: [ErrorState, Tr],

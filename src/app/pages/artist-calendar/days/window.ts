@@ -13,7 +13,7 @@ export const CALENDAR_VIEWS: readonly { readonly value: CalendarView; readonly l
   { value: 'mese', label: msg('Mese') },
 ];
 
-/** The visible days: one, or three around it within the same week. */
+/** The days to show: only the selected one, or three days around it within the same week. */
 export function viewWindow(view: CalendarView, selected: DateKey): DateKey[] {
   if (view === 'giorno') return [selected];
   const weekday = weekdayOfKey(selected);

@@ -23,7 +23,7 @@ interface UndoNotice {
 
 export const GAP_OFFER_ERROR = msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
 
-/** Loads the gaps in the visible days, and remembers to which requests they were offered. */
+/** Loads the gaps in the visible days, and remembers which requests they were offered to. */
 @Injectable()
 export class GapOffers {
   private readonly api = inject(ArtistApi);

@@ -53,7 +53,7 @@ export class OfferSheet {
       fallback: GAP_OFFER_ERROR,
       stored: ({ slot }) => this.offers.note({ who, submissionId, slotId: slot.id }),
       done: () => this.sheets.close(),
-      // Only for these statuses does the server's message explain what is wrong with the offer.
+      // Only responses with these statuses explain what is wrong with the offer.
       failed: (error) =>
         isNoResponseError(error) || [409, 429].includes(httpStatus(error) ?? 0)
           ? undefined

@@ -40,7 +40,10 @@ const dayLabelOf = (from: CalendarSlot, to: CalendarSlot): DayLabel =>
     ? columnDayLabel
     : (day) => formatWeekdayDateUpper(noonOfKey(day), 'UTC');
 
-/** The question for the artist. The arrow keys can change both the time and the length before it is asked. */
+/**
+ * Returns the confirmation question. With the arrow keys, a single move can change both the start and the
+ * length, so there is a question for that too.
+ */
 function questionOf(from: CalendarSlot, to: CalendarSlot) {
   if (pendingKind(from, to) === 'resize')
     return { question: msg('Modificare la durata?'), write: lengthText };
@@ -49,7 +52,10 @@ function questionOf(from: CalendarSlot, to: CalendarSlot) {
     : { question: msg('Spostare l’appuntamento e cambiarne la durata?'), write: wholeText };
 }
 
-/** The calendar behind the sheet is reloaded in the background, so the artist only has to cancel. */
+/**
+ * Shown if the appointment was changed elsewhere. The calendar is reloaded in the background, so the artist
+ * only has to cancel.
+ */
 const CHANGED_MEANWHILE = msg(
   'Nel frattempo l’appuntamento è cambiato. Annulla: nel calendario lo vedi com’è adesso.',
 );

@@ -34,7 +34,7 @@ const START_PX = 3;
 /** Auto-scroll during a drag: how close to the page's edge it starts, and how far each pointer move scrolls. */
 const EDGE_PX = 48;
 const SCROLL_PX = 14;
-/** Clicks are ignored for this long after a drag, because its end triggers one. */
+/** How long to ignore clicks after a drag, because releasing the pointer triggers one. */
 const NO_CLICK_MS = 500;
 const MOST_KEY_STEPS = 48;
 
@@ -147,8 +147,8 @@ export class Moves {
 
   attach(surface: HTMLElement): () => void {
     this.surface = surface;
-    // Add this listener before any touch: browsers decide at the first one whether `preventDefault` can stop
-    // scrolling.
+    // Add this listener now, not when a drag starts: browsers decide at `touchstart` whether `preventDefault`
+    // can stop scrolling.
     const blockTouch = (event: TouchEvent) => {
       if (this.ctx?.active && event.cancelable) event.preventDefault();
     };
@@ -335,7 +335,7 @@ export class Moves {
     this.moveNote.set(null);
   }
 
-  /** Explains how to change the length, after a tap on another block. */
+  /** Explains how to change the length. Called when the artist taps another block instead. */
   explainResize(): void {
     const who = this.moveMode()?.item.who ?? '';
     this.moveNote.set(

@@ -21,8 +21,8 @@ export interface ObstacleHit {
 }
 
 /**
- * Returns the item that prevents this slot, or null. Overlaps come before buffers that are too short, and
- * earlier items before later ones.
+ * Returns the item that blocks this slot, or null. Prefers overlapping items to those that only lack a
+ * buffer, and earlier items to later ones.
  */
 export function findObstacle(
   items: readonly CalendarItem[],
@@ -48,7 +48,7 @@ interface Surroundings {
   readonly now: CalendarNow;
 }
 
-/** Whether an appointment can be moved or resized to `to`. One that has already begun can still change its length. */
+/** Whether an appointment can be moved or resized to `to`. One in progress can still change its length. */
 export function canLand(
   { key }: CalendarItem,
   from: CalendarSlot,
@@ -107,8 +107,8 @@ function dayAside(day: DateKey, columns: number, days: readonly DateKey[]): Date
 export type Direction = 'up' | 'down' | 'left' | 'right';
 
 /**
- * Returns the slot after an arrow key: half an hour or a day further, even beyond the visible days. Returns an
- * equal slot at the start or end of the day's hours.
+ * Returns the slot after one press of an arrow key, which changes it by half an hour or a day. The new day
+ * needn't be visible. Returns an equal slot if the key has no effect.
  */
 export function keyStepTarget(
   kind: MoveKind,

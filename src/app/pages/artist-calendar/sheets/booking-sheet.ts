@@ -94,7 +94,7 @@ export class BookingSheet {
   protected readonly armed = signal<BookingAction | null>(null);
   protected readonly editedNote = signal<string | null>(null);
   private readonly noteBefore = signal('');
-  /** The note as it was changed on another device while the artist edits it here. */
+  /** The note from another device, if it was changed there while the artist is editing it here. */
   protected readonly newerNote = computed(() => {
     const { note } = this.bookingVm();
     return note && ![this.noteBefore(), this.editedNote()?.trim()].includes(note) ? quoted(note) : null;
@@ -166,8 +166,8 @@ export class BookingSheet {
       task: msg('salvare la nota di {name}'),
       values: { name: this.item().label },
       fallback,
-      // The server's message asks to reload the page, which would lose the typed text. The newer note is loaded
-      // in the background anyway.
+      // The server's message asks the user to reload the page, which would lose the typed text. The newer
+      // note is loaded in the background anyway.
       failed: (error) => (errorCode(error) === 'STATE_CHANGED' ? () => translate(fallback) : undefined),
       done: (booking) => {
         this.bookingDetail.set(booking);

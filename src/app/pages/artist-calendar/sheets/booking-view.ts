@@ -40,22 +40,19 @@ export interface BookingView {
   readonly badge: Pick<Badge, 'label' | 'tone'>;
   readonly whenLine: string;
   readonly whatLine: string;
-  /** Tells the artist that a deposit is still due, and what confirming the appointment means. */
+  /** Explains that a deposit is still due, and that confirming the appointment marks it as received. */
   readonly deposit: string | null;
-  /**
-   * What the artist has said about the deposit. Null while it is due, because confirming the appointment then
-   * answers that.
-   */
+  /** What the artist has said about the deposit. Null while it is due. */
   readonly depositNote: DepositNote | null;
   /** Message from a client who can't come at that time. */
   readonly words: string | null;
-  /** Warning that the client has another address than the one where the artist works that day. */
+  /** Warning that the client was given a different address from the one where the artist works that day. */
   readonly elsewhere: string | null;
   /** The artist's private note. */
   readonly note: string;
   /** Id of the request whose conversation the artist can open. */
   readonly threadOf: string | null;
-  /** For a client without a conversation. */
+  /** Links to email or call the client. Empty if there is a conversation. */
   readonly contacts: readonly ContactLink[];
   readonly canMove: boolean;
   readonly menu: readonly BookingMenuItem[];
@@ -135,7 +132,7 @@ function menuOf(
   now: CalendarNow,
 ): BookingMenuItem[] {
   const isOffered: Record<BookingAction, boolean> = {
-    // Wait for the details: confirming may also mean that a deposit has arrived.
+    // Wait for the details, which show whether confirming also marks a deposit as received.
     confirm: status === 'PENDING' && detail !== null,
     duration: isLiveStatus(status),
     details: detail !== null,

@@ -11,7 +11,6 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import { FormBlock } from './form-block.ts';
 import { contactsForm, contactsFormIssue, contactsPayload } from './profile-forms.ts';
 
-/** Form section for contact details outside Vellora. */
 @Component({
   selector: 'vl-profile-contacts-block',
   imports: [Button, Callout, FieldLabel, TextInput, Toggle, ToggleRow, Tr],

@@ -75,7 +75,7 @@ it('says that the contacts are saved', async () => {
   expect(page.textsOf('vl-profile-contacts-block button').at(-1)).toBe('Salvato ✓');
 });
 
-it('takes over what was changed on another device, but where somebody is typing', async () => {
+it('merges changes from another device with unsaved edits', async () => {
   const newer = fakeProfile({ city: 'Torino', bio: 'Nuova.', languages: ['Italiano', 'Deutsch'] });
   const { page, sent } = await open(newer);
   await page.fill('Due righe su di te e su come lavori.', 'Linee sottili.');
@@ -92,7 +92,7 @@ it('takes over what was changed on another device, but where somebody is typing'
   ]);
 });
 
-it('shows below the photos which one was rejected', async () => {
+it('names the rejected photo in the error below the photos', async () => {
   const { page } = await open();
   const refusal = { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' };
   server.on('POST /media/upload', refusal);
@@ -105,7 +105,7 @@ it('shows below the photos which one was rejected', async () => {
   expect(alert.previousElementSibling?.className).toContain('pictures');
 });
 
-it('requires an email address before it can be shown on the profile', async () => {
+it('asks for the missing email address if the artist wants to show it on the profile', async () => {
   const { page } = await open();
   await page.tap('Mostra l’email sul profilo');
   expect(page.text()).toContain('Per mostrare l’email sul profilo, scrivila qui sopra.');

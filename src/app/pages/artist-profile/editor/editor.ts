@@ -34,8 +34,8 @@ import { contactsForm, whoForm } from './profile-forms.ts';
 import { ProfileWhoBlock } from './who-block.ts';
 
 /**
- * Names of the fields that each part of the page takes from the response to its own request. The other fields can be
- * outdated there, because another part may have sent a newer value.
+ * Names of the fields that each part of the page takes from the response when it saves. The other fields may
+ * be outdated, because another part may have sent newer values.
  */
 const PARTS = {
   published: () => ['published'],

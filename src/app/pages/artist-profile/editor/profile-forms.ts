@@ -16,7 +16,6 @@ export interface ProfileWhoForm {
   readonly languages: readonly string[];
 }
 
-/** Form values of the contacts section. */
 export interface ProfileContactsForm {
   readonly instagram: string;
   readonly publicEmail: string;

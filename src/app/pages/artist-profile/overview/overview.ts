@@ -23,7 +23,9 @@ import { ProfiloCondividiSheet } from './share-sheet.ts';
 
 const UNKNOWN: ProfileOverviewCounts = { wanted: null, waitlist: null };
 
-/** Emits the length of a list, or null if it can't be loaded. Then only its own row lacks a number. */
+/**
+ * Emits the length of a list, or null if it can't be loaded, so that the other rows still get their numbers.
+ */
 const countOf = (list: Observable<readonly unknown[]>): Observable<number | null> =>
   list.pipe(
     map(({ length }) => length),

@@ -28,7 +28,7 @@ async function open(...deletions: unknown[]) {
   return { page, deletions: () => server.calls.filter((call) => call.startsWith('DELETE')) };
 }
 
-it('sends a removal only after the next one or when the page is left, so that it can be undone', async () => {
+it('delays a removal until the next one or until the page is left, so that it can be undone', async () => {
   const answer = Promise.withResolvers();
   const { page, deletions } = await open(answer.promise);
   expect(page.text()).toContain('3 ore · preavviso di 2 giorni');

@@ -93,8 +93,8 @@ export class ArtistWaitlistPage {
       failed: (reason) => this.failure.set(reason),
     });
     this.gone.hide(id);
-    // Reload now, which also renews the session if needed. The removal may be sent while the page closes,
-    // when it's too late for that.
+    // Reload the list now, because that also renews the session. The removal may be sent while the page
+    // closes, when there is no time to renew it.
     this.list.refresh();
   }
 }

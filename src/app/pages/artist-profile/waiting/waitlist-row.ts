@@ -7,7 +7,6 @@ import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { waitingSinceText } from '../../../domain/artists/waiting-list.ts';
 
-/** View model of a waiting list entry. */
 interface WaitlistRow {
   readonly id: string;
   readonly name: string;
@@ -16,7 +15,7 @@ interface WaitlistRow {
   readonly contacts: readonly { readonly text: string; readonly href: string }[];
   readonly note: string | null;
   readonly since: string;
-  /** When a freed place was last offered. */
+  /** Says when the client was last notified of a free slot. Null if never. */
   readonly offered: string | null;
 }
 

@@ -47,7 +47,7 @@ it.each([
   expect(wantedFootLine({ ...written, ...change }, zone, now)).toBe(text);
 });
 
-it('allows at most eight zones, of which areas with two sides use two', () => {
+it('allows at most eight zones, and counts areas with two sides twice', () => {
   const chip = (chosen: readonly string[], label: string) => {
     const found = placeChips(chosen).find((one) => one.label === label);
     if (!found) throw new Error(`There is no ${label}`);

@@ -15,7 +15,6 @@ import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { endOfDay, parseSizeCm } from '../../artist-work/work-fields.ts';
 
-/** Form values of a wanted post. */
 export interface WantedDraft {
   readonly title: string;
   readonly description: string;
@@ -52,7 +51,10 @@ const SIZE_MAX_CM = 300;
 
 const slugsOf = (items: readonly { readonly slug: string }[]) => items.map(({ slug }) => slug);
 const distinct = (slugs: readonly string[]) => [...new Set(slugs)];
-/** A maximum of at least twice the minimum counts as open-ended, and the form leaves it empty. */
+/**
+ * Every post is stored with a maximum size. If that is at least twice the minimum, it stands for "no maximum",
+ * and the form leaves the field empty.
+ */
 const isOpenSize = (min: number, max: number) => max !== min && max >= 2 * min;
 
 export function wantedDraftFromPost(post: WantedPost | null, zone: string): WantedDraft {
@@ -87,7 +89,7 @@ export function wantedFaults(draft: WantedDraft, zone: string, now = Date.now())
   const isMinWrong = draft.sizeMin.trim() !== '' && min === null;
   const isMaxWrong = draft.sizeMax.trim() !== '' && max === null;
   const isOrderWrong = min !== null && max !== null && max < min;
-  // A year typed as "27" arrives as "0027", which counts as past.
+  // A year typed as "27" arrives as "0027", so the date counts as past.
   const isOver = /^\d{4}-\d\d-\d\d$/.test(draft.until) && draft.until < toDateKey(zone, now);
   return {
     sizeMin: isMinWrong || isOrderWrong,
@@ -144,8 +146,7 @@ function bodyOf(draft: WantedDraft, zone: string, base: WantedPost | null): Want
 }
 
 /**
- * Returns the maximum to store if the form has none. Keeps the stored one as long as it still counts as
- * open-ended.
+ * Returns the maximum to store if the field is empty. Keeps the stored one if it still means "no maximum".
  */
 function openSizeMax(min: number, base: WantedPost | null): number {
   const stored = base?.sizeMaxCm ?? 0;

@@ -35,7 +35,6 @@ import {
   wantedPatch,
 } from './wanted-form.ts';
 
-/** Sheet for creating or editing a wanted post. */
 @Component({
   selector: 'vl-wanted-sheet',
   imports: [
@@ -115,7 +114,7 @@ export class WantedSheet {
 
   protected save(until: HTMLInputElement): void {
     const body = this.body();
-    // An incomplete date reads as empty, which would save the post without an end date.
+    // The value of an incomplete date is empty, so the post would be saved without an end date.
     if (!body || !until.reportValidity()) return;
     const post = this.post();
     const request = post

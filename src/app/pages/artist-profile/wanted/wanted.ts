@@ -38,7 +38,6 @@ import { WantedSheet } from './wanted-sheet.ts';
 
 type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
 
-/** Page for managing the artist's wanted posts, open and closed. */
 @Component({
   selector: 'vl-page-artist-wanted',
   imports: [
@@ -70,7 +69,7 @@ export class ArtistWantedPage {
     () => this.api.myWanted(),
     msg('Controlla la connessione e riprova.'),
   );
-  /** The page also works if the profile can't be loaded, but the sheet then offers no styles. */
+  /** Optional: if the profile can't be loaded, the sheet offers no styles and uses the default time zone. */
   private readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),

@@ -13,7 +13,7 @@ const CLIENT = { id: 'u1', name: 'Nina Ferri', artistSlug: null };
 const ARTIST = { ...CLIENT, artistSlug: 'nina', artistOnboarded: false };
 const begun = fakeProfile({ published: false, workMode: 'SOLO', city: null, wizardStep: 2 });
 
-it('turns a client’s account into an artist’s at the first answer', async () => {
+it('turns a client’s account into an artist’s account when the first step is saved', async () => {
   const server = new FakeServer()
     .on('POST /me/artist-profile', null)
     .on('GET /studio/profile', { ...begun, workMode: null })
@@ -43,7 +43,7 @@ it('turns a client’s account into an artist’s at the first answer', async ()
   expect(page.text()).toContain('Cosa tatui');
 });
 
-it('resumes at the saved step, and remembers for each user if the contacts were skipped', async () => {
+it('resumes at the saved step, and remembers for each user whether the contacts were skipped', async () => {
   const server = new FakeServer().on('GET /studio/profile', { ...begun, wizardStep: 4 });
   const page = await openPage(ArtistWelcomePage, server, { user: ARTIST });
   expect(page.text()).toContain('Come ti trovano');

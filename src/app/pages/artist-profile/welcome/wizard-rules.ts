@@ -25,7 +25,6 @@ export const WORK_MODE_CARDS: readonly {
   },
 ];
 
-/** Form values of all steps. */
 export interface WizardAnswers {
   readonly name: string;
   readonly city: string;

@@ -21,7 +21,6 @@ import {
 /** A second tap within this time is a double tap, not a confirmation. */
 const WARNING_MS = 600;
 
-/** Bar with the bulk actions for the selected requests. */
 @Component({
   selector: 'vl-bulk-bar',
   imports: [Button, Callout, Spinner, StickyBar, Tr],
@@ -49,7 +48,7 @@ export class BulkBar {
     () => possibleFor(this.main(), this.requests(), this.selected()).length > 0,
   );
   protected readonly deletable = computed(() => allDeclined(this.requests(), this.selected()));
-  /** Deleting permanently takes two taps. This is the time of the first one, reset when the selection changes. */
+  /** Time of the first of the two taps that delete permanently. Reset when the selection changes. */
   private readonly armedAt = linkedSignal<readonly string[], number | null>({
     source: this.selected,
     computation: () => null,

@@ -165,7 +165,7 @@ export class ArtistRequestsPage {
 
   protected readonly undo = new UndoBarState<RequestUndo>();
   private readonly undoing = new Mutation();
-  /** Errors of an action take precedence over those of the list, which is reloaded after it. */
+  /** Errors of an action take precedence over those of the list, which is reloaded after every action. */
   protected readonly error = computed(
     () =>
       (this.isBulkOfNow() ? null : this.bulk.error()) ??
@@ -276,7 +276,10 @@ export class ArtistRequestsPage {
     else this.write(action);
   }
 
-  /** Runs a bulk action. When its response arrives, another tab or selection may be open, which must not change. */
+  /**
+   * Runs a bulk action. If it succeeds for all requests, ends the selection, unless the user has started a new
+   * one in the meantime.
+   */
   private write(action: Exclude<BulkAction, 'decline'>): void {
     if (this.bulk.busy()) return;
     const ids = this.possible(action);

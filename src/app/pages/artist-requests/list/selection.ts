@@ -7,7 +7,7 @@ export class Selection {
   private readonly isWhole: () => boolean;
   private readonly open = signal(false);
   private readonly chosen = signal<readonly string[]>([]);
-  /** Number of the current selection, so that an action started for an earlier one doesn't change it. */
+  /** Counts the selections, so that an action started for an earlier selection doesn't change the current one. */
   private readonly count = signal(0);
 
   readonly isOpen = this.open.asReadonly();

@@ -52,7 +52,7 @@ export class ManualDateForm {
   /** Start times of the dates that are already listed. */
   readonly takenStarts = input.required<readonly string[]>();
   readonly tz = input(DEFAULT_TIME_ZONE);
-  /** Whether to focus the form when it appears, because the artist has just opened it. */
+  /** Whether the form gets the focus when it appears. True if the artist has opened it. */
   readonly focused = input(false, { transform: booleanAttribute });
   readonly add = output<ProposalSlot>();
   readonly cancel = output();
@@ -112,7 +112,7 @@ export class ManualDateForm {
     this.manualProblem.set(null);
   }
 
-  /** Rounds the time on blur. Earlier, it would change a time that is still being typed. */
+  /** Rounds the time on blur. Doing so earlier would change a time that is still being typed. */
   protected tidyTime(): void {
     const start = parseStartTime(this.time());
     this.time.set(start === null ? '' : formatMinutes(start));

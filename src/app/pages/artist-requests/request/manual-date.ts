@@ -38,7 +38,6 @@ export const MANUAL_DATE_TEXTS: Readonly<Record<ManualDateProblem, string>> = {
   DUPLICATE: msg('Questa data c’è già tra quelle qui sopra.'),
 };
 
-/** Parses the fields of the form. */
 export function readManualDate(day: string, time: string, durationMin: number): ManualDate {
   return { day, startMin: parseStartTime(time), durationMin };
 }

@@ -128,7 +128,7 @@ export class ProposalForm {
   );
 
   /**
-   * When the last proposal that the artist knows of was sent. The server refuses to replace a newer one.
+   * Sending time of the last proposal that the artist has seen. The server refuses to replace a newer one.
    * Undefined after such a refusal, so that the next attempt succeeds.
    */
   private readonly from = formState<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
@@ -161,7 +161,7 @@ export class ProposalForm {
     () => `${this.draftName()}/note`,
     () => this.request().proposal?.note ?? this.paid().map(paidToColleagueText).join(' '),
   );
-  /** Whether a deposit that was paid to a colleague also counts for this artist. */
+  /** Whether to ask for no deposit, because the client has already paid one to a colleague. */
   protected readonly withoutDeposit = savedDraft(
     () => `${this.draftName()}/without-deposit`,
     () => false,

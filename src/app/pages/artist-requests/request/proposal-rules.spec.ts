@@ -89,7 +89,7 @@ describe('the dates of a proposal', () => {
     expect(keepValidSelection(['x', 'c', 'a'], windows)).toEqual(['c', 'a']);
   });
 
-  it('are preselected farther from the client only if there are no closer ones', () => {
+  it('are preselected near the client if possible', () => {
     const near = window('2026-05-12T08:00:00.000Z');
     const far = window('2026-05-11T08:00:00.000Z', { isFurther: true });
     const now = '2026-05-04T08:00:00.000Z';
@@ -97,12 +97,12 @@ describe('the dates of a proposal', () => {
     expect(preselectWindows([far], now)).toEqual([far.startsAt]);
   });
 
-  it('are preselected both at home and on a journey if the client could live near either', () => {
+  it('are preselected in two different cities if possible, one of them the artist’s own', () => {
     const [away, next, home] = ['11', '12', '13'].map((day) => `2026-05-${day}T08:00:00.000Z`);
     const journeys = [window(away, { city: 'Roma' }), window(next, { city: 'Torino' })];
     const now = '2026-05-04T08:00:00.000Z';
     expect(preselectWindows([...journeys, window(home)], now)).toEqual([away, home]);
-    // The studio is in another city than the artist's page says.
+    // The artist's usual studio isn't in the city on their profile.
     const [one, other] = [away, next].map((day) => window(day, { city: 'Roma' }));
     expect(preselectWindows([one, other, window(home, { city: 'Monza' })], now)).toEqual([away, home]);
   });

@@ -98,8 +98,8 @@ export function visibleWindows(windows: readonly FreeWindow[], hours: number): F
 }
 
 /**
- * Keeps the windows that the artist has already selected when others are loaded for a new number of hours.
- * Drops those that are too short now.
+ * Returns the windows found for a new number of hours, and those that the artist had already selected if they
+ * are still long enough.
  */
 export function keepPickedWindows(
   found: readonly FreeWindow[],
@@ -115,8 +115,9 @@ export function keepPickedWindows(
 }
 
 /**
- * Preselects up to two dates near the client. If the artist works in several cities, they are in different
- * ones, preferably one at home. Leaves out today, because only the artist can promise that.
+ * Preselects up to two dates, near the client if possible. If the artist works in several cities, the dates are
+ * in different ones, preferably including the artist's own. Leaves out today, because only the artist can
+ * promise that.
  */
 export function preselectWindows(
   visible: readonly FreeWindow[],
@@ -126,7 +127,8 @@ export function preselectWindows(
   const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
   const near = later.filter(({ isFurther }) => !isFurther);
   const [first, ...others] = near.length ? near : later;
-  // Windows at home have a `city` too if the studio isn't in the city of the artist's page.
+  // Compare the cities instead of checking whether `city` is set: it is also set for the artist's usual studio
+  // if that isn't in the city on their profile.
   const elsewhere = others.filter(({ city }) => city !== first.city);
   const second = elsewhere.find(({ city }) => !city) ?? elsewhere[0] ?? others[0];
   return [first, second].flatMap((window) => window?.startsAt ?? []);
@@ -140,7 +142,7 @@ export function keepValidSelection(
   return selected.filter((start) => offered.some(({ startsAt }) => startsAt === start));
 }
 
-/** Adds `key`, or removes it if present. Over the cap, the oldest entry is dropped. */
+/** Adds `key`, or removes it if present. Drops the oldest entry if the list would exceed `cap`. */
 export function toggleCapped(list: readonly string[], key: string, cap = PROPOSAL_MAX_DATES): string[] {
   return list.includes(key) ? list.filter((other) => other !== key) : [...list, key].slice(-cap);
 }

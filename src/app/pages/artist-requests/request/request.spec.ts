@@ -139,7 +139,7 @@ it.each([
   [404, 'Questa richiesta non c’è più'],
   [403, 'Questa richiesta non c’è più'],
   [0, 'Non riesco ad aprire la richiesta'],
-])('tells a request that is gone from one that couldn’t be loaded: status %i', async (status, text) => {
+])('says whether a request is gone or couldn’t be loaded: status %i', async (status, text) => {
   server.on('GET /studio/requests/r1', status);
   expect((await open()).text()).toContain(text);
 });

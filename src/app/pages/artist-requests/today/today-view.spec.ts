@@ -9,7 +9,7 @@ import {
   todayHeading,
 } from './today-view.ts';
 
-it('opens the books to the last minute of the thirtieth day', () => {
+it('opens the books until the last minute of the thirtieth day', () => {
   const until = booksOpenUntil('2026-05-03');
   expect(until).toBe('2026-06-02T21:59:00.000Z');
   expect(booksOpenedText(until)).toBe('Books aperti fino al 2 giugno');

@@ -168,7 +168,7 @@ it('loads the next batch once everything loaded is rendered, and retries when ba
   expect(page.text()).toContain('Zona r129');
 });
 
-it('doesn’t skip a card when a request answered on another device shifts the list', async () => {
+it('doesn’t skip a card when the list gets shorter because a request was answered on another device', async () => {
   const cards = Array.from({ length: 130 }, (_, index) => card(`r${index}`, {}));
   const left = cards.slice(1);
   const server = new FakeServer().on(

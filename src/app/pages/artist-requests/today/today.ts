@@ -92,7 +92,6 @@ export class ArtistTodayPage {
   );
   /** The card action in progress, identified by the id of the card. */
   protected readonly action = new Mutation<string>();
-  /** The request that is being declined. */
   protected readonly declining = signal<AskedRequest | null>(null);
   protected readonly undo = new UndoBarState<TodayUndo>();
   protected readonly opened = new UndoBarState<{ readonly label: string }>();

@@ -14,7 +14,7 @@ import { outsideLead, outsideRows, type OutsideAppointmentRow } from './outside-
 import { checkHoursIntent, confirmedScheduleSave } from './week-intents.ts';
 import { usualWindow, weekRules } from './week.ts';
 
-/** New working hours that leave appointments outside, until the artist confirms or discards them. */
+/** New working hours with appointments outside them, until the artist confirms or discards the change. */
 interface Outside {
   readonly intent: CheckHoursIntent;
   readonly origin: SettingsOrigin;
@@ -57,9 +57,8 @@ export class HoursCheck {
   }
 
   /**
-   * Checks new hours, then saves them or asks for confirmation. `wish` is called again after the response,
-   * because the week may have changed in the meantime, here or on another device. A change of the usual hours
-   * must not affect a day that now has different ones. If the result differs, the check is repeated.
+   * Checks new hours, then saves them or asks for confirmation. The week may change during the check, so
+   * `wish` is called again afterwards. If its result differs, the check is repeated.
    */
   checkHours(wish: () => SettingsIntent | null, origin: SettingsOrigin): void {
     const intent = wish();

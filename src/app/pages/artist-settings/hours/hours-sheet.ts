@@ -17,7 +17,6 @@ import { Tr } from '../../../ui/tr.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { scheduleBody, usualWindow, type HoursWindow } from './week.ts';
 
-/** Sheet for editing the working hours of each weekday. */
 @Component({
   selector: 'vl-impostazioni-hours-sheet',
   imports: [Button, Callout, Sheet, SheetTitle, StickyBar, Tr, WeekHours],

@@ -22,7 +22,8 @@ import {
 type Week = readonly WorkingHoursRule[];
 
 /**
- * Saves only the differences between the two weeks, so that changes made elsewhere in the meantime are kept.
+ * Returns an intent that saves only the differences between the two weeks, so that changes made elsewhere in
+ * the meantime are kept.
  */
 export function scheduleIntent(before: Week, after: Week): SaveIntent {
   return saveIntent('schedule', scheduleBody(after, before), applyWeek(before, after));
@@ -40,7 +41,10 @@ export function checkHoursIntent(before: Week, after: Week, window: HoursWindow 
 const applyWeek = (before: Week, after: Week) => (settings: ArtistSettings) =>
   withWeek(settings, mergeWeekChanges(weekRules(settings.availability), before, after));
 
-/** Saves hours after the check: either no appointment falls outside them, or the artist has accepted that. */
+/**
+ * Returns the intent that saves the checked hours. Use it once no appointments fall outside them, or the
+ * artist has confirmed anyway.
+ */
 export function confirmedScheduleSave({ body, apply }: CheckHoursIntent): SaveIntent {
   return saveIntent('schedule', body, apply);
 }
@@ -53,7 +57,7 @@ export function dayIntent({ availability }: ArtistSettings, day: string, on: boo
   return sameWeek(changed, week) ? null : scheduleIntent(week, changed);
 }
 
-/** Changes the opening or closing time of all days with the usual hours. */
+/** Returns an intent that changes the opening or closing time of all days with the usual hours. */
 export function usualHoursIntent(
   { availability }: ArtistSettings,
   change: Partial<HoursWindow>,

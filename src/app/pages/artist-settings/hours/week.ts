@@ -103,7 +103,7 @@ export function withUsualWindowCopied(rules: readonly WorkingHoursRule[]): Worki
   return rules.map((rule) => ({ ...rule, ...hours }));
 }
 
-/** `before` is the week as it was before the edits. The server compares the two to see what was changed. */
+/** `before` is the week before the edits. The server compares both weeks to find the changes. */
 export function scheduleBody(
   after: readonly WorkingHoursRule[],
   before: readonly WorkingHoursRule[],

@@ -111,7 +111,10 @@ function noticeLabel(hours: number): string {
   return hours === 1 ? translate('1 ORA') : translate('{n} ORE', { n: hours });
 }
 
-/** Saves until how many hours before an appointment clients can cancel without losing the deposit. */
+/**
+ * Returns an intent that saves how many hours before an appointment clients can still cancel without losing
+ * their deposit.
+ */
 export function noticeIntent(cancellationHours: number) {
   const fields = { cancellationHours };
   return saveIntent('booking', fields, (settings) =>

@@ -21,7 +21,7 @@ import {
   type SettingsRowContext,
 } from './row-parts.ts';
 
-/** Common last days and opening days of the books, as "month-day". */
+/** Common last days and opening days of the books, as "MM-DD". */
 const UNTIL_DAYS = ['12-31', '01-31', '02-28'];
 const OPENING_DAYS = ['12-01', '01-01', '02-01'];
 
@@ -140,7 +140,7 @@ interface DateRow {
   readonly id: string;
   readonly label: string;
   readonly none: string;
-  /** Suggested days, as "month-day". */
+  /** Suggested days, as "MM-DD". */
   readonly usual: readonly string[];
   readonly stored: string | null;
   /** Minute of the chosen day to store: 0 for its start, 1439 for its end. */
@@ -180,7 +180,7 @@ function dateRow(
   };
 }
 
-/** Returns the date in this year, or in the next one if it isn't in the future. */
+/** Returns the next date after today with this month and day ("MM-DD"). */
 function nextDay(monthAndDay: string, today: DateKey): DateKey {
   const year = Number(today.slice(0, 4));
   const thisYear = `${year}-${monthAndDay}`;

@@ -116,7 +116,7 @@ export function patch<Part extends keyof ArtistSettings>(
   return (settings) => ({ ...settings, [part]: { ...(settings[part] as object), ...fields } });
 }
 
-/** Saves fields that have the same names in the request as in the settings. */
+/** Returns an intent that saves fields with the same names in the request as in the settings. */
 export function saveFields<
   Target extends 'booking' | 'payments' | 'requests' | 'notifications' | 'account' | 'books',
 >(target: Target, fields: SettingsBodies[Target] & Partial<ArtistSettings[Target]>) {
@@ -147,7 +147,7 @@ export function newestOf(intents: readonly SaveIntent[]): SaveIntent[] {
   });
 }
 
-/** Returns the lists that a change affects, by field name, as they were before it. */
+/** Returns the previous state of the lists that a change affects, by field name. */
 function listsBefore({ target, body }: SaveIntent): Lists {
   if (target === 'schedule') return { rules: body.from ?? [] };
   return 'from' in body && body.from ? (body.from as Lists) : {};
@@ -180,8 +180,8 @@ interface SettingsLists {
 }
 
 /**
- * Saves which items were added to or removed from a list, so that changes made elsewhere in the meantime are
- * kept.
+ * Returns an intent that sends a list with its previous state, so that changes made elsewhere in the meantime
+ * are kept.
  */
 export function saveList<Target extends keyof SettingsLists>(
   target: Target,

@@ -14,7 +14,7 @@ import {
   type SettingsRowContext,
 } from './row-parts.ts';
 
-/** What a client is asked, in the order of the form. */
+/** Fields of the request form, in display order. */
 const REQUEST_FORM_FIELDS: readonly { readonly key: RequestFormField; readonly label: string }[] = [
   { key: 'CONCEPT', label: msg('Idea o concept') },
   { key: 'PLACEMENT', label: msg('Zona del corpo') },

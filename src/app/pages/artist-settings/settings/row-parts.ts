@@ -8,7 +8,6 @@ import type { SegOption } from '../../../ui/seg.ts';
 import type { ListSettingRow, SettingRow, SettingRowChange } from '../../../ui/settings-row-model.ts';
 import { sheetIntent, type SettingsIntent, type SettingsSheetKind } from './intents.ts';
 
-/** Data from which the settings rows are built. */
 export interface SettingsRowContext {
   readonly s: ArtistSettings;
   /** Null until the link to Google Calendar has loaded. */
@@ -70,8 +69,8 @@ export const onPayment = (
   connected ? row : { on: false, sub: translate('Senza account collegato le segni a mano'), blocked: true };
 
 /**
- * Returns a row for choosing one value. A stored value that isn't among the options is shown by
- * `othersLabel`.
+ * Returns a row for choosing one value. `othersLabel` returns the label of a stored value that isn't among
+ * the options.
  */
 export function selectRow(
   id: string,

@@ -88,8 +88,8 @@ export class SettingsDesk {
     this.store.save(intent, {
       stored: () => this.saved.set(origin.group),
       failed: (error) => {
-        // The settings were changed elsewhere and are being reloaded. Offer no retry, so that the artist
-        // decides again.
+        // The settings were changed elsewhere and are being reloaded. Offer no retry: the artist should see
+        // the new state first.
         const isOutdated = errorCode(error) === 'STATE_CHANGED';
         this.notSaved(error, origin, isOutdated ? null : () => this.run(intent, origin));
         this.tellElsewhere(error, origin);
@@ -97,7 +97,7 @@ export class SettingsDesk {
     });
   }
 
-  /** Saves a switch of the linked calendar. It doesn't wait for other changes. */
+  /** Saves a switch of the linked calendar at once, without waiting for other changes. */
   runLink(intent: LinkIntent, origin: SettingsOrigin): void {
     const [field, value] = Object.entries(intent.body)[0] as ['pullBusy' | 'pushEvents', boolean];
     this.begin();
@@ -134,7 +134,7 @@ export class SettingsDesk {
     this.error.set({ ...origin, text, retry });
   }
 
-  /** Reports a failed change on other pages too, if the user has left this page or the group. */
+  /** Also reports a failed change as a global error if the user has left the page or the group. */
   tellElsewhere(error: unknown, origin: SettingsOrigin): void {
     if (!this.isShown(origin.group) || this.missed.isLeft(this.life))
       this.missed.report(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);

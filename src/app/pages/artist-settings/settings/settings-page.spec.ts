@@ -384,7 +384,7 @@ it.each(['Esci dagli altri dispositivi', 'Cambia password'])(
   },
 );
 
-it('replaces the calendar feed’s URL only at the second tap', async () => {
+it('replaces the calendar feed’s URL only on the second tap', async () => {
   const renewed = { ...LINK, feedUrl: 'https://vellora.example/api/calendars/new.ics' };
   server.on('POST /studio/calendar/feed/rotate', renewed);
   const page = await open('disponibilita');

@@ -4,10 +4,10 @@ import { formatDayMonthLong } from '../../../domain/dates/dates.ts';
 import { addDaysToKey, toDateKey, type DateKey, type Instant } from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 
-/** The last day of open books, or the day on which they open again. */
+/** The last day on which the books are open, or the day on which they reopen. */
 export type BooksDate = 'until' | 'nextOpening';
 
-/** Returns the earliest day to choose. Books can close today, but open again tomorrow at the earliest. */
+/** Returns the earliest day to choose. Books can close today, but reopen tomorrow at the earliest. */
 export function dateMinKey(row: BooksDate, now: Instant, tz: string): DateKey {
   return addDaysToKey(toDateKey(tz, now), row === 'until' ? 0 : 1);
 }

@@ -11,7 +11,7 @@ import { saveList } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { CHIP_TITLES, chipSuggestions, withChip, type ChipField } from './chips.ts';
 
-/** Adds kinds of work that the artist looks for, or refuses. */
+/** Sheet for adding kinds of work that the artist would like to do, or refuses. */
 @Component({
   selector: 'vl-settings-chips',
   imports: [Button, Chip, ChipStrip, SheetTitle, TextInput, Tr],

@@ -10,7 +10,7 @@ import { intentFor } from '../settings/settings-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { dateFieldValue, dateIssue, dateMinKey, type BooksDate } from './books-date.ts';
 
-/** Sheet for choosing the day on which the books close or open again. */
+/** Sheet for choosing the last day on which the books are open, or the day on which they reopen. */
 @Component({
   selector: 'vl-settings-date',
   imports: [Button, FieldLabel, SheetTitle, TextInput, Tr],

@@ -9,8 +9,8 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 
 /**
- * Returns an error message, or an empty string for a valid period. Returns "missing" without a day, which
- * isn't shown as an error.
+ * Returns an error message, or an empty string for a valid period. If a day is missing, returns "missing",
+ * which isn't shown as an error.
  */
 export function rangeProblem(from: DateKey | '', to: DateKey | ''): string {
   if (!from || !to) return 'missing';

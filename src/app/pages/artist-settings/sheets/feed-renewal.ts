@@ -9,8 +9,8 @@ import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
 /**
- * Replaces the secret URL of the artist's calendar feed, at the second tap. The projected content is shown
- * after success.
+ * Replaces the secret URL of the artist's calendar feed on the second tap, and then shows the projected
+ * content.
  */
 @Component({
   selector: 'vl-settings-feed-renewal',

@@ -11,8 +11,8 @@ import { noticeIntent } from '../settings/booking-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
 /**
- * Sheet for the cancellation notice: until how many hours before an appointment clients can cancel without
- * losing the deposit.
+ * Sheet for the cancellation notice: how many hours before an appointment clients can still cancel without
+ * losing their deposit.
  */
 @Component({
   selector: 'vl-settings-notice',

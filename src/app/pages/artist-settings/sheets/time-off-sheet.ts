@@ -114,7 +114,7 @@ export class PeriodSheet {
   protected readonly note = formState(() => this.editingPeriod()?.note ?? '');
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly noteMax = PERIOD_NOTE_MAX;
-  /** Checking a week without working days returns all upcoming appointments. */
+  /** All upcoming appointments: the server returns them when it checks a week without working days. */
   private readonly coming = new ServerResource(
     () => this.api.checkSchedule({ rules: [] }),
     msg('Non riesco a leggere il calendario.'),

@@ -75,7 +75,7 @@ import { Tr } from '../../../ui/tr.ts';
     </vl-sheet>
   `,
   styles: `
-    /* Whole, and small enough for the buttons to show too. */
+    /* Small enough that the whole photo and the buttons fit on the screen. */
     vl-photo-frame {
       width: min(100%, max(160px, 88dvh - 390px));
       margin: 14px auto 0;

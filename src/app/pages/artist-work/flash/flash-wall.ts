@@ -136,7 +136,7 @@ export class FlashWall {
     await sent;
   }
 
-  /** Restores an archived design as sold. */
+  /** Unarchives a design. It becomes "sold" again, because only sold designs can be archived. */
   private async bringBack(design: Flash, index: number): Promise<void> {
     const isArchived = (await this.archiving.get(design.id)) ?? true;
     if (!isArchived || this.isBusy(design.id)) return;

@@ -44,7 +44,6 @@ export class NewFlashDraft {
   }
 }
 
-/** Sheet for adding a flash design. */
 @Component({
   selector: 'vl-lavori-flash-sheet',
   imports: [
@@ -108,7 +107,7 @@ export class LavoriFlashSheet {
 
   protected create(until: HTMLInputElement): void {
     const body = this.body();
-    // An incomplete date, or one in the year 27, counts as empty, and the design would have no end date.
+    // An incomplete date, or a year typed as "27", would be ignored, and the design would have no end date.
     if (!body || !until.reportValidity()) return;
     this.creating.send(this.api.addFlash(body), {
       task: msg('mettere il flash sul muro'),

@@ -6,7 +6,6 @@ import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { endOfDay, parseSizeCm } from '../work-fields.ts';
 
-/** Form values of a new flash design. */
 export interface NewFlashForm {
   readonly imageUrl: string | null;
   readonly title: string;

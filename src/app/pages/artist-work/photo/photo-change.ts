@@ -1,7 +1,6 @@
 import type { PortfolioItem, PortfolioPatch } from '../../../../../contract/artist-work.ts';
 import { parseSizeCm, parseWhole } from '../work-fields.ts';
 
-/** Details that can be stored for a photo. */
 export const PHOTO_FACTS = ['healed', 'style', 'zone', 'sizeCm', 'hours'] as const;
 export type PhotoFact = (typeof PHOTO_FACTS)[number];
 

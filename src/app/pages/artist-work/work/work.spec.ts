@@ -92,7 +92,7 @@ describe('an archived design', () => {
     expect(page.find('Vedi gli archiviati')).toBeUndefined();
   });
 
-  it('stays on the wall if archiving fails, even after an undo', async () => {
+  it('stays on the wall if archiving fails after the artist has tapped undo', async () => {
     const archiving = Promise.withResolvers();
     server.on(STATUS, archiving.promise);
     const page = await open('flash');
@@ -128,7 +128,7 @@ it.each([
   chooser.dispatchEvent(new Event('change'));
   await page.settle();
   expect(page.textsOf('[role=alert]')).toEqual([why]);
-  // Above it: below are all the others.
+  // The error is above the upload, because all other photos are below it.
   expect(page.all('[role=alert], vl-upload-tile').map(({ localName }) => localName)).toEqual([
     ...['vl-callout', 'vl-upload-tile'],
   ]);
@@ -195,7 +195,7 @@ describe('a portfolio photo', () => {
     expect(page.find('Lupo, fresco')).toBeDefined();
   });
 
-  it('is uploaded with all others that were chosen, at most four at a time', async () => {
+  it('is uploaded together with the other chosen photos, at most four at a time', async () => {
     let underWay = 0;
     let most = 0;
     server.on('POST /media/upload', async () => {
@@ -231,7 +231,7 @@ describe('a portfolio photo', () => {
     expect(page.textsOf('dialog')).toEqual([]);
   });
 
-  it('shows no upload error if it was saved without a response, even after it is deleted', async () => {
+  it('shows no upload error if only the response was lost, even after it is deleted', async () => {
     server
       .on('POST /media/upload', { url: '/media/a.webp' })
       .on('POST /studio/work/portfolio', 0)
@@ -251,7 +251,7 @@ describe('a portfolio photo', () => {
     expect(page.textsOf('vl-upload-tile, [role=alert]')).toEqual([]);
   });
 
-  it('keeps the text typed last, however its sheet is closed', async () => {
+  it('saves the last typed text, however its sheet is closed', async () => {
     server.on('PATCH /studio/work/portfolio/p1', photo('p1', 'Volpe', { sizeCm: 18 }));
     const page = await open('portfolio');
     await page.tap('Volpe, fresco');

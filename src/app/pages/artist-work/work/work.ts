@@ -97,7 +97,7 @@ export class ArtistWorkPage {
     msg('Controlla la connessione e riprova.'),
     inject(ResponseCache).of('work'),
   );
-  /** The page also works if the profile can't be loaded, but the sheets then offer no styles. */
+  /** Optional: if the profile can't be loaded, the sheets offer no styles. */
   private readonly profile = new ServerResource(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
@@ -153,7 +153,7 @@ export class ArtistWorkPage {
   protected onFiles(): void {
     const chooser = this.chooser().nativeElement;
     this.portfolio.uploads.add([...(chooser.files ?? [])]);
-    // Otherwise the same file couldn't be chosen again.
+    // Allow the same file to be chosen again.
     chooser.value = '';
   }
 

@@ -10,10 +10,7 @@ import { cityChoiceLabel } from '../../client-discovery/city-choices.ts';
 export type AccountSheet =
   'nome' | 'email' | 'password' | 'dispositivi' | 'lingua' | 'citta' | 'notifiche' | 'esporta' | 'cancella';
 
-/**
- * The account as far as it is known. Until it is loaded, only the name and email address of the session's
- * user.
- */
+/** What is known about the account. Until it is loaded, only the name and email address from the session. */
 export type AccountView = Pick<Account, 'name' | 'email'> &
   Partial<Pick<Account, 'hasPassword' | 'activeSessions' | 'notifications'>>;
 

@@ -143,7 +143,7 @@ it('saves notification choices, and shows the stored ones again if that fails', 
   expect([rows(page)[6], page.textsOf('[role=alert]')]).toEqual(['Cosa mi avvisa5 su 6', []]);
 });
 
-it('warns what an export omits and a deletion leaves behind while the email address is unverified', async () => {
+it('warns that appointments, and data sent without an account, remain after the deletion', async () => {
   const next = fakeAppointment({ startsAt: '2026-05-08T08:00:00.000Z' });
   server
     .on('POST /me/email/proof', { waits: true }, { waits: false })
@@ -160,7 +160,7 @@ it('warns what an export omits and a deletion leaves behind while the email addr
 });
 
 describe('deleting the account', () => {
-  it('asks for the password, and signs out even if the last step is just closed', async () => {
+  it('asks for the password, and signs out even if the user just closes the final step', async () => {
     server.on('DELETE /me', wrongPassword, null);
     localStorage.setItem('vellora.prereg', '{"email":"Marta@example.org"}');
     const page = await open();

@@ -15,7 +15,10 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UnprovenAddress } from './unproven-address.ts';
 
-/** Deletes the account, after a warning and a password or a word that nobody types by accident. */
+/**
+ * Deletes the account after a warning. To confirm, clients enter their password or, if they have none, type a
+ * given word.
+ */
 @Component({
   selector: 'vl-account-delete-sheet',
   imports: [Button, PasswordField, Sentence, Sheet, SheetTitle, TextInput, Tr, UnprovenAddress],

@@ -6,8 +6,8 @@ import { msg } from '../../../domain/translate.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 
 /**
- * Tells the client that what they sent without an account is added to it only once their email address is
- * verified. Also requests the verification link. Hidden if none is needed.
+ * Explains that data sent without signing in is added to the account only once the email address is verified.
+ * Also requests the verification link. Hidden if there is nothing to verify.
  */
 @Component({
   selector: 'vl-unproven-address',

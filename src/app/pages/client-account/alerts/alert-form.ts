@@ -1,4 +1,3 @@
-/** Form for creating an alert. */
 import type { AlertRequest } from '../../../../../contract/discovery.ts';
 import { styleDisplayName } from '../../../domain/catalog/style-names.ts';
 import { STYLE_LABELS } from '../../../domain/catalog/styles.ts';

@@ -11,7 +11,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { ruleTitle, withActive } from './rule-texts.ts';
 
 /**
- * Parameters of a link in an alert email. They identify the email address whose alerts are shown, whoever is
+ * Parameters of a link in an alert email. They determine whose alerts are shown, even if another user is
  * signed in.
  */
 export interface AlertLink {
@@ -99,8 +99,8 @@ export class AlertRules {
     this.heldBack = id;
     this.error.set(null);
     this.hidden.hide(id);
-    // Refresh now, because that also renews the session. If the page is closed before the deletion is sent,
-    // there is no time left to renew it.
+    // Reload the list now, because that also renews the session. The deletion may be sent while the page
+    // closes, when there is no time to renew it.
     this.list.refresh();
   }
 

@@ -126,7 +126,7 @@ it.each([
   ['nobody’s session', LINK, '', 'Gli avvisi di marta@example.org.', false],
   ['another session', LINK, 'leo@example.org', 'sei dentro come leo@example.org.', false],
   ['the address’s own session', { ...LINK, email: ' Marta@Example.org' }, LINK.email, 'Le mie regole', true],
-])('says whose alerts an emailed link shows when opened with %s', async (_, link, user, text, mayAdd) => {
+])('says whose alerts an emailed link opens in %s', async (_, link, user, text, mayAdd) => {
   const page = await open(link, user);
   expect(page.text()).toContain(text);
   expect(page.find('Nuovo avviso') !== undefined).toBe(mayAdd);

@@ -64,8 +64,8 @@ export class AvvisiPage {
   private readonly router = inject(Router);
 
   /**
-   * Set if an emailed link is broken but belongs to the signed-in user. The session is then enough to load
-   * the alerts.
+   * True if an emailed link to the signed-in user's own alerts is broken. The session is then enough to load
+   * them.
    */
   private readonly isCut = signal(false);
   /**
@@ -117,7 +117,7 @@ export class AvvisiPage {
   protected readonly ruleRows = computed(() =>
     this.rules.shown().map((rule) => ({ rule, title: ruleTitle(rule), sub: ruleStatusLine(rule) })),
   );
-  /** An id instead of the alert itself, which may change while its sheet is open. */
+  /** Id of the alert whose sheet is open. The alert itself may change in the meantime. */
   private readonly openRule = signal<string | null>(null);
   protected readonly sheetRule = computed(
     () => this.rules.shown().find(({ id }) => id === this.openRule()) ?? null,

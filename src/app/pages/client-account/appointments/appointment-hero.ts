@@ -30,7 +30,7 @@ import {
 export class AppointmentHero {
   readonly appt = input.required<Appointment>();
   readonly icsHref = input.required<string>();
-  /** Query parameters with which the conversation links back to this page. */
+  /** Query parameters that let the conversation link back to this page. */
   readonly origin = input<Params>();
   readonly now = input(Date.now());
   /** Whether the client has already asked the artist for another date. */

@@ -43,8 +43,8 @@ it('says how and until when to pay the deposit, even without a payment link', as
 
 it.each([
   ['in the conversation', { token: 't1', artistSlug: 'nina' }, '/app/progetti/t1/nina'],
-  ['with the wish for another date, where there is none', null, undefined],
-])('lets clients who can’t come write to the artist %s', async (_, project, path) => {
+  ['by asking for another date if there is no conversation', null, undefined],
+])('lets a client who can’t make it message the artist %s', async (_, project, path) => {
   const page = await open(listOf({ next: fakeAppointment({ project }) }));
   expect(page.text()).toContain('Non puoi venire? Scrivi a Nina Ferri.');
   expect(page.all('.policy a')[0]?.getAttribute('href')?.split('?')[0]).toBe(path);

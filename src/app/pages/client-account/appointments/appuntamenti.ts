@@ -75,8 +75,8 @@ export class AppuntamentiPage {
   private readonly drafts = inject(DraftStorage);
   protected readonly back = inject(BackNavigationService);
   /**
-   * Artists only get here from an email, which may have been meant for another account. The empty page then
-   * offers to switch accounts.
+   * If true, the empty page offers to switch accounts. Artists only get here from an email, which may have
+   * been meant for another account.
    */
   protected readonly isArtist = this.auth.isArtist;
 

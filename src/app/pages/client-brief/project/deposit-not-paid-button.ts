@@ -8,8 +8,8 @@ import { Callout } from '../../../ui/callout.ts';
 import { Tr } from '../../../ui/tr.ts';
 
 /**
- * Lets a client say that they never paid a deposit. The conversation was only open because of that deposit,
- * and then closes.
+ * Lets a client say that they never paid a deposit. This closes the conversation, which was only open because
+ * of that deposit.
  */
 @Component({
   selector: 'vl-never-paid',

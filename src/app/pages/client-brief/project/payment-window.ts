@@ -2,7 +2,7 @@ import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { PlatformService } from '../../../core/device/platform.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 
-/** Opens the payment page of a deposit in a window of its own. */
+/** Opens the payment page of a deposit in a separate window. */
 @Injectable({ providedIn: 'root' })
 export class PaymentWindow {
   private readonly window = inject(DOCUMENT).defaultView;

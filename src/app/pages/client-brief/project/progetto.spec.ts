@@ -182,7 +182,7 @@ it('shows why a date couldn’t be confirmed even if the sheet was closed meanwh
   expect(told?.text()).toBe('Non siamo riusciti a confermare la data con Noa Riva.');
 });
 
-it.each(['BOOKED', 'TO_CONFIRM'] as const)('keeps the last session in sight: %s', async (state) => {
+it.each(['BOOKED', 'TO_CONFIRM'] as const)('shows the last session once it is over: %s', async (state) => {
   vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
   const place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };
   const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place, deposit: null };
@@ -464,7 +464,7 @@ it.each([
   [404, 'Questo progetto non esiste più.', 'Vai ai miei progetti'],
   [403, 'Non siamo riusciti a caricare il progetto.', 'Vai ai miei progetti'],
   [0, 'Non siamo riusciti a caricare il progetto.', 'Riprova'],
-])('offers a way on if the project fails to load with status %s', async (status, text, way) => {
+])('offers a way back or a retry if the project fails to load with status %s', async (status, text, way) => {
   server.on('GET /me/projects/t1', status);
   const page = await open();
   expect(page.text()).toContain(text);
@@ -499,7 +499,7 @@ it('shows a deposit paid to an artist who has since passed the project on', asyn
   expect(document.querySelector('a[href^="/app/progetti/t1/ada"]')?.textContent).toContain('Messaggi');
 });
 
-it('lets a client say that they never paid a deposit, to each artist who still counts on it', async () => {
+it('lets a client deny having paid a deposit, separately for each artist', async () => {
   const held = { amountCents: 10_000, isPaid: false };
   const leftDeposits = [{ artist: { slug: 'ada', displayName: 'Ada' }, ...held }];
   const [asked, ended] = [fakeReply('WITHDRAWN', { held }), fakeReply('WITHDRAWN')];

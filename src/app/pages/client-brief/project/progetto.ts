@@ -161,13 +161,13 @@ export class ProgettoPage {
     const project = this.detail.value()?.project;
     return contactedText(this.replies().length, project && studioText(project));
   });
-  /** Whether a date or a deposit ties the client to an artist. */
+  /** Whether a date or a deposit has been agreed with any artist. */
   protected readonly settled = computed(
     () =>
       this.replies().some(({ state, held, lost }) => hasDate(state) || held || lost) ||
       Boolean(this.detail.value()?.leftDeposits?.length),
   );
-  /** Whether no artist is left who could respond. */
+  /** Whether no artist can respond any more. */
   protected readonly over = computed(() => {
     const project = this.detail.value()?.project;
     return project !== undefined && isOver(project, this.replies());

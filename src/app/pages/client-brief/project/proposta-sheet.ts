@@ -51,8 +51,8 @@ export class PropostaSheet {
   private readonly terms = computed(() => this.proposal()?.deposit ?? null);
 
   /**
-   * Whether the client has asked for a change. Until then, an error is about a date, which doesn't matter
-   * once no dates are left.
+   * Whether the client has asked for a change. If no dates are left, only errors about that request are
+   * shown.
    */
   protected readonly hasAsked = signal(false);
 

@@ -94,7 +94,7 @@ export class ReplyCard {
   protected readonly cancelled = computed(() => cancelledLine(this.reply()));
   protected readonly money = computed(() => heldMoneyLines(this.reply()));
   protected readonly unread = computed(() => unreadBadgeText(this.reply().unread));
-  /** Every card links to the conversation. In these states, the link isn't among the other actions. */
+  /** Whether to append a link to the conversation. In the other states, the card's content already has one. */
   protected readonly lacksThread = computed(() =>
     isOneOf(this.reply().state, 'WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN', 'GONE'),
   );

@@ -9,7 +9,7 @@ interface ReplyStateLook {
   /** Text of the badge. */
   readonly word: string;
   readonly tone: BadgeTone;
-  /** Whether the client has something to decide or to look forward to. */
+  /** Whether the card is highlighted, because the client has something to decide or to look forward to. */
   readonly hot: boolean;
   readonly one: string;
   readonly many: string;
@@ -126,7 +126,7 @@ export function sortReplies(replies: readonly Reply[]): Reply[] {
   return replies.toSorted((a, b) => place(a) - place(b));
 }
 
-/** `ofStudio` is shown instead of the number while no artist of the studio has the project. */
+/** `ofStudio` is the status of a project sent to a studio. If set, it is shown instead of the number. */
 export function contactedText(count: number, ofStudio: string | null = null): string {
   if (ofStudio) return ofStudio;
   if (!count) return translate('Nessun artista segue più questo progetto');
@@ -146,8 +146,8 @@ export function replyBreakdown(states: readonly ShownState[]): string {
 }
 
 /**
- * Returns the id of the reply under which other artists are suggested, if an artist who declined asked for
- * that.
+ * Returns the id of the reply under which other artists are suggested: the first artist who declined and
+ * asked for it.
  */
 export function suggestionHost(replies: readonly Reply[]): string | null {
   const host = replies.find(({ state, suggestAlternatives }) => state === 'DECLINED' && suggestAlternatives);

@@ -14,8 +14,8 @@ import { type SendError, validateContact } from './send-contact.ts';
 const NOBODY: BriefContact = { name: '', email: '', phone: '' };
 
 /**
- * Last step before a project is sent: shows to how many artists it goes, and the sender's contact details.
- * The page sends it.
+ * Last step before a project is sent: shows the number of artists and the sender's contact details. The page
+ * sends the project.
  */
 @Component({
   selector: 'vl-invio-sheet',

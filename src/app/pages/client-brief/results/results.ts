@@ -33,7 +33,7 @@ export interface ResultView {
   readonly fitLabel: CompatibilityLevel;
   readonly km: string;
   readonly next: string;
-  /** How to book although the books are closed. */
+  /** Says how to book even though the books are closed. Empty if that isn't possible. */
   readonly note: string;
   readonly notify: NotifyState;
 }

@@ -153,8 +153,8 @@ export class RisultatiPage {
   private async find(): Promise<readonly Match[] | null> {
     const matches = (await this.store.openToAll()) ? await this.store.loadMatches() : null;
     this.knownNews = this.store.news();
-    // The brief was sent elsewhere, or from here without a response. The wizard says so, and links to the
-    // project.
+    // The brief has already been sent, from another device or from here without getting a response. The wizard
+    // says so, and links to the project.
     if (this.store.isSent() && !this.life.destroyed) {
       await openWizard(this.store, this.router, { missing: [] }, { replaceUrl: true });
     }

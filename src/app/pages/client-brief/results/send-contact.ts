@@ -44,7 +44,6 @@ export const SEND_FAILED_TEXT = msg(
   'Non siamo riusciti a inviare il progetto. Controlla la connessione e riprova.',
 );
 
-/** Why a project couldn't be sent. */
 export interface SendError {
   readonly message: string;
   /** Whether the brief lacks an answer. */

@@ -45,7 +45,7 @@ export class InviatoPage {
       : null;
   }, msg('Qualcosa non ha funzionato. Riprova.'));
   protected readonly project = computed(() => this.asked.value() ?? this.last()?.project);
-  /** The page says that the project went out even when it can't find out to whom. */
+  /** Confirms that the project was sent, even if its recipients can't be loaded. */
   protected readonly line = computed(() => {
     const project = this.asked.value();
     const artists = project?.sent?.artists;

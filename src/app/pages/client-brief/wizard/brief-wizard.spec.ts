@@ -202,7 +202,7 @@ it.each([
   expect(page.text().includes('Prima di tutto il soggetto')).toBe(asks);
 });
 
-it('says that the brief was sent elsewhere, shows unsaved texts, and lets the client start a new one', async () => {
+it('says that the brief has already been sent, shows unsaved text, and lets the client start a new one', async () => {
   const page = await open('');
   page.store.setNotes('Un lupo');
   await page.store.flush();

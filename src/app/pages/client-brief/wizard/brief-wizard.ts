@@ -61,8 +61,8 @@ import {
 import { StylePicker } from './style-picker.ts';
 
 /**
- * The only steps in the page's main bundle. On a slow phone, the first tap leads from one to the other, and
- * neither may wait for more code.
+ * The only steps in the page's main bundle. Even on a slow phone, going from one to the other needn't wait
+ * for more code.
  */
 const FIRST_STEPS: readonly BriefStep[] = ['zone', 'style'];
 
@@ -152,8 +152,8 @@ export class BriefPage {
   protected readonly contactTried = signal(false);
   protected readonly sending = new Mutation();
   /**
-   * Whether the recipient or the wanted post or flash design is gone. The brief can still go to other
-   * artists.
+   * Whether the recipient no longer accepts the brief, or the wanted post or flash design is gone. The brief
+   * can still go to other artists.
    */
   protected readonly isGone = signal(false);
   /**
@@ -200,7 +200,7 @@ export class BriefPage {
       if (this.store.isSent() && !this.store.lateTexts().length) void this.store.startNew();
     });
     const known = this.store.moved();
-    // Update the URL, because it would address the brief to its previous recipient again.
+    // If the recipient was changed on another device, update the URL, or a reload would change it back.
     effect(() => {
       const moved = this.store.moved();
       if (!moved || moved === known) return;
@@ -256,7 +256,7 @@ export class BriefPage {
     this.afterStepChange();
   }
 
-  /** Completes the brief. Without a recipient, it leads to the matching artists, otherwise it is sent. */
+  /** Completes the brief: shows the matching artists or, if there is a recipient, sends it. */
   protected find(): void {
     if (!this.store.ready() || this.busy()) return;
     this.sending.clearError();

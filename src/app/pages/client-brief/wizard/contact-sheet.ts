@@ -9,7 +9,7 @@ import { ContactFields } from '../contact-fields.ts';
 import { PhotoWait } from '../photo-wait.ts';
 
 /**
- * Asks a visitor without an account for contact details, to which the artists respond. The page sends the
+ * Asks a visitor without an account for contact details, so that the artists can respond. The page sends the
  * brief.
  */
 @Component({

@@ -6,7 +6,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { styleGallery } from '../style-info.ts';
 
-/** Shows pictures of styles that are often confused. Tapping one opens its explanation. */
+/** Shows images of styles that are often confused. Tapping one opens its explanation. */
 @Component({
   selector: 'vl-galleria-sheet',
   imports: [Card, Photo, PhotoFrame, Sheet, SheetTitle, Tr],

@@ -1,4 +1,7 @@
-/** Lines as a tattoo machine makes them: steady outlines, strokes that swell and run out, shade built up in rows. */
+/**
+ * Draws lines like those of a tattoo machine: steady outlines, strokes that swell and taper off, and shading
+ * in rows.
+ */
 
 export type Point = readonly [x: number, y: number];
 

@@ -20,7 +20,7 @@ import { SizeCard } from './size-card.ts';
   styleUrl: './size-step.css',
 })
 export class SizeStep {
-  /** State of the body map. If no zone has been chosen, its view determines which ones are offered here. */
+  /** State of the body map. If no zone has been chosen, its view determines which zones are offered here. */
   readonly map = model.required<BodyMapState>();
   /** The zone whose card is expanded, if each zone has its own size. */
   readonly openZone = model<string | null>(null);

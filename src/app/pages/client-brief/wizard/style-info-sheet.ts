@@ -11,7 +11,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { styleInfoCard } from '../style-info.ts';
 
-/** Explains one style with pictures from artists who work in it. */
+/** Explains one style, with photos by artists who work in it. */
 @Component({
   selector: 'vl-style-info-sheet',
   imports: [Button, Photo, PhotoFrame, Sheet, SheetTitle, Tr],
@@ -65,7 +65,7 @@ import { styleInfoCard } from '../style-info.ts';
       gap: 8px;
       margin-block: 16px 12px;
     }
-    /* The same rose from nearer each time: first what it looks like, then how it is made. */
+    /* Stock images show the same rose, each closer than the last: first the motif, then how it is made. */
     .is-rose {
       transform-origin: 49% 38%;
     }

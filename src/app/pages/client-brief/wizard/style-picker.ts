@@ -72,8 +72,8 @@ export class StylePicker {
   protected readonly full = computed(() => stylesFull(this.selected()));
 
   /**
-   * The card with the chosen styles grows above the list. Scrolls by the same distance, so that the list
-   * doesn't move under the finger.
+   * Toggles a style without moving the list under the finger. The card above the list changes its height with
+   * the chosen styles, so this scrolls by the difference.
    */
   protected toggleListed(slug: string): void {
     const top = () => this.moodsHead().nativeElement.getBoundingClientRect().top;

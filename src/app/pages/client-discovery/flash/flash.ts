@@ -54,7 +54,7 @@ import { FlashNotifySheet } from './notify-sheet.ts';
   providers: [NotifyAlerts],
   templateUrl: './flash.html',
   styles: `
-    /* In sight, however far down the design is. */
+    /* Keeps the error in view, however far down the design is. */
     .failure {
       position: var(--vl-stays);
       bottom: 6px;
@@ -67,7 +67,7 @@ import { FlashNotifySheet } from './notify-sheet.ts';
 })
 export class FlashPage {
   readonly stile = input<string>();
-  /** Query parameter: id of the design for which the client wants similar ones. It isn't listed itself. */
+  /** Query parameter: id of a design. The page lists similar designs, but not this one. */
   readonly simile = input<string>();
   readonly disponibili = input<string>();
 

@@ -2,7 +2,7 @@ import { STORAGE_KEYS, type StorageService } from '../../../core/device/storage.
 
 const WALKIN_ASKED_MAX = 40;
 
-/** Ids of the walk-in slots requested on this device without an account, newest first. */
+/** Ids of the open slots requested on this device without an account, newest first. */
 export function askedIds(storage: StorageService): string[] {
   const stored = storage.getJson<unknown>(STORAGE_KEYS.walkinAsked);
   return Array.isArray(stored) ? stored.filter((id) => id && typeof id === 'string') : [];

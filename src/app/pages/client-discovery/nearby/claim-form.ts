@@ -1,4 +1,4 @@
-/** Form with which a client requests a walk-in slot. */
+/** Form for requesting an open slot on the walk-in board. */
 import type { User } from '../../../../../contract/auth.ts';
 import type { WalkInClaim } from '../../../../../contract/discovery.ts';
 import { CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../contract/limits.ts';

@@ -1,6 +1,6 @@
 import { formatDistance } from '../../../domain/measures.ts';
 
-/** Shorter distances are shown as this one. */
+/** Shorter distances are rounded up to this one. */
 const MIN_SHOWN_DISTANCE_KM = 0.1;
 
 /**

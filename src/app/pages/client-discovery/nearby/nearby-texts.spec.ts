@@ -17,7 +17,7 @@ const walkIn = (more: Partial<WalkIn>): WalkIn => ({
   ...more,
 });
 
-describe('a walk-in slot', () => {
+describe('an open slot', () => {
   const tomorrow = '2027-03-10T14:00:00.000Z';
   const hours = { kind: 'HOURS', opensAtMin: 600, closesAtMin: 1140 } as const;
   it.each<[string, Partial<WalkIn>]>([

@@ -19,7 +19,7 @@ import {
   type WalkInClaimDraft,
 } from './claim-form.ts';
 
-/** Sheet for requesting a walk-in slot from its artist. */
+/** Sheet for requesting an open slot on the walk-in board. */
 @Component({
   selector: 'vl-walkin-prendo-sheet',
   imports: [Field, TextArea, Tr, VisitorSheet],

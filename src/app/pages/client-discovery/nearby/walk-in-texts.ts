@@ -1,4 +1,4 @@
-/** Card of a walk-in slot: time, place, and whether the client has requested it. */
+/** Card of an open slot: time, place, and whether the client has requested it. */
 import type { WalkIn } from '../../../../../contract/discovery.ts';
 import type { ArtistLine } from '../../../domain/artists/artist-line.ts';
 import { type Badge, walkInBadge } from '../../../domain/artists/badges.ts';

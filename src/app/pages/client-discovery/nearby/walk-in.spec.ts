@@ -28,7 +28,7 @@ beforeEach(() => {
     .on('POST /walk-ins/a/claim', 409, { queued: false });
 });
 
-it('lets a visitor without an account request a slot, and remembers it on the device', async () => {
+it('lets a visitor without an account request an open slot, and remembers it on the device', async () => {
   const page = await openPage(WalkinPage, server);
   await page.tap('Lo prendo io: Nina');
   expect(page.text()).toContain('Leggi l’informativa privacy');
@@ -74,13 +74,13 @@ it('ignores a visitor’s requests on this device once a user is signed in', asy
   expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Lo prendo io']);
 });
 
-it('marks the slots that a visitor has requested before on this device', async () => {
+it('marks the open slots that a visitor has requested before on this device', async () => {
   localStorage.setItem('vellora.walkin.asked', '["b"]');
   const page = await openPage(WalkinPage, server);
   expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Richiesta mandata']);
 });
 
-it('lists the slot of an email link first, or says that it is no longer free', async () => {
+it('starts with the open slot linked in an email, or says that it is no longer free', async () => {
   const buttons = (page: Awaited<ReturnType<typeof openPage>>) =>
     page.all('li button').map((button) => button.getAttribute('aria-label')?.split(',')[0]);
   const page = await openPage(WalkinPage, server, { inputs: { posto: 'b' } });

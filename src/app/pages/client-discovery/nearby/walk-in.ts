@@ -28,7 +28,7 @@ import { walkInCard } from './walk-in-texts.ts';
 
 const WALKIN_DAYS = 7;
 
-/** Walk-in board: free slots near the client in the next few days. */
+/** Walk-in board: open slots near the client in the next few days. */
 @Component({
   selector: 'vl-page-client-walkin',
   imports: [
@@ -51,7 +51,8 @@ const WALKIN_DAYS = 7;
 })
 export class WalkinPage {
   /**
-   * Query parameter: id of the slot in an email link. It is listed first, regardless of its place and date.
+   * Query parameter: id of the open slot that an email links to. It is listed first, regardless of its place
+   * and date.
    */
   readonly posto = input<string>();
 
@@ -110,7 +111,7 @@ export class WalkinPage {
   }
 
   /**
-   * Marks the slots that a visitor has requested without an account, which only the device knows. For
+   * Marks the open slots that a visitor has requested without an account, which only the device knows. For
    * signed-in users the server marks them.
    */
   private withAsked(rows: WalkIn[]): WalkIn[] {

@@ -43,7 +43,7 @@ export function searchCityFromParam(typed: string | null): string | null {
   return cityByName(city)?.name ?? (city || null);
 }
 
-/** Null removes a parameter from the URL. */
+/** Returns the query parameters. A null removes the parameter from the URL. */
 export function searchUrlParams({ q, avail, style, city }: SearchState): Record<string, string | null> {
   const option = AVAILABILITY_OPTIONS.find(({ value }) => value === avail);
   return { q: q.trim() || null, filtro: option?.slug ?? null, stile: style, citta: city?.trim() || null };

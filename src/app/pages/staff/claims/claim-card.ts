@@ -37,7 +37,7 @@ export class AdminClaimCard {
   /** Message about what has just been done. */
   readonly done = input<string | null>(null);
 
-  /** Emits at the first tap, and `confirm` at the second. */
+  /** Emits on the first tap. `confirm` emits on the second. */
   readonly approve = output();
   readonly confirm = output();
   readonly cancel = output();

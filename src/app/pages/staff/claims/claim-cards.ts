@@ -101,8 +101,8 @@ export function claimTone({ status, createdAt }: ProfileClaim, now: number): Bad
 }
 
 /**
- * Sorts pending claims by age, oldest first, and others by decision, newest first. Claims in `kept` are
- * included whatever their status.
+ * Returns the claims with this status, and those in `kept` whatever their status. Pending claims are sorted
+ * oldest first, others by date of decision with the newest first.
  */
 export function claimsForTab(
   all: readonly ProfileClaim[],
@@ -124,7 +124,6 @@ export function siblingClaims(all: readonly ProfileClaim[], id: string): Profile
   );
 }
 
-/** Explains what approving the claim will do. */
 export function approveExplainer({ name, email }: ClaimCard, siblings: number): string {
   const what = translate(
     'La pagina di {name} passa a {email}: creiamo l’account (o usiamo quello che ha già) e gli mandiamo il link per scegliere la password, che vale 7 giorni. Finché non la pubblica, la pagina resta com’è.',

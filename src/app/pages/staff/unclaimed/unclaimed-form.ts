@@ -66,7 +66,7 @@ function whereError(where: string): string | undefined {
     : undefined;
 }
 
-/** Returns the bare user name, also from the URL of a profile. */
+/** Returns the bare user name, even if the URL of a profile was typed. */
 export function normalInstagram(typed: string): string {
   const text = typed.trim();
   const [, name] = /^(?:https?:\/\/)?(?:www\.)?instagram\.com\/([^/?#\s]*)/i.exec(text) ?? [];

@@ -155,7 +155,7 @@ it('lists the day’s appointments while no station is active', async () => {
   expect(page.text()).toContain('Senza postazione: Nina 14:00 – 17:00');
 });
 
-it('turns to the new day when it is left open overnight', async () => {
+it('shows the new day if the page is left open overnight', async () => {
   const desk = server().on('GET /studios/s1/calendar', agenda());
   const page = await openPage(StudioAgendaPage, desk, { inputs: { id: 's1' } });
   const tomorrow = addDaysToKey(toDateKey(ROME, Date.now()), 1);

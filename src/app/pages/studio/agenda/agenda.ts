@@ -147,7 +147,7 @@ export class StudioAgendaPage {
   protected readonly filterLabel = computed(() =>
     filterLabel(this.filters(), this.artists(), this.stationOptions()),
   );
-  /** The filters, one for each query parameter. Leaves out those without a choice. */
+  /** The filters, one for each query parameter. Leaves out filters with fewer than two artists or stations. */
   protected readonly filterGroups = computed(() => {
     const [{ memberId, stationId }, artists, stations] = [
       this.filters(),
@@ -197,7 +197,10 @@ export class StudioAgendaPage {
     const calendar = this.calendar();
     return calendar ? unplacedTexts(calendar, this.filters(), this.day(), this.tz()) : [];
   });
-  /** If there are many appointments without a station, only their number is shown until the user opens the list. */
+  /**
+   * Whether to show only the number of appointments without a station, because there are many. The user can
+   * open the list.
+   */
   protected readonly countsUnplaced = computed(() => this.unplaced().length > 4);
   protected readonly unplacedOpen = signal(false);
   protected readonly unplacedText = computed(() => joinParts(...this.unplaced()));
@@ -286,7 +289,7 @@ export class StudioAgendaPage {
     this.goDay(day);
   }
 
-  /** Refreshes the agenda when booking is abandoned, because a conflict may have shown that it is outdated. */
+  /** Reloads the agenda when the user gives up booking: a conflict may have shown that the agenda is outdated. */
   protected giveUpBooking(): void {
     this.sheet.set(null);
     this.refresh();

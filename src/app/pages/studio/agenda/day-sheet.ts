@@ -10,7 +10,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isAgendaDay } from './days.ts';
 
-/** Sheet for going to any day, including past ones. */
+/** Lets the user open any day in the agenda, including past ones. */
 @Component({
   selector: 'vl-agenda-day-sheet',
   imports: [Button, FieldLabel, Sheet, SheetTitle, TextInput, Tr],

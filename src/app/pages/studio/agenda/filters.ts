@@ -20,7 +20,7 @@ export function agendaArtists(calendar: StudioCalendar | null): FilterOption[] {
     .map(({ memberId, name }) => ({ id: memberId, label: name }));
 }
 
-/** The busy times of the artists that match the filter. */
+/** The bookable artists who match the filter, with their busy times. */
 export function agendaPeople(
   calendar: StudioCalendar,
   { memberId }: AgendaFilters,

@@ -48,7 +48,7 @@ interface Interval {
 
 const isBooking = ({ kind }: AgendaEntry) => kind === 'BOOKING';
 
-/** A guest may be listed as "Guest · Yuki". */
+/** Turns "Guest · Yuki" into "Yuki". */
 export const withoutGuestPrefix = (name: string): string => name.replace(/^Guest\s*·\s*/, '').trim();
 
 /** Replaces the details of other artists' appointments when the agenda shows only one artist. */
@@ -108,8 +108,8 @@ export function artistHeads(names: readonly string[]): string[] {
 // Rows and cells
 
 /**
- * Start times of the rows: every two hours from the opening, and again from the closing. Appointments outside
- * the opening hours add rows.
+ * Start times of the rows: the opening time, every two hours after it, and the closing time. Appointments
+ * outside the opening hours add rows.
  */
 export function agendaRowStarts(
   openMin: number,

@@ -54,7 +54,7 @@ it.each([
   ['2101-01-01', false],
   ['2025-02-30', false],
   ['oggi', false],
-])('accepts %s as a day of the agenda: %s', (day, isShown) => {
+])('checks whether %s is a valid day of the agenda: %s', (day, isShown) => {
   expect(isAgendaDay(day)).toBe(isShown);
 });
 
@@ -98,7 +98,7 @@ describe('the table of a day', () => {
     expect(agendaCell(intervals, 600)).toEqual({ state, label });
   });
 
-  it('has a column for each station, or else for each artist', () => {
+  it('has a column for each station, or for each artist if stations are off', () => {
     const read = (each: StudioCalendar, filters = everything) =>
       agendaColumns(each, filters).map(({ head, entries }) => [head, ...entries.map(({ label }) => label)]);
     expect(read(calendar)).toEqual([['ST 1', 'Yuki']]);

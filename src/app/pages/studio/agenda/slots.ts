@@ -27,8 +27,8 @@ import { isItalianLocale, translate } from '../../../domain/translate.ts';
 import { openingHoursOf } from './days.ts';
 
 /**
- * Hours in which appointments can be booked. On a closed day these are the usual hours, because the server
- * decides whether the studio allows that.
+ * Hours in which appointments can be booked. For a closed day, returns the usual hours: the server decides
+ * whether the studio allows the booking.
  */
 export function bookingWindow(rules: readonly HoursRule[] | null, day: DateKey): OpeningHours {
   return openingHoursOf(rules, weekdayOfKey(day)) ?? USUAL_HOURS;
@@ -45,8 +45,8 @@ export function slotChoices(
 }
 
 /**
- * The default time of a new appointment. It is on the agenda's day, or at the next possible time if that is in
- * the past.
+ * Returns the default time of a new appointment on `day`. If that time is in the past, returns one later today
+ * or tomorrow.
  */
 export function initialSlot(
   day: DateKey,

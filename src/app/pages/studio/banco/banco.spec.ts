@@ -75,7 +75,7 @@ it('books a walk-in client with an artist who is free', async () => {
   expect(page.find('Prenota')?.ariaDisabled).toBe('true');
 });
 
-it('links a walk-in to a known client only if the user selects them', async () => {
+it('links a walk-in to a known client only if the user selects that client', async () => {
   const server = studio()
     .on('GET /studios/s1/calendar', { columns: [] })
     .on('POST /studios/s1/calendar/bookings', { ...entry, id: 'e2' });

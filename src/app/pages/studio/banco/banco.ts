@@ -20,7 +20,7 @@ import { type Taking, WalkInSheet } from './walk-in-sheet.ts';
 
 const COUNTER_POLL_MS = 60_000;
 
-/** Page for the reception. It shows who is free now and for how long, and books walk-in clients. */
+/** Page for the front desk. Shows who is free now and for how long, and lets staff book walk-in clients. */
 @Component({
   selector: 'vl-page-studio-banco',
   imports: [Button, Callout, Card, ErrorState, ListGroup, ListRow, LoadingRow, SectionTitle, Tr, WalkInSheet],
@@ -82,7 +82,7 @@ export class StudioCounterPage {
     this.counter.refresh();
   };
 
-  /** Refreshes the page when booking is abandoned, because a conflict may have shown that it is outdated. */
+  /** Reloads the page when the user gives up booking: a conflict may have shown that the page is outdated. */
   protected close(): void {
     this.taking.set(null);
     this.counter.refresh();

@@ -40,7 +40,7 @@ it.each<[Partial<CounterSnapshot>, string]>([
   [{ free: [free, free] }, 'Due artisti liberi adesso.'],
   [{ busy: [busy] }, 'Nessuno è libero adesso. Il primo si libera alle 16:00.'],
   [{ busy: [{ ...busy, reason: 'NO_STATION' }] }, 'Nessuno è libero adesso.'],
-])('summarises who or what is free: %j', (changes, text) =>
+])('summarises how many artists or stations are free: %j', (changes, text) =>
   expect(counterSummary(snapshot(changes), 'Europe/Rome')).toBe(text),
 );
 

@@ -1,16 +1,16 @@
-/** Start times and lengths for booking a person who is free now. */
+/** Start times and lengths for booking an artist who is free now. */
 import { BOOKING_DURATIONS } from '../../../domain/bookings/booking-options.ts';
 import { nextHalfHour, SNAP_MIN } from '../../../domain/dates/calendar-slots.ts';
 
-/** Free time of a person today, in minutes from midnight. */
+/** An artist's free time today, in minutes from midnight. */
 export interface CounterWindow {
   readonly fromMin: number;
   readonly untilMin: number;
 }
 
 /**
- * Start times to choose from: the next half hour, and every full hour that leaves at least an hour. `chosen` is
- * always included.
+ * Start times to choose from: the next half hour, and every full hour with at least an hour left after it.
+ * `chosen` is always included.
  */
 export function counterStarts({ fromMin, untilMin }: CounterWindow, chosen: number): number[] {
   const first = nextHalfHour(fromMin);
@@ -19,7 +19,7 @@ export function counterStarts({ fromMin, untilMin }: CounterWindow, chosen: numb
   return [...starts].sort((one, other) => one - other);
 }
 
-/** Lengths to choose from: the usual ones that fit, and all the time that is left. */
+/** Lengths to choose from: the usual ones that fit, and the longest one possible. */
 export function counterLengths(startMin: number, untilMin: number): number[] {
   const room = Math.floor((untilMin - startMin) / SNAP_MIN) * SNAP_MIN;
   if (room < 60) return [Math.max(SNAP_MIN, room)];

@@ -31,13 +31,13 @@ import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } f
 
 const SEARCH_DELAY_MS = 250;
 
-/** A person who is free now, with their free time today. */
+/** An artist who is free now, with their free time today. */
 export interface Taking extends CounterWindow {
   readonly person: CounterFree;
   readonly today: DateKey;
 }
 
-/** Sheet for booking a walk-in client with a person who is free. */
+/** Books a walk-in client with an artist who is free now. */
 @Component({
   selector: 'vl-walk-in-sheet',
   imports: [NuovaprenotSheet, Tr],
@@ -87,7 +87,7 @@ export class WalkInSheet {
   });
 
   /**
-   * The person's appointments, to show conflicts while the form is filled in. If they can't be loaded, only the
+   * The artist's appointments, to show conflicts while the form is filled in. If they can't be loaded, only the
    * server reports conflicts.
    */
   private readonly agenda = new ServerResource(() => {
@@ -138,8 +138,8 @@ export class WalkInSheet {
     const taking = this.taking();
     const { memberId, station } = taking.person;
     const seat = { memberId, stationId: station?.id ?? null };
-    // Only a client whom the user has selected is linked. Another one with the same name would get this
-    // client's emails.
+    // Link a known client only if the user has selected them. Linking by name could send the emails to a
+    // different client with the same name.
     const client = findLinkedClient(draft, this.clients());
     const body = studioBookingBody(draft, seat, this.zone(), client);
     this.saving.send(this.api.createBooking(this.studioId(), body), {

@@ -74,7 +74,7 @@ it('opens the questionnaire in a tab created by the click, which browsers don’
   expect(page.textsOf('vl-badge')).toEqual(['INVIATO · DA STAMPARE']);
 });
 
-it('prints a minor’s form only once that setting is saved, and uses a frame if no tab can be opened', async () => {
+it('doesn’t print while the setting for minors is being saved, and uses a frame if no tab can be opened', async () => {
   const form = fakeConsent({ state: 'SENT' });
   const [refused, saved] = [Promise.withResolvers(), Promise.withResolvers()];
   const server = studio(form)
@@ -110,7 +110,7 @@ it('prints a minor’s form only once that setting is saved, and uses a frame if
   frame?.remove();
 });
 
-it('marks a form that is printed in a tab only once the server has printed it', async () => {
+it('shows a form opened in a new tab as printed only once the server confirms it', async () => {
   const form = fakeConsent({ state: 'SENT' });
   const printed = { ...form, printedAt: SENT_AT };
   const server = studio().on('GET /studios/s1/consents', { items: [form] }, { items: [printed] });

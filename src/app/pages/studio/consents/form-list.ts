@@ -21,7 +21,7 @@ export class FormList {
       msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),
     );
     this.pieces = new PagedList({
-      // Only the archive keeps growing, so only it is loaded in batches.
+      // Load only the archive in batches, because the other lists stay short.
       name: () => (this.tab() === 'archivio' ? `${studioId()}/consensi` : null),
       read: (piece) => this.api.consents(studioId(), this.tab(), piece).pipe(map(({ items }) => items)),
       itemsOf: (forms) => forms,

@@ -38,7 +38,7 @@ describe('a consent form', () => {
     expect([primary, alt].flatMap((button) => button?.action ?? [])).toEqual(actions);
   });
 
-  it('is shown only in the tabs for its state', () => {
+  it('stays in today’s list whatever its state, and in the other lists only if its state fits', () => {
     const tabs = ['oggi', 'da-stampare', 'archivio'] as const;
     expect(tabs.map((tab) => tabAdmitsConsent(tab, 'SIGNED'))).toEqual([true, false, true]);
     expect(tabs.map((tab) => tabAdmitsConsent(tab, 'SENT'))).toEqual([true, true, false]);

@@ -110,7 +110,10 @@ export function consentActions({
   };
 }
 
-/** Whether a form in this state belongs to this tab. */
+/**
+ * Whether a form that has just changed stays in the current tab's list. The tab "oggi" lists forms by date, so
+ * it keeps them in any state.
+ */
 export function tabAdmitsConsent(tab: ConsentTab, state: ConsentState): boolean {
   return tab === 'oggi' || (tab === 'archivio') === (state === 'SIGNED');
 }

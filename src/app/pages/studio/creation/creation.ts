@@ -43,8 +43,8 @@ import { StudioStore } from '../studio-store.ts';
 const DRAWINGS = ['studio-vetrina', 'sleeve-red-black', 'studio-tavolo', 'studio-sofa'];
 
 /**
- * Wizard for creating a studio. The studio is created after the first step, and the URL then contains the
- * current step, so that it can be resumed.
+ * Wizard for creating a studio. The studio is created after the first step. From then on, the URL contains the
+ * current step, so that the user can resume the wizard.
  */
 @Component({
   selector: 'vl-page-studio-nuovo',
@@ -102,7 +102,7 @@ export class StudioCreatePage implements OnInit {
     return id && this.step() === 1 ? this.api.team(id) : null;
   }, msg('Controlla la connessione e riprova.'));
   protected readonly inviteOpen = signal(false);
-  /** These values stay when the sheet is closed. */
+  /** Kept when the sheet is closed. */
   protected readonly inviteName = signal('');
   protected readonly inviteEmail = signal('');
   protected readonly inviteRole = signal(DEFAULT_INVITE_ROLE);

@@ -7,7 +7,6 @@ import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/dates
 import { WORK_KINDS } from '../../../domain/studios/studio-options.ts';
 import { translate } from '../../../domain/translate.ts';
 
-/** The fields of the form for a guest's stay. */
 export interface GuestForm {
   readonly name: string;
   readonly city: string;

@@ -62,7 +62,7 @@ export class AddGuestSheet {
   readonly today = input.required<DateKey>();
   /** The stations that a guest can have. */
   readonly stations = input.required<readonly Pick<Station, 'id' | 'name'>[]>();
-  /** Null when adding a new one. */
+  /** Null when adding a new stay. */
   readonly guest = input.required<StudioGuest | null>();
   readonly added = output<StudioGuest>();
   readonly updated = output<StudioGuest>();
@@ -74,7 +74,7 @@ export class AddGuestSheet {
   protected readonly removing = new Mutation();
 
   protected readonly form = formState(() => guestForm(this.guest(), this.timezone()));
-  /** The fields that have lost the focus. Errors are only shown for these. */
+  /** The fields that have lost focus. Errors are only shown for these. */
   private readonly left = formState<readonly Field[]>(() => (this.guest() ? ['name', 'to'] : ['to']));
   private readonly allProblems = computed(() => guestProblems(this.form(), !!this.guest()));
   protected readonly problems = computed<Partial<Record<Field, string>>>(() =>
@@ -94,7 +94,7 @@ export class AddGuestSheet {
     guestDateMins(this.form(), this.today(), this.guest(), this.timezone()),
   );
 
-  /** New dates that the guest was asked for and hasn't accepted yet. */
+  /** New dates that the guest hasn't accepted yet. */
   protected readonly askedDays = computed(() => {
     const { memberId, asked } = this.guest() ?? {};
     return memberId && asked ? formatDateRange(asked.startsAt, asked.endsAt, this.timezone()) : null;

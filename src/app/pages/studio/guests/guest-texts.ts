@@ -11,7 +11,6 @@ export const GUEST_WORK_OPTIONS: readonly { readonly value: WorkKind; readonly l
   { value: 'WALK_IN', label: msg('Walk-in') },
 ];
 
-/** A row in the list of guest stays. */
 export interface GuestRow {
   readonly id: string;
   readonly name: string;

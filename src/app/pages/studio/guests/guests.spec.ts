@@ -68,7 +68,7 @@ it.each<[Partial<typeof form>, boolean, string[]]>([
   [{ email: ' ' }, false, []],
   [{ from: '2026-03-30', to: '2026-03-30' }, true, []],
   [{ from: '2026-03-31', to: '2026-03-30' }, true, ['to']],
-])('finds for %j (existing guest: %s) errors in the fields %j', (changes, editing, fields) => {
+])('checks the form with %j (existing guest: %s): invalid fields are %j', (changes, editing, fields) => {
   expect(guestProblems({ ...form, ...changes }, editing).map(({ field }) => field)).toEqual(fields);
 });
 
@@ -168,7 +168,7 @@ it('removes a stay from the list when it is cancelled or moved to the past', asy
   expect(page.text()).toContain('Nessun guest in arrivo.');
 });
 
-it('withdraws new dates that a guest was asked for, and saves all other changes', async () => {
+it('withdraws new dates that the guest hasn’t accepted yet, and saves all other changes', async () => {
   const asked = { startsAt: luka.startsAt, endsAt: '2026-04-02T21:59:00.000Z' };
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio())

@@ -55,7 +55,7 @@ export class StudioGuestsPage {
 
   /** The open sheet. `guest` is null when adding a new stay. */
   protected readonly sheet = signal<{ readonly guest: StudioGuest | null } | null>(null);
-  /** Kept as a signal of its own, so that reloading the studio doesn't reload the stations. */
+  /** A separate signal, so that reloading the studio doesn't reload the stations. */
   private readonly areChairsOff = computed(
     () => this.context.studio()?.preferences.stationsEnabled === false,
   );

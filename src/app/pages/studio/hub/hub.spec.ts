@@ -21,7 +21,7 @@ it.each<[StudioRole, string[]]>([
     inputs: { id: 's1' },
     user: { email: 'nadia@example.org', role: 'CLIENT' },
   });
-  // Owners and managers leave the team on their own member page.
+  // Owners and managers have this button on their own member page instead.
   const exits = role === 'GUEST' ? EXITS.toSpliced(2, 0, 'Esci dal team') : EXITS;
   expect(page.textsOf('.heading')).toEqual([...areas, ...exits]);
   expect(page.text().includes('Il tuo ruolo qui non gestisce altro')).toBe(!areas.length);
@@ -42,7 +42,7 @@ it('can retry when the studio fails to load', async () => {
 it.each([
   ['', null],
   [', also when only the first answer was lost', 404],
-])('lets a guest leave, after saying what happens to their appointments%s', async (_, answer) => {
+])('lets a guest leave after explaining what happens to their appointments%s', async (_, answer) => {
   const studio = fakeStudio({ role: 'GUEST', memberId: 'm9', ownAppointments: 2 });
   const server = new FakeServer()
     .on('GET /studios/s1', studio)

@@ -89,7 +89,7 @@ export class StudioHubPage {
   }
 }
 
-/** The pages that the member may open. The images make them easy to recognise. */
+/** The pages that the member may open. */
 function areasOf({ id, slug, counts, preferences }: Studio, may: StudioDestinations) {
   const areas = [
     {

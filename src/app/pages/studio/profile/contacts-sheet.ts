@@ -49,7 +49,7 @@ const INPUTS: readonly ContactInput[] = [
     label: msg('Instagram'),
     type: 'text',
     autocomplete: 'off',
-    // Long enough for the link of a profile.
+    // Long enough for a pasted link to the profile.
     maxLength: LINK_MAX,
     placeholder: '@ago.nero',
     hint: msg('Il nome del profilo o il suo link: teniamo solo il nome.'),
@@ -64,7 +64,6 @@ const INPUTS: readonly ContactInput[] = [
   },
 ];
 
-/** Sheet for editing the studio's public contact details. */
 @Component({
   selector: 'vl-studio-contacts-sheet',
   imports: [ProfileField, SaveBar, Sheet, SheetTitle, Tr],
@@ -114,7 +113,7 @@ export class StudioContactsSheet {
     fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
     saved: () => this.closed.emit(),
   });
-  /** The fields that have lost the focus. Format errors are only shown for these. */
+  /** The fields that have lost focus. Format errors are only shown for these. */
   private readonly left = signal<readonly string[]>([]);
   protected readonly problems = computed(
     () =>

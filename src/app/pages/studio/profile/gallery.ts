@@ -20,14 +20,14 @@ export class Gallery {
   private readonly options: GalleryOptions;
   private readonly api = inject(StudiosApi);
   private readonly removals = new OptimisticUpdates<true>(() => this.options.open());
-  /** The number of photos added last, if there was no room for all of the selected ones. */
+  /** How many of the selected photos were added, if there was no room for all of them. Otherwise null. */
   private readonly fitting = signal<number | null>(null);
 
   readonly pictures: Readonly<Record<'coverUrl' | 'logoUrl', ProfilePicture>>;
   readonly max = STUDIO_PROFILE_LIMITS.photosMax;
   readonly photos: ServerResource<StudioPhoto[]>;
   readonly uploads: Uploads<StudioPhoto>;
-  /** How many photos can still be added. Failed uploads count too, until they are retried or discarded. */
+  /** How many photos can still be added. Uploads that are in progress or have failed take up room too. */
   readonly room = computed(() =>
     Math.max(0, this.max - (this.photos.value()?.length ?? 0) - this.uploads.pending().length),
   );
@@ -91,7 +91,7 @@ export class Gallery {
   }
 
   private hang(photo: StudioPhoto): void {
-    // The list is still loading, and its response may not contain this photo yet.
+    // If the list is still loading, load it again: the response in flight may not contain this photo.
     if (!this.photos.value()) return this.options.open() ? this.photos.load() : undefined;
     this.photos.update((photos) =>
       [...photos.filter(({ id }) => id !== photo.id), photo].sort(

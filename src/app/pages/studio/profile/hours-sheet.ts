@@ -25,7 +25,6 @@ import { SaveBar } from './save-bar.ts';
 /** Default hours for the first day that is switched on: from 10 to 19. */
 const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
 
-/** Sheet for editing the studio's opening hours. */
 @Component({
   selector: 'vl-studio-hours-sheet',
   imports: [Callout, LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],

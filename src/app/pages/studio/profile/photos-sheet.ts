@@ -81,7 +81,7 @@ export class StudioPhotosSheet {
   protected addPhotos(): void {
     const chooser = this.chooser().nativeElement;
     this.gallery().addFiles([...(chooser.files ?? [])]);
-    // Otherwise the same file couldn't be chosen again.
+    // Clear the input, so that the user can choose the same file again.
     chooser.value = '';
   }
 

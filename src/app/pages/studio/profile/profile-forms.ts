@@ -8,7 +8,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 
 export interface FieldProblem {
   readonly field: string;
-  /** `format` errors are only shown once the field has lost the focus. */
+  /** `format` errors are only shown once the field has lost focus. */
   readonly kind: 'required' | 'length' | 'format';
   readonly message: string;
 }

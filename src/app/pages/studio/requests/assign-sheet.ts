@@ -28,7 +28,6 @@ import {
   sortAssignCandidates,
 } from './candidates.ts';
 
-/** Sheet for assigning a request to a member of the studio. */
 @Component({
   selector: 'vl-studio-assign-sheet',
   imports: [
@@ -70,7 +69,7 @@ export class AssignSheet {
     if (!candidates) return null;
     return this.suggests() ? sortAssignCandidates(candidates) : candidates.map(assignCandidateView);
   });
-  /** Reloading the candidates keeps the selected one. */
+  /** Id of the selected member. Kept when the candidates are reloaded. */
   protected readonly choice = linkedSignal<readonly AssignCandidateView[] | null, string | null>({
     source: this.candidates,
     computation: (candidates, before) => {

@@ -43,7 +43,7 @@ export function assignCandidateView(candidate: AssignCandidate): AssignCandidate
   };
 }
 
-/** The first candidate who doesn't have the request already. */
+/** The first candidate who doesn't have the request yet. If there is none, the member who has it. */
 export function defaultCandidateId(
   candidates: readonly AssignCandidateView[],
   { state, assignee }: Pick<StudioRequest, 'state' | 'assignee'>,
@@ -90,7 +90,7 @@ export function localizeDateLabel(label: string, now = new Date()): string {
   if (!found) return label;
   const [, firstDay, firstMonth, dash, lastDay, lastMonth] = found;
   const isRange = dash !== undefined;
-  // In a range across two months both days name their month, otherwise only the last one does.
+  // If a range spans two months, both days name their month. Otherwise, only the last day does.
   if ((firstMonth === undefined) !== (dash === '–')) return label;
   const first = dayOf(firstDay, firstMonth ?? lastMonth, now);
   const last = isRange ? dayOf(lastDay, lastMonth, now) : null;

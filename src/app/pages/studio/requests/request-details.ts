@@ -144,7 +144,7 @@ export function eventWhenLabel(at: number, now: number, zone: string): string {
   return joinParts(near ? translate(near) : formatDayUpper(at, now, zone), formatTime(at, zone));
 }
 
-/** Explains that only the former member can cancel an appointment that they still have. */
+/** Explains that a former member still has the appointment, and that only they can cancel it. */
 export function formerAssigneeText({ formerAssignee: name, session }: StudioRequest): string | null {
   return name && isLiveStatus(session?.status)
     ? translate('{name} non è più nello studio, ma l’appuntamento resta suo: può annullarlo solo {name}.', {

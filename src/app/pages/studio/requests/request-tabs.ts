@@ -25,7 +25,7 @@ export const EMPTY_STUDIO_TAB_TEXTS: Readonly<Record<StudioRequestState, string>
   ARCHIVED: msg('Nessuna richiesta chiusa.'),
 };
 
-/** Members who only see their own requests have none to assign. */
+/** Leaves out unassigned requests for members who only see their own. */
 export function visibleStudioTabs(ownOnly: boolean): readonly StudioRequestTab[] {
   return STUDIO_REQUEST_TABS.filter(({ state }) => !ownOnly || state !== 'UNASSIGNED');
 }

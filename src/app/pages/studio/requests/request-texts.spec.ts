@@ -146,7 +146,7 @@ it.each([
   [assigned, artist, { assign: null, archive: true, reopen: false, own: 'x' }],
   [{ ...closed, assignee: nina }, artist, { assign: null, archive: false, reopen: true, own: 'x' }],
   [closed, artist, { assign: null, archive: false, reopen: false, own: null }],
-])('for a request with %o offers the right actions to %o', (change, viewer, actions) => {
+])('a request with %o offers its viewer %o the actions %o', (change, viewer, actions) => {
   expect(studioRequestActions(fakeRequest({ submissionId: 'x', ...change }), viewer)).toEqual(actions);
 });
 
@@ -194,7 +194,7 @@ describe('the candidates for a request', () => {
     ['28 mar – 2 apr', '28 Mar – 2 Apr'],
     ['12 xyz', '12 xyz'],
     ['12 mar–15 mar', '12 mar–15 mar'],
-  ])('have the date "%s" shown in English as "%s"', (label, text) => {
+  ])('show the date "%s" in English as "%s"', (label, text) => {
     const now = new Date('2026-02-01');
     const english = inCatalogue({ locale: 'en', messages: new Map() }, () => localizeDateLabel(label, now));
     expect(english).toBe(text);

@@ -18,7 +18,7 @@ export interface StudioRequestCard {
   readonly warn: boolean;
   readonly age: string;
   readonly title: string;
-  /** Size and budget, followed by the progress of the request or else by the client's time frame. */
+  /** Size and budget, followed by the request's status or, if it has none, the client's time frame. */
   readonly spec: string;
   readonly who: string;
   /** Label of the button. Empty if there is nothing to do. */
@@ -74,13 +74,16 @@ function stateTexts(request: StudioRequest, now: number, zone: string) {
   }
 }
 
-/** A closed request with an appointment wasn't declined. */
+/** Only closed requests without an appointment are labelled as declined. */
 function closedTag(request: StudioRequest): string {
   if (isTattooed(request)) return translate('TATUATA');
   return activeSession(request) ? translate('CHIUSA') : translate('DECLINATA');
 }
 
-/** Members who only see their own requests can only reopen them here. They answer them in their own list. */
+/**
+ * Returns the label of the button on a card. Members who only see their own requests can only reopen them
+ * here, and answer them in their own list.
+ */
 export function studioCardCta(state: StudioRequestState, ownOnly: boolean): string {
   return ownOnly && state !== 'ARCHIVED' ? '' : translate(studioTabOfState(state).cta);
 }
@@ -143,7 +146,7 @@ function studioRequestSpec({ sizeCm, sizeLabel, budgetLabel, availabilityLabel }
   );
 }
 
-/** "Avambraccio dx + polso dx, fineline illustrativo" */
+/** "Avambraccio dx + Polso dx, fineline illustrativo" */
 export function studioRequestTitle({
   zones,
   placementLabel,

@@ -69,7 +69,7 @@ import { studioRequestCard } from './request-texts.ts';
 export class StudioRequestsPage {
   readonly id = input.required<string>();
   readonly stato = input<string>();
-  /** Id of a request to assign. Its sheet opens at once. */
+  /** Id of a request to assign. The sheet for assigning it opens at once. */
   readonly assegna = input<string>();
 
   private readonly api = inject(StudiosApi);
@@ -81,7 +81,7 @@ export class StudioRequestsPage {
   private readonly store = this.context.store;
 
   protected readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
-  /** Kept as a signal of its own, so that reloading the studio doesn't reload its requests. */
+  /** A separate signal, so that reloading the studio doesn't reload its requests. */
   private readonly isKnown = computed(() => this.permissions() !== null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
@@ -145,8 +145,8 @@ export class StudioRequestsPage {
   }
 
   /**
-   * Opens the sheet for the request in the URL. Removes it from the URL first, so that it doesn't open again on
-   * reload or when the user comes back.
+   * Opens the sheet for the request in the URL. Removes the request from the URL first, so that the sheet
+   * doesn't open again on reload or when the user comes back.
    */
   private async openFromAddress(request: StudioRequest | undefined): Promise<void> {
     const queryParams = { assegna: null };

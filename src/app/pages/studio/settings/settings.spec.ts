@@ -59,7 +59,7 @@ it('shows the stored settings if a change gets no response', async () => {
   await vi.waitFor(() => expect(page.isOn('Postazioni')).toBe('true'));
 });
 
-it('keeps waiting for the studio when the device comes back online while loading', async () => {
+it('doesn’t restart the first load when the device comes back online', async () => {
   const first = Promise.withResolvers();
   const server = new FakeServer().on('GET /studios/s1', first.promise, 500);
   const opening = openPage(StudioSettingsPage, server, { inputs: { id: 's1' } });

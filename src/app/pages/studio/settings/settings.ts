@@ -22,7 +22,7 @@ const NOT_SAVED = msg('Il cambio non è stato salvato. Controlla la connessione 
   imports: [Callout, LoadingRow, SectionTitle, StudioLoadError, ToggleListCard, Tr],
   templateUrl: './settings.html',
   styles: `
-    /* On a phone the second group follows the first one. */
+    /* On a phone, the second group is below the first one. */
     @media (max-width: 1023px) {
       vl-section-title {
         margin-top: 14px;
@@ -67,8 +67,8 @@ export class StudioSettingsPage {
     );
     this.notificationWishes.send(id, value, this.api.savePreferences(this.id(), patch), {
       stored: (answer) => {
-        // Take only this kind from the response. Others may be in flight, and their responses can arrive in any
-        // order.
+        // Take only this kind from the response. Changes to other kinds may be in flight, and their responses
+        // can arrive in any order.
         const known = this.context.studio()?.notificationsOff ?? [];
         const notificationsOff = withMember(known, kind, answer.notificationsOff.includes(kind));
         this.context.store.take({ ...answer, notificationsOff }, { notificationsOff });

@@ -5,8 +5,8 @@ import { translate } from '../../../domain/translate.ts';
 type Named = Pick<Station, 'name'>;
 
 /**
- * Suggests a name such as "Station 4". Its number is higher than any at the end of a name, and than the number
- * of stations.
+ * Suggests a name such as "Station 4". Continues from the highest number in use, or from the number of stations
+ * if that is higher.
  */
 export function nextStationName(stations: readonly Named[]): string {
   const numbers = stations.map(({ name }) => Number(/(\d+)\s*$/.exec(name)?.[1] ?? 0));

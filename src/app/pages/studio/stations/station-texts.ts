@@ -4,7 +4,6 @@ import { weekdayLongName } from '../../../domain/dates/calendar-names.ts';
 import { type DateKey, daysBetweenKeys, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { currentLocale, currentLocaleTag, translate } from '../../../domain/translate.ts';
 
-/** A row in the list of stations. */
 export interface StationRow {
   readonly id: string;
   readonly name: string;
@@ -28,7 +27,7 @@ export function stationRows(stations: readonly Station[], today: DateKey): Stati
 
 type Chair = Pick<Station, 'state' | 'habitualMembers' | 'habitualMember' | 'occupants' | 'nextFreeDate'>;
 
-/** The members who usually work at the station, or else those who use it today, or else when it is free. */
+/** Says who usually works at the station. If nobody does, says who uses it today or when it is free. */
 export function stationWhoText(station: Chair, today: DateKey): string {
   const { state, occupants, nextFreeDate } = station;
   if (state === 'BLOCKED') return translate('Non disponibile');

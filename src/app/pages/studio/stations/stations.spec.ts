@@ -50,7 +50,7 @@ it.each([
   [['Vetrina', 'Stanza'], 'Station 3'],
   [['Station 1', 'Station 2', 'Vetrina'], 'Station 4'],
   [['Station 9 '], 'Station 10'],
-])('after the stations %j suggests the name %s', (names, expected) => {
+])('given the stations %j, suggests the name %s', (names, expected) => {
   expect(nextStationName(names.map((name) => ({ name })))).toBe(expected);
 });
 
@@ -58,7 +58,7 @@ const open = (server: FakeServer) => openPage(StudioStationsPage, server, { inpu
 const on = fakeStudio({ preferences: { ...DEFAULT_STUDIO_PREFERENCES, stationsEnabled: true } });
 const taken = { code: 'NAME_TAKEN', statusCode: 409, message: '' };
 
-it('adds a station under the next name if a colleague has just added the same one', async () => {
+it('uses the next name if a colleague has just added a station with the suggested one', async () => {
   const first = chair('Station 1');
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio(), on)
@@ -75,7 +75,7 @@ it('adds a station under the next name if a colleague has just added the same on
   expect(page.text()).not.toContain('Postazioni spente');
 });
 
-it('shows a station whose response was lost, without an error, so that nobody adds it twice', async () => {
+it('shows a new station even if the response to adding it was lost, so that nobody adds it twice', async () => {
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio(), on)
     .on('GET /studios/s1/stations', [], [chair('Station 1')])
@@ -101,7 +101,7 @@ it('lets an owner switch stations on', async () => {
   expect(document.activeElement?.textContent).toContain('Vetrina');
 });
 
-it('tells a manager that stations are off, but can’t switch them on', async () => {
+it('tells managers that stations are off, but doesn’t let them switch stations on', async () => {
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio({ role: 'MANAGER' }))
     .on('GET /studios/s1/stations', [chair('Vetrina')]);

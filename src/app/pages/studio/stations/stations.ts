@@ -115,7 +115,8 @@ export class StudioStationsPage {
       catchError((error: unknown) =>
         httpStatus(error) === 409 ? read.pipe(switchMap(add)) : throwError(() => error),
       ),
-      // The studio's data counts its stations, and adding the first one switches them on.
+      // The studio's data includes the number of stations. Adding the first one also turns on stations for
+      // the studio.
       tap(() => this.store.refreshQuietly()),
       switchMap(() => read.pipe(catchError(() => of(null)))),
     );

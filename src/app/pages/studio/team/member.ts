@@ -145,7 +145,7 @@ export class StudioMemberPage {
   protected chooseRole(role: StudioRole): void {
     const member = this.member();
     if (!member || (role === this.role() && !member.askedRole)) return;
-    // Selecting the current role withdraws another one that the member was asked to accept.
+    // Selecting the current role withdraws a new role that the member hasn't accepted yet.
     const isAsked = member.status === 'ACTIVE' && isToAccept(member.role, role);
     this.saving.send(this.api.updateMember(this.id(), member.id, { role }), {
       what: role,
@@ -167,7 +167,7 @@ export class StudioMemberPage {
     });
   }
 
-  /** Keeps the amount if the new kind has it too. */
+  /** Keeps the amount if the new kind of split offers it too. */
   protected chooseSplitKind(kind: SplitForm['kind']): void {
     if (kind !== this.form().kind) this.saveSplit({ kind, value: this.form().value });
   }

@@ -15,7 +15,7 @@ export function sortTeam(members: readonly TeamMember[]): TeamMember[] {
 
 const SHOWN_STYLES = 2;
 
-/** The styles that determine the drawing for an artist without a photo. */
+/** The styles that determine the placeholder image of an artist without a photo. */
 export const drawingStyles = (styles: TeamMember['styles']) => joinNames(styles, SHOWN_STYLES);
 
 export function memberStyleLine({ styles }: Pick<TeamMember, 'styles'>): string {

@@ -94,7 +94,7 @@ export class MemberRemoveSheet {
   readonly confirm = output();
   readonly closed = output();
 
-  /** Explains that these appointments move to the address on the artist's page. */
+  /** Explains that upcoming appointments move to the address on the artist's page. */
   protected readonly moving = computed(() => {
     const n = this.appointments();
     if (!n) return '';

@@ -62,7 +62,7 @@ it.each([
 it.each([
   [false, 'Non ancora accettato'],
   [true, 'Scaduto'],
-])('shows the state of an invitation: expired is %s', (inviteExpired, value) => {
+])('shows whether an invitation has expired: %s', (inviteExpired, value) => {
   const facts = memberFacts(detail({ status: 'INVITED', inviteExpired }), 'Europe/Rome', false);
   expect(facts.find(({ id }) => id === 'invite')?.value).toBe(value);
 });
