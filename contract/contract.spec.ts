@@ -78,7 +78,7 @@ describe('the contract', () => {
       400,
     ],
     ['refuses times of other zones', BlockTimeBody, { ...block, startsAt: '2026-05-04T12:00:00+02:00' }, 400],
-    ['refuses days of long ago', CalendarQuery, { view: 'day', from: '1000-01-01' }, 400],
+    ['refuses days of long ago', CalendarQuery, { view: 'week', from: '1000-01-01' }, 400],
     ['refuses unknown words', CalendarQuery, { view: 'year', from: '2026-05-04' }, 400],
     [
       'tells the kinds of alerts apart',
