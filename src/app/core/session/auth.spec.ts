@@ -353,11 +353,14 @@ describe('a session that ends elsewhere', () => {
 });
 
 describe('signing in and out', () => {
-  it('increases `person` after a sign-out, and keeps it after a reload', async () => {
-    server.on('POST /auth/logout', null);
+  it.each([
+    ['a sign-out', (auth: AuthService) => auth.logout()],
+    ['a sign-in as another user', (auth: AuthService) => auth.login('bea@example.com', 'segretissima')],
+  ])('increases `person` after %s, and keeps it after a reload', async (_, change) => {
+    server.on('POST /auth/logout', null).on('POST /auth/login', { user: bea });
     const { auth } = await startAs(ada);
     const before = auth.person();
-    await auth.logout();
+    await change(auth);
     const after = auth.person();
     TestBed.resetTestingModule();
     expect([after > before, start().auth.person()]).toEqual([true, after]);

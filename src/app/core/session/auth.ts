@@ -56,7 +56,7 @@ const CROWDED_PAUSES = [1000, 4000, 10_000, 20_000, 30_000];
  */
 const SIGNING_OUT = STORAGE_KEYS.signingOut;
 
-/** Storage key whose value changes with each sign-out in this browser. */
+/** Storage key of the last stored `AuthService.person` in this browser. */
 const SIGNED_OUT = STORAGE_KEYS.signedOut;
 
 /**
@@ -120,7 +120,7 @@ export class AuthService {
   /**
    * A number that identifies the person using this page. It increases after a sign-out, or when a different
    * user signs in. It stays the same when a visitor signs in, or a user signs in again after the session has
-   * expired. A sign-out still counts after the page is reloaded.
+   * expired. It is stored, because the browser's history survives a reload.
    */
   readonly person = this.passedOn.asReadonly();
   /** Null until loaded. */
@@ -262,6 +262,7 @@ export class AuthService {
     const refreshToken = this.storedRefreshToken();
     this.turn++;
     this.passOn();
+    this.storePerson();
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
     clearUnsent(this.storage);
@@ -270,10 +271,7 @@ export class AuthService {
       this.storage.remove(STORAGE_KEYS.preregistration);
     }
     this.endedMark.set(false);
-    if (!this.platform.isNative()) {
-      this.storage.set(SIGNING_OUT, '1');
-      this.storage.set(SIGNED_OUT, String(this.person()));
-    }
+    if (!this.platform.isNative()) this.storage.set(SIGNING_OUT, '1');
     this.becomeAnonymous(true);
     await this.endSession(refreshToken ? { refreshToken } : {});
   }
@@ -325,7 +323,7 @@ export class AuthService {
   }
 
   /**
-   * Hides and reloads a page that the browser restores from its back/forward cache, if anyone has signed out
+   * Hides and reloads a page that the browser restores from its back/forward cache, if `person` has changed
    * since. Otherwise the next person on the device could see it.
    */
   private coverKeptPages(window: Window): void {
@@ -473,7 +471,10 @@ export class AuthService {
 
   private setUser(user: User, announce = false): void {
     const isOther = user.id !== this.user()?.id;
-    if (this.lastUser !== null && this.lastUser !== user.id) this.passOn();
+    if (this.lastUser !== null && this.lastUser !== user.id) {
+      this.passOn();
+      this.storePerson();
+    }
     this.lastUser = user.id;
     this.userRecord.set(user);
     this.endedMark.set(false);
@@ -494,6 +495,14 @@ export class AuthService {
   private passOn(): void {
     this.lastUser = null;
     this.passedOn.update((last) => Math.max(last + 1, Date.now()));
+  }
+
+  /**
+   * Stores `person` for the next load of the page. Only called on the tab where the user signs in or out. If
+   * other tabs stored their larger numbers too, a reload would block the back button for a visitor's own pages.
+   */
+  private storePerson(): void {
+    if (!this.platform.isNative()) this.storage.set(SIGNED_OUT, String(this.person()));
   }
 
   private endHere(hasLeft: boolean): void {
