@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { ShortClient } from '../../contract/shared.ts';
+import { shortClient } from '../../src/app/domain/short-texts.ts';
 import { users } from '../database/schema/accounts.ts';
 import { projects } from '../database/schema/projects.ts';
 import type { EntryRow } from './entries.ts';
@@ -9,13 +10,6 @@ import type { EntryRow } from './entries.ts';
  * their owners.
  */
 export const CLIENT_NAME = sql<string | null>`coalesce(${projects.contactName}, ${users.name})`;
-
-/** Shortens "Marta De Rossi" to "Marta R." for artists who can't see the client's contact details. */
-export function shortClient(name: string | null | undefined): ShortClient {
-  const [firstName = '', ...others] = (name ?? '').split(/\s+/).filter(Boolean);
-  const initials = others.flatMap((word) => word.match(/\p{L}/u) ?? []);
-  return { firstName, lastInitial: initials.at(-1)?.toUpperCase() ?? null };
-}
 
 /**
  * The client of an appointment. Without a request, the name stays as the artist typed it: "Anna 333 1234567".

@@ -6,7 +6,6 @@ import { requestDetail } from '../areas/requests/records.ts';
 import { readTabs } from '../areas/requests/tabs.ts';
 import { DAY, HOUR, isoNow } from '../base/clock.ts';
 import { HttpError } from '../base/errors.ts';
-import { shortClient } from '../calendar/client-name.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
@@ -1273,14 +1272,6 @@ it('reserves a flash design only until the last date on offer', async () => {
   expect(Date.parse(await heldUntil()) - Date.now()).toBeCloseTo(DAY, -5);
   for (const day of [60, 7]) await propose(db, artist, id, proposal(inDays(day, 10)));
   expect(await heldUntil()).toBe(inDays(7, 10));
-});
-
-it.each([
-  ['Marta De Rossi', 'Marta', 'R'],
-  ['Massimiliano 🦊', 'Massimiliano', null],
-  ['Marta Rossi 🦊', 'Marta', 'R'],
-])('shortens the client’s name %s to %s %s', (name, firstName, lastInitial) => {
-  expect(shortClient(name)).toEqual({ firstName, lastInitial });
 });
 
 it('renders all queued emails in German, without missing texts', async () => {

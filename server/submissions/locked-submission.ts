@@ -1,9 +1,9 @@
 import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
+import { shortClient } from '../../src/app/domain/short-texts.ts';
 import { isOpenAccount } from '../auth/person.ts';
 import { HttpError } from '../base/errors.ts';
 import { currentRequest } from '../base/rate-limits.ts';
-import { shortClient } from '../calendar/client-name.ts';
 import { isNotCancelled, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';

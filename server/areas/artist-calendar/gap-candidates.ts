@@ -1,7 +1,8 @@
 import { and, desc, eq, sql } from 'drizzle-orm';
 import type { ShortClient } from '../../../contract/shared.ts';
+import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { MINUTE } from '../../base/clock.ts';
-import { CLIENT_NAME, shortClient } from '../../calendar/client-name.ts';
+import { CLIENT_NAME } from '../../calendar/client-name.ts';
 import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
 import { spanOf, type Span } from '../../calendar/spans.ts';
 import { isExpected, readStudio, type StudioTimes } from '../../calendar/studio-times.ts';

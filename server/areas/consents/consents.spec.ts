@@ -71,7 +71,7 @@ it('lists a consent form for every appointment in the studio until it is cancell
   expect(await desk.read(today)).toMatchObject({
     state: 'TO_SEND',
     canSend: true,
-    client: { firstName: 'Marta', lastInitial: 'R' },
+    client: { firstName: 'Marta', lastInitial: 'D' },
     zones: ['Polso sx'],
     style: 'Fineline',
     artistName: 'Nina Ferri',

@@ -1,6 +1,6 @@
 import { and, eq, gt, isNull, or } from 'drizzle-orm';
 import type { UnreadConversation } from '../../../contract/requests.ts';
-import { shortClient } from '../../calendar/client-name.ts';
+import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';

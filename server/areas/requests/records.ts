@@ -1,10 +1,10 @@
 import { and, desc, eq, type SQL } from 'drizzle-orm';
 import type { BriefText, ProjectReference } from '../../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../../contract/requests.ts';
+import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { minutesBetween } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
 import { HttpError } from '../../base/errors.ts';
-import { shortClient } from '../../calendar/client-name.ts';
 import { isOver } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';

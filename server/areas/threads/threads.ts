@@ -1,8 +1,9 @@
 import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
+import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { instantOf, isoNow, MINUTE, SECOND } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
-import { CLIENT_NAME, shortClient } from '../../calendar/client-name.ts';
+import { CLIENT_NAME } from '../../calendar/client-name.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';

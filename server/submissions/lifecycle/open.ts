@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm';
+import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
-import { shortClient } from '../../calendar/client-name.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';

@@ -4,6 +4,7 @@ import {
   formatShortName,
   joinNames,
   joinWithAnd,
+  shortClient,
   splitAtPlaceholder,
   truncate,
 } from './short-texts.ts';
@@ -22,4 +23,13 @@ it('shortens texts without splitting an emoji, and joins names as the language r
   expect([inSpanish('Ana', 'Bea'), inSpanish('Ana', 'Inés')]).toEqual(['Ana y Bea', 'Ana e Inés']);
   expect(splitAtPlaceholder('Da {a} a {a}', 'a')).toEqual(['Da ', ' a {a}']);
   expect(splitAtPlaceholder('Da {a}', 'b')).toEqual(['Da {a}', '']);
+});
+
+it.each([
+  ['Marta De Rossi', 'Marta', 'D'],
+  ['anna maria rossi', 'anna', 'M'],
+  ['Massimiliano 🦊', 'Massimiliano', null],
+  ['Marta Rossi 🦊', 'Marta', 'R'],
+])('shortens the client’s name %s to %s %s', (name, firstName, lastInitial) => {
+  expect(shortClient(name)).toEqual({ firstName, lastInitial });
 });

@@ -1,3 +1,4 @@
+import type { ShortClient } from '../../../contract/shared.ts';
 import { currentLocaleTag, translate } from './translate.ts';
 
 /** Separates the parts of a line. */
@@ -14,6 +15,16 @@ export function formatShortName(person: ShortPerson | null | undefined): string 
   const name = person.firstName.trim();
   const [initial] = person.lastInitial ?? '';
   return initial ? `${name} ${initial.toUpperCase()}.` : name;
+}
+
+/**
+ * Shortens a client's name for artists who can't see the contact details. The initial is that of the second
+ * word: "Anna Maria Rossi" becomes "Anna M."
+ */
+export function shortClient(name: string | null | undefined): ShortClient {
+  const [firstName = '', ...others] = (name ?? '').trim().split(/\s+/);
+  const [initial] = others.join('').match(/\p{L}/u) ?? [];
+  return { firstName, lastInitial: initial?.toUpperCase() ?? null };
 }
 
 export function firstWord(text: string | null | undefined): string {

@@ -1,10 +1,10 @@
 /** Finds out who is available for a walk-in client right now, for how long, and at which station. */
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../contract/studio-agenda.ts';
+import { shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf, NEVER } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { keepsOut, type Occupancy, readOccupancy } from '../../../calendar/chair-occupancy.ts';
-import { shortClient } from '../../../calendar/client-name.ts';
 import type { Day } from '../../../calendar/days.ts';
 import { readCalendars, type Taken } from '../../../calendar/person-calendar.ts';
 import { overlap, subtract, type Span } from '../../../calendar/spans.ts';

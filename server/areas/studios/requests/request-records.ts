@@ -9,10 +9,9 @@ import type {
   StudioRequestState,
 } from '../../../../contract/studio-requests.ts';
 import { BUDGET_BANDS, timingOf } from '../../../../src/app/domain/brief/brief-options.ts';
-import { formatShortName } from '../../../../src/app/domain/short-texts.ts';
+import { formatShortName, shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { shortClient } from '../../../calendar/client-name.ts';
 import { statusNow } from '../../../calendar/entries.ts';
 import type { Database } from '../../../database/connect.ts';
 import { users } from '../../../database/schema/accounts.ts';

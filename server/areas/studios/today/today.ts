@@ -8,11 +8,10 @@ import type {
 } from '../../../../contract/studios.ts';
 import { DAY_MIN, DEFAULT_TIME_ZONE, minutesOfDay } from '../../../../src/app/domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../../src/app/domain/dates/days-ago.ts';
-import { firstWord, formatShortName } from '../../../../src/app/domain/short-texts.ts';
+import { firstWord, formatShortName, shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { shortClient } from '../../../calendar/client-name.ts';
 import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
 import { hoursOf } from '../../../calendar/person-calendar.ts';

@@ -2,6 +2,7 @@
 import type { Account } from '../../../../../contract/account.ts';
 import type { User } from '../../../../../contract/auth.ts';
 import { LOCALE_NAMES, type LocaleCode } from '../../../domain/locales.ts';
+import { formatShortName, shortClient } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { SettingsSection } from '../../../ui/settings-list.ts';
 import { cityChoiceLabel } from '../../client-discovery/city-choices.ts';
@@ -61,10 +62,9 @@ export function accountGroups(
   ];
 }
 
-/** Shortens a name to its first word and the initial of the second: "Anna Maria Rossi" becomes "Anna M." */
+/** Returns the client's name as artists see it. */
 export function accountShortName(name: string | null): string {
-  const [first = '', second] = (name ?? '').trim().split(/\s+/);
-  return second ? `${first} ${second.charAt(0).toUpperCase()}.` : first;
+  return formatShortName(shortClient(name));
 }
 
 function activeSessionsLabel(n: number | undefined): string {
