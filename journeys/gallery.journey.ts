@@ -110,7 +110,7 @@ test('every widget fits the smallest phone and passes the accessibility check', 
   );
   expect(tooWide).toEqual([]);
 
-  const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
+  const { violations } = await new AxeBuilder({ page }).analyze();
   expect(violations.map(({ id, nodes }) => [id, nodes.map((node) => node.html)])).toEqual([]);
 });
 

@@ -168,7 +168,7 @@ for (const address of [
     await page.goto(address, { waitUntil: 'networkidle' });
     for (const width of [390, 1280]) {
       await page.setViewportSize({ width, height: 844 });
-      const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
+      const { violations } = await new AxeBuilder({ page }).analyze();
       expect(violations).toEqual([]);
     }
   });
