@@ -111,9 +111,14 @@ export async function measureCosts(url: string): Promise<Figure[]> {
     return Math.round(sorted.sort((one, other) => one - other)[(ROUNDS - 1) / 2] * 10) / 10;
   };
   return [
-    { what: 'GET /auth/session, in constant answers', measured: median('session'), unit: '×', atMost: 3 },
-    { what: 'a page that was drawn before, likewise', measured: median('known'), unit: '×', atMost: 4 },
-    { what: 'a drawn page, in empty ones', measured: median('drawn'), unit: '×', atMost: 65 },
-    { what: '… in the thread that answers calls', measured: median('answering'), unit: '%', atMost: 10 },
+    {
+      what: 'GET /auth/session, relative to a constant response',
+      measured: median('session'),
+      unit: '×',
+      atMost: 3,
+    },
+    { what: 'cached page, relative to a constant response', measured: median('known'), unit: '×', atMost: 4 },
+    { what: 'rendered page, relative to an empty page', measured: median('drawn'), unit: '×', atMost: 65 },
+    { what: 'rendered page: share of the main thread', measured: median('answering'), unit: '%', atMost: 10 },
   ];
 }

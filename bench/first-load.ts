@@ -46,7 +46,7 @@ async function load(address: string): Promise<Load> {
   });
 
   const answer = await page.goto(address, { waitUntil: 'networkidle' });
-  if (!answer?.ok()) throw new Error(`${address} answered ${answer?.status()}`);
+  if (!answer?.ok()) throw new Error(`${address} returned ${answer?.status()}`);
   const shift = await page.evaluate<number>(`new Promise((resolve) => {
     let sum = 0;
     const add = (list) => list.getEntries().forEach((entry) => (sum += entry.value));

@@ -261,6 +261,6 @@ const appointmentsOfMonth = sql`
 
 if (import.meta.main) {
   const server = process.env['TEST_DATABASE_URL'];
-  if (!server) throw new Error('TEST_DATABASE_URL names no PostgreSQL server.');
+  if (!server) throw new Error('Set TEST_DATABASE_URL to the URL of a PostgreSQL server.');
   console.table(await measureMatches(server));
 }

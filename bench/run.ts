@@ -10,7 +10,7 @@ import { measureSlowPhone } from './slow-phone.ts';
 import { measureWaitingList } from './waiting-list.ts';
 
 const database = process.env['TEST_DATABASE_URL'];
-if (!database) throw new Error('Start it with "npm run bench", which brings a PostgreSQL server along.');
+if (!database) throw new Error('Run "npm run bench": it starts the PostgreSQL server that this needs.');
 
 const marketplace = await openServer();
 const artistPage = await measureArtistPage(marketplace.url);

@@ -26,9 +26,9 @@ export async function measureSlowPhone(url: string): Promise<Figure[]> {
   const unit = 'ms';
   return [
     { what: 'slow phone, brief: first content', measured: brief.content, unit, atMost: 1000 },
-    { what: 'slow phone, brief: first answered tap', measured: brief.answered, unit, atMost: 2400 },
+    { what: 'slow phone, brief: first response to a tap', measured: brief.answered, unit, atMost: 2400 },
     { what: 'slow phone, sign-in: first content', measured: signIn.content, unit },
-    { what: 'slow phone, sign-in: first answered tap', measured: signIn.answered, unit },
+    { what: 'slow phone, sign-in: first response to a tap', measured: signIn.answered, unit },
   ];
 }
 

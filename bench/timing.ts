@@ -29,7 +29,7 @@ export async function signIn(db: Database, settings: Settings, email: string): P
 export async function get(app: FastifyInstance, path: string, access?: string): Promise<void> {
   const headers = access ? { authorization: `Bearer ${access}` } : {};
   const answer = await app.inject({ url: `/api${path}`, headers });
-  if (answer.statusCode !== 200) throw new Error(`${path} answered ${answer.statusCode}: ${answer.body}`);
+  if (answer.statusCode !== 200) throw new Error(`${path} returned ${answer.statusCode}: ${answer.body}`);
 }
 
 export async function time(tokens: readonly string[], work: (token: string) => Promise<unknown>) {

@@ -6,4 +6,4 @@ const { origin } = new URL(address);
 const requests = [{ path: address.slice(origin.length), headers: { cookie } }];
 const load = { url: origin, requests, amount: Number(times), connections: 16, idReplacement: true };
 const { non2xx, errors } = await autocannon(load);
-if (non2xx || errors) throw new Error(`${address}: ${non2xx} refusals, ${errors} errors`);
+if (non2xx || errors) throw new Error(`${address}: ${non2xx} failed responses, ${errors} connection errors`);

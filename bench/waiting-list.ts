@@ -11,7 +11,7 @@ export async function measureWaitingList(url: string, database: string): Promise
   const page = await openSlowPhone();
   const artist = newAccount('ARTIST');
   const answer = await page.request.post(`${url}/api/auth/register`, { data: artist });
-  if (!answer.ok()) throw new Error(`Signing up answered ${answer.status()}`);
+  if (!answer.ok()) throw new Error(`Signing up returned ${answer.status()}`);
   await fill(database, artist.email);
 
   await page.addInitScript(() => {
@@ -28,7 +28,7 @@ export async function measureWaitingList(url: string, database: string): Promise
   await page.context().browser()?.close();
   return [
     {
-      what: `slow phone, ${PEOPLE} waiting people: longest stop`,
+      what: `slow phone, ${PEOPLE} people waiting: longest task`,
       measured: Math.round(longest),
       unit: 'ms',
       atMost: 2500,

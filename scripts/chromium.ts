@@ -14,7 +14,7 @@ export function findChromium(): string | undefined {
 
 function installChromium(): void {
   if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
-    console.error('Chromium is missing: install it, or name it in CHROMIUM.');
+    console.error('Chromium is missing: install it, or set CHROMIUM to its path.');
     process.exit(1);
   }
   console.log('Installing Chromium…');

@@ -14,7 +14,7 @@ import { ensurePackages, root, runNow } from './project.mjs';
 
 const { WEB_ORIGIN, API_ORIGIN = WEB_ORIGIN, NATIVE_PUSH } = process.env;
 if (!WEB_ORIGIN?.startsWith('https://')) {
-  console.error('Set WEB_ORIGIN to the https address of the site.');
+  console.error("Set WEB_ORIGIN to the site's https URL.");
   process.exit(1);
 }
 

@@ -37,7 +37,7 @@ export function ensurePackages() {
 function refuseOldNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;
-  console.error(`Node.js ${process.versions.node} is too old. Take 20.19+, 22.12+, or 24 and later.`);
+  console.error(`Node.js ${process.versions.node} is too old. Install 20.19+, 22.12+, or 24 and later.`);
   process.exit(1);
 }
 

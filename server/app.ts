@@ -196,7 +196,7 @@ function noticeProxy(app: FastifyInstance): void {
     if (!isKnown && headers['x-forwarded-for']) {
       isKnown = true;
       log.warn(
-        'Is there a proxy in front? Set TRUST_PROXY=true, or all its visitors share the limits of one.',
+        'Requests seem to come through a proxy: set TRUST_PROXY=true, or all visitors share the rate limits of one.',
       );
     }
     done();

@@ -10,7 +10,7 @@ try {
   console.log(`Vellora is open at ${server.url} with ${placeOf(settings)}`);
   if (server.samples) {
     const { password, people } = server.samples;
-    console.log(`\nIt is filled with invented people. Their password, shown only now: ${password}`);
+    console.log(`\nIt has sample accounts. Their password, shown only once: ${password}`);
     for (const { name, email, role } of people) console.log(`  ${email.padEnd(20)} ${name}, ${role}`);
   }
 

@@ -9,7 +9,7 @@ import { connect, placeOf } from './database/connect.ts';
 const [email = '', wish = 'on'] = process.argv.slice(2);
 try {
   if (!email.includes('@') || !['on', 'off'].includes(wish)) {
-    throw new Error('Say whose account it is: npm run admin -- anna@example.org [off]');
+    throw new Error('Usage: npm run admin -- anna@example.org [off]');
   }
   const settings = readSettings(process.env);
   const connection = await connect(settings);
@@ -17,10 +17,12 @@ try {
   const place = placeOf(settings);
   if (!isDone) {
     throw new Error(
-      `No account in ${place} has proven the address ${email}. Its owner can do so with “Password dimenticata” on the sign-in page.`,
+      `No account in ${place} has the confirmed email address ${email}. Its owner can confirm it with “Password dimenticata” on the sign-in page.`,
     );
   }
-  console.log(`${email} ${wish === 'on' ? 'now sees' : 'no longer sees'} the staff's pages of ${place}.`);
+  console.log(
+    `${email} ${wish === 'on' ? 'now has' : 'no longer has'} access to the staff pages of ${place}.`,
+  );
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);

@@ -31,7 +31,7 @@ export async function serve(
     const isTaken = error.code === 'EADDRINUSE' || error.code === 'EACCES';
     throw new Error(
       isTaken
-        ? `Port ${port} can't be used: stop what runs there, or set another PORT. (${error})`
+        ? `Port ${port} can't be used: stop the program that uses it, or set another PORT. (${error})`
         : `This machine has no address ${host}: set another HOST, or none. (${error})`,
     );
   };
@@ -53,7 +53,7 @@ export async function serve(
   for (const sentence of whatIsMissing(settings)) app.log.warn(sentence);
   if (!(await hasImages(connection.db, settings.dataDir))) {
     app.log.error(
-      `The pictures aren't in ${settings.dataDir}: is DATA_DIR the folder that this database had before?`,
+      `The photos of this database aren't in ${settings.dataDir}: is DATA_DIR the folder that it used before?`,
     );
   }
   await app.listen({ port: settings.port, host: settings.host }).catch(tellPort);

@@ -176,7 +176,10 @@ export function trackRequests(app: FastifyInstance, db: Database): void {
     const counters = (countedFor.get(request) ?? []).filter(({ limit }) => !limit.tries);
     // An error thrown here would be sent as the response, with the database's own message.
     await addHits(db, counters, -1).catch((error) =>
-      request.log.error({ error: describeError(error) }, 'A refused call stays counted'),
+      request.log.error(
+        { error: describeError(error) },
+        'A rejected request still counts towards its rate limit',
+      ),
     );
   });
 }

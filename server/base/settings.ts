@@ -95,7 +95,7 @@ export function readSettings(env: Environment): Settings {
   const origin = (name: string, fallback: string) =>
     read(name, fallback, webOrigin, 'an origin like https://example.org');
   const address = (name: string, ...schemes: string[]) => {
-    const expected = `an address that begins with ${schemes.join(' or ')}. In a password, # / ? are written %23 %2F %3F`;
+    const expected = `a URL that begins with ${schemes.join(' or ')}. In a password, # / ? are written %23 %2F %3F`;
     return read<string | null>(name, null, urlOf(schemes), expected);
   };
 
@@ -139,7 +139,7 @@ export function readSettings(env: Environment): Settings {
       'MAIL_FROM',
       NOBODYS_ADDRESS,
       withAddress,
-      'an e-mail address, or a name with one behind it in < >',
+      'an email address, or a name followed by an email address in < >',
     ),
     google: clientId && clientSecret ? { clientId, clientSecret, issuer } : null,
     firebase,
@@ -147,7 +147,7 @@ export function readSettings(env: Environment): Settings {
     operator: {
       name: text('OPERATOR_NAME', ''),
       address: text('OPERATOR_ADDRESS', ''),
-      email: read('OPERATOR_EMAIL', '', emailAddress, 'an e-mail address'),
+      email: read('OPERATOR_EMAIL', '', emailAddress, 'an email address'),
     },
     trustProxy: choice('TRUST_PROXY', 'false', ['true', 'false']) === 'true',
     uploadMaxMb: whole('UPLOAD_MAX_MB', 15, 1, 200),
@@ -157,7 +157,7 @@ export function readSettings(env: Environment): Settings {
     logLevel: choice('LOG_LEVEL', 'info', LOG_LEVELS),
   };
   const givenSecret = read<string | null>('SESSION_SECRET', null, longText, 'at least 32 characters long');
-  if (faults.length) throw new Error(`The settings are not usable: ${faults.join('; ')}.`);
+  if (faults.length) throw new Error(`Invalid settings: ${faults.join('; ')}.`);
 
   return { ...settings, sessionSecret: givenSecret ?? keptSecret(settings.dataDir) };
 }
@@ -181,14 +181,12 @@ export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, mailFrom, opera
   // An embedded database and no mail server mean that somebody is only trying out the product.
   if (!databaseUrl && !smtpUrl) return missing;
   if (new URL(webOrigin).hostname === 'localhost') {
-    missing.push('The links in mails lead to this machine alone: set WEB_ORIGIN.');
+    missing.push('Links in mails only work on this machine: set WEB_ORIGIN.');
   }
-  if (!smtpUrl) missing.push('Mails reach nobody: set SMTP_URL.');
-  if (mailFrom === NOBODYS_ADDRESS) missing.push('Answers to mails get lost: set MAIL_FROM.');
+  if (!smtpUrl) missing.push('Mails are saved as files instead of being sent: set SMTP_URL.');
+  if (mailFrom === NOBODYS_ADDRESS) missing.push('Replies to mails get lost: set MAIL_FROM.');
   if (!operator.name || !operator.address || !operator.email) {
-    missing.push(
-      "Visitors aren't told who answers for this site: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.",
-    );
+    missing.push("The site doesn't say who runs it: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.");
   }
   return missing;
 }

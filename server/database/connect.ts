@@ -193,7 +193,7 @@ const SOCKET_TIMEOUT = 10 * SECOND;
 function socketThatGivesUp(): Socket {
   const socket = new Socket();
   return socket.setTimeout(SOCKET_TIMEOUT, () => {
-    socket.destroy(new Error('The database has stopped answering.'));
+    socket.destroy(new Error('The database has stopped responding.'));
   });
 }
 
@@ -249,7 +249,7 @@ async function whenReady(place: string, work: () => Promise<void>): Promise<void
       }
       if (isRefusal || error instanceof UnfitDatabase) throw error;
       const reason = sqlState(error) ?? String(error);
-      const advice = reason === '40P01' ? ': other servers hold up its update, stop them' : '';
+      const advice = reason === '40P01' ? ': other servers block its update, stop them' : '';
       if (reason !== told) console.log(`Waiting for ${place} (${reason})${advice}`);
       told = reason;
     }

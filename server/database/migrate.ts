@@ -60,13 +60,11 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
     const unknown = [...applied.keys()].find((each) => !files.some(({ name }) => name === each));
     if (unknown) {
       throw new UnfitDatabase(
-        `A newer version has changed this database (${unknown}). Start that one, or bring back the backup from before the update.`,
+        `A newer version has changed this database (${unknown}). Start that version, or restore the backup from before the update.`,
       );
     }
     if (applied.size && files.some((file) => !applied.has(file.name) && !comesLater(file))) {
-      console.log(
-        'Updating the database: after years this takes minutes, and it waits for the end of a backup.',
-      );
+      console.log('Updating the database. This can take minutes, and waits for a running backup to finish.');
     }
     for (const file of files) {
       const { name, statements } = file;
@@ -74,7 +72,7 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
       if (known === fingerprintOf(file)) continue;
       if (known) {
         throw new UnfitDatabase(
-          `${name} has changed since it made this database. Put it back as it was, and write the change into a new file.`,
+          `${name} has changed since it was applied to this database. Restore the file, and put the change into a new one.`,
         );
       }
       if (known === undefined && comesLater(file)) continue;
@@ -130,6 +128,6 @@ async function refuseOtherColumns(run: RunStatements): Promise<void> {
   const differences = schemaDifferences(await run(STORED_COLUMNS));
   if (!differences.length) return;
   throw new UnfitDatabase(
-    `This database was made by a version that is too old to be updated by this one. Nothing in it has changed: the version that made it still opens it. To go on with this one, mend these columns by hand first.\n${differences.join('\n')}`,
+    `This database is too old to be updated by this version. Nothing in it has changed, so the version that created it can still use it. To use this version, correct these columns by hand first:\n${differences.join('\n')}`,
   );
 }

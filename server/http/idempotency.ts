@@ -32,7 +32,8 @@ export function registerIdempotency(app: FastifyInstance, db: Database): void {
       );
     }
     if (!config.idempotent) return;
-    if (!schema?.response) throw new Error(`${String(method)} ${url} has no schema for the answer to keep.`);
+    if (!schema?.response)
+      throw new Error(`${String(method)} ${url} is idempotent: give it a response schema.`);
     route.handler = async function (request, reply) {
       const handle = () => handler.call(this, request, reply);
       const key = keyOf(request);

@@ -44,7 +44,7 @@ export interface Job {
 export const JOBS: readonly Job[] = [
   ...EXPIRED,
   {
-    name: 'answers that nobody asks for again',
+    name: 'expired idempotency keys',
     every: 5 * MINUTE,
     run: ({ db }) => deleteExpiredIdempotencyKeys(db),
   },
@@ -93,12 +93,12 @@ const BACKFILLS: readonly (Job & { readonly olderThan: string })[] = [
     run: ({ db }) => relocateStranded(db),
   },
   {
-    name: 'drawings without a ground',
+    name: 'drawings without a background',
     olderThan: '0099_pictures_with_a_ground.sql',
     run: ({ db, settings }) => addMissingBackgrounds(db, settings.dataDir),
   },
   {
-    name: 'requests of studios that nobody has',
+    name: 'assigned studio requests without an assignee',
     olderThan: '0170_old_news.sql',
     every: DAY,
     run: ({ db }) => giveOutAgain(db),

@@ -50,13 +50,15 @@ const ago = (time: number) => isoNow(-time);
 
 /** Data that has expired and is of no use to anybody. */
 export const EXPIRED: readonly RetentionJob[] = [
-  hourly('old counters', (db) => db.delete(rateCounters).where(lt(rateCounters.windowStart, ago(DAY)))),
+  hourly('old rate-limit counters', (db) =>
+    db.delete(rateCounters).where(lt(rateCounters.windowStart, ago(DAY))),
+  ),
   hourly('ended sessions', (db) => deleteInBatches(db, sessions, lt(sessions.expiresAt, isoNow()))),
-  hourly('old keys', (db) => db.delete(urlKeys).where(lt(urlKeys.expiresAt, isoNow()))),
+  hourly('expired URL keys', (db) => db.delete(urlKeys).where(lt(urlKeys.expiresAt, isoNow()))),
   // Keep expired links for a month, so that opening one can still explain why it no longer works.
   hourly('old links', (db) => db.delete(mailLinks).where(lt(mailLinks.expiresAt, ago(MONTH)))),
   // Keep the content of undelivered messages for a month.
-  hourly('words of undelivered mails', (db) =>
+  hourly('contents of undelivered mails', (db) =>
     db
       .update(outbox)
       .set(EMPTIED)
@@ -66,9 +68,7 @@ export const EXPIRED: readonly RetentionJob[] = [
   // Messages still unsent by then are outdated.
   hourly('old mails', (db) => deleteInBatches(db, outbox, lt(outbox.createdAt, ago(3 * MONTH)))),
   // Keep alerts for a year, so that users can look back at them. Deduplication needs only the last day.
-  hourly('old news of alerts', (db) =>
-    deleteInBatches(db, alertEvents, lt(alertEvents.occurredAt, ago(YEAR))),
-  ),
+  hourly('old alert events', (db) => deleteInBatches(db, alertEvents, lt(alertEvents.occurredAt, ago(YEAR)))),
 ];
 
 /**
@@ -77,18 +77,18 @@ export const EXPIRED: readonly RetentionJob[] = [
  */
 export const ABANDONED: readonly RetentionJob[] = [
   // Also deletes the requests at the studio's desk.
-  daily('studios closed for long', (db) => deleteInBatches(db, studios, lt(studios.closedAt, ago(2 * YEAR)))),
+  daily('studios closed long ago', (db) => deleteInBatches(db, studios, lt(studios.closedAt, ago(2 * YEAR)))),
   daily('guests’ drafts', (db) => {
     const isDraft = and(isNull(projects.ownerId), eq(projects.status, 'DRAFT'));
     return deleteInBatches(db, projects, and(isDraft, lt(projects.changedAt, ago(6 * MONTH))));
   }),
-  daily('projects that nobody has any more', (db) => {
+  daily('projects that no artist or studio has any more', (db) => {
     const { ownerId, status, sentAt, contactEmail } = projects;
     const mayBe = or(isNull(contactEmail), lt(sentAt, ago(2 * YEAR)));
     const isGuests = and(isNull(ownerId), eq(status, 'SENT'), mayBe);
     return deleteInBatches(db, projects, and(isGuests, isWithNobody(db)), isGuests);
   }),
-  daily('whoever wanted a place that is past', (db) => {
+  daily('claims of past open slots', (db) => {
     const past = db
       .select({ id: openSlots.id })
       .from(openSlots)
@@ -118,7 +118,7 @@ export const ABANDONED: readonly RetentionJob[] = [
     const isTrapped = and(trapped, lt(createdAt, ago(YEAR)));
     return deleteInBatches(db, preregistrations, or(isTrapped, lt(changedAt, ago(2 * YEAR))));
   }),
-  daily('contacts of clients who were typed in', (db) => forgetTypedContacts(db, ago(2 * YEAR))),
+  daily('contacts of clients entered by artists and studios', (db) => forgetTypedContacts(db, ago(2 * YEAR))),
   daily('contacts of studios’ guests', (db) => {
     const { email, endsAt } = studioGuests;
     return db

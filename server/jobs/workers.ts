@@ -42,14 +42,15 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
     every: 5 * MINUTE,
     run: () => connection.buildIndexes(end.signal),
   };
-  const room: Job = { name: 'room of deleted rows', every: HOUR, run: () => vacuum(db) };
+  const room: Job = { name: 'vacuum', every: HOUR, run: () => vacuum(db) };
   const upkeep = connection.embedded ? room : indexes;
   const disk: Job = {
-    name: 'room on the disk',
+    name: 'free disk space',
     every: 5 * MINUTE,
     run: async () => {
       const roomMb = freeDiskSpace(settings.dataDir);
-      if (roomMb < ENOUGH_ROOM_MB) throw new Error(`${roomMb} MB are left for ${settings.dataDir}`);
+      if (roomMb < ENOUGH_ROOM_MB)
+        throw new Error(`Only ${roomMb} MB are free on the disk of ${settings.dataDir}`);
     },
   };
   /** Runs jobs on this server even while other servers run them too. */

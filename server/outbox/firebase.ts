@@ -47,7 +47,8 @@ function accessOf({ clientEmail, privateKey, tokenUri }: FirebaseAccount): () =>
       body: new URLSearchParams({ grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer', assertion }),
       signal: AbortSignal.timeout(REQUEST_TIMEOUT),
     });
-    if (!answer.ok) throw new Error(`Google gives no token, ${answer.status}: ${await answer.text()}`);
+    if (!answer.ok)
+      throw new Error(`Google returned ${answer.status} instead of an access token: ${await answer.text()}`);
     const { access_token, expires_in } = (await answer.json()) as {
       access_token: string;
       expires_in: number;

@@ -175,9 +175,7 @@ describe('a mail server', () => {
       await sendDue(refused);
       expect(fatal).toHaveBeenCalledTimes(hour + 1);
     }
-    expect(fatal).toHaveBeenCalledWith(
-      "INCIDENT: The mail server refuses everybody's mails (550 Unknown sender)",
-    );
+    expect(fatal).toHaveBeenCalledWith('INCIDENT: The mail server refuses all mails (550 Unknown sender)');
     refuses = false;
     await write('taken@example.org');
     await sendDue(refused);
@@ -213,12 +211,12 @@ describe('a mail server', () => {
       await sendDue(waiting);
     }
     expect(pauses).toEqual([1, 5, 15]);
-    expect(fatal.mock.calls).toEqual([[expect.stringMatching(/^INCIDENT: The mail server takes nothing/)]]);
+    expect(fatal.mock.calls).toEqual([[expect.stringMatching(/^INCIDENT: The mail server is unavailable/)]]);
 
     const back = await openMailServer(undefined, server.port);
     const info = vi.spyOn(log, 'info');
     await sendDue(waiting);
-    expect(info.mock.calls).toEqual([['The mail server takes mails again']]);
+    expect(info.mock.calls).toEqual([['The mail server accepts mails again']]);
     const readers = back.received.map((letter) => letter.match(/^To: (.*)@/m)?.[1]);
     expect(readers.sort()).toEqual(['day0', 'day1', 'day2', 'first']);
     await back.close();

@@ -197,7 +197,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
   const note = (values: Partial<Row>) => db.update(outbox).set(values).where(eq(outbox.id, id));
 
   if (isOutdated(row)) {
-    log.warn(`${template} ${id} dropped: it is no longer true`);
+    log.warn(`${template} ${id} dropped: it is out of date`);
     await note({ droppedAt: isoNow(), ...EMPTIED });
     return false;
   }
@@ -209,7 +209,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
         return false;
       }
       await sendLetter(letterOf(row, toEmail, content, outgoing));
-      if (outgoing.away) log.info('The mail server takes mails again');
+      if (outgoing.away) log.info('The mail server accepts mails again');
       outgoing.away = undefined;
       outgoing.refused?.readers.clear();
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
@@ -231,7 +231,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
       log.error(`${template} ${id} given up: ${withoutAddresses(lastError)}`);
       await note({ lastError, droppedAt: isoNow() });
     } else {
-      log.warn(`${template} ${id} not sent, try ${attempts}: ${withoutAddresses(lastError)}`);
+      log.warn(`${template} ${id} not sent, attempt ${attempts}: ${withoutAddresses(lastError)}`);
       if (toEmail && !(await takesOthers(db, row)))
         countRefused(outgoing, toEmail, withoutAddresses(lastError));
       await note({ lastError, sendAfter: nextTry(row) });
@@ -273,7 +273,7 @@ function leaveAlone(outgoing: Outgoing, reason: string): void {
   const times = outgoing.away?.times ?? 0;
   const minutes = BACKOFF_MINUTES[times] ?? Math.max(...BACKOFF_MINUTES);
   outgoing.away = { times: times + 1, until: Date.now() + minutes * MINUTE };
-  const text = `The mail server takes nothing (${reason}). All mails wait; next try in ${minutes} min`;
+  const text = `The mail server is unavailable (${reason}). All mails wait; next attempt in ${minutes} min`;
   if (times + 1 < INCIDENT) outgoing.log.error(text);
   else outgoing.log.fatal(`INCIDENT: ${text}`);
 }
@@ -289,7 +289,7 @@ function countRefused(outgoing: Outgoing, reader: string, reason: string): void 
   refused.readers.add(reader);
   if (refused.readers.size < REFUSES_ALL || Date.now() - refused.toldAt < HOUR) return;
   refused.toldAt = Date.now();
-  outgoing.log.fatal(`INCIDENT: The mail server refuses everybody's mails (${reason})`);
+  outgoing.log.fatal(`INCIDENT: The mail server refuses all mails (${reason})`);
 }
 
 /**

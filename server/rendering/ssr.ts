@@ -68,7 +68,7 @@ export function startRenderer(
       return await (AREA.test(path) ? renderArea(path) : renderAnew(path));
     } catch (error) {
       // Closing the server aborts pages that are being rendered: that isn't an error.
-      if (!closing) app.log.error({ error: describeError(error) }, 'A page could not be drawn');
+      if (!closing) app.log.error({ error: describeError(error) }, 'A page could not be rendered');
       return frame;
     }
   });

@@ -742,7 +742,7 @@ describe('deleting an account', () => {
     expect((await remove(browser)).statusCode).toBe(204);
     expect(await told()).toEqual(['goes@example.org']);
     await expect(endClosedAccounts(db)).rejects.toMatchObject({
-      cause: { message: `${id} can't be taken apart` },
+      cause: { message: `Appointment or request ${id} could not be deleted` },
     });
     await db.delete(keptReplies).where(eq(keptReplies.id, id));
     // Meanwhile, a studio's desk has taken up the request again.

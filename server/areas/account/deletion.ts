@@ -58,7 +58,10 @@ const MAX_WAIT = 3 * SECOND;
 export async function deleteAccount(db: Database, person: Person, log: FastifyBaseLogger): Promise<void> {
   await closeAccount(db, person);
   const takenApart = takeApart(db, person.id).catch((error: unknown) => {
-    log.error({ error: describeError(error) }, 'A closed account is left to the job');
+    log.error(
+      { error: describeError(error) },
+      'A closed account could not be deleted yet: a background job will retry',
+    );
   });
   await Promise.race([takenApart, wait(MAX_WAIT, undefined, { ref: false })]);
 }
@@ -67,7 +70,8 @@ export async function endClosedAccounts(db: Database): Promise<void> {
   const closed = await db.select({ id: users.id }).from(users).where(not(isOpenAccount));
   const faults: unknown[] = [];
   for (const { id } of closed) await takeApart(db, id).catch((error: unknown) => faults.push(error));
-  if (faults.length) throw new Error(`${faults.length} closed accounts are left`, { cause: faults[0] });
+  if (faults.length)
+    throw new Error(`${faults.length} closed accounts could not be deleted`, { cause: faults[0] });
 }
 
 async function closeAccount(db: Database, person: Person): Promise<void> {

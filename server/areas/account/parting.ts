@@ -100,7 +100,7 @@ async function inBatches(
       // Throws if the database is unavailable: the other rows would fail too.
       await db.execute(sql`SELECT`);
       if (size > 1) faults.push(...(await inBatches(db, some, 1, work)));
-      else faults.push(new Error(`${ids[0]} can't be taken apart`, { cause }));
+      else faults.push(new Error(`Appointment or request ${ids[0]} could not be deleted`, { cause }));
     }
     await yieldToEventLoop();
   }

@@ -74,7 +74,7 @@ export class GoogleCalendars {
     const email = tokens.claims()?.email;
     // The user can refuse each permission separately.
     const isAllowed = tokens.scope?.split(' ').includes(MAY_WRITE_EVENTS);
-    if (!isAllowed || !tokens.refresh_token) throw new Error('The calendar was not shared');
+    if (!isAllowed || !tokens.refresh_token) throw new Error('Google granted no access to the calendar');
     return { refreshToken: tokens.refresh_token, email: typeof email === 'string' ? email : null };
   }
 
@@ -115,7 +115,7 @@ class GoogleCalendar {
       if (!nextPageToken) return [...found.values()];
       query.set('pageToken', nextPageToken);
     }
-    throw new Error('Google Calendar sends pages without end');
+    throw new Error(`Google Calendar returned more than ${MOST_PAGES} pages`);
   }
 
   /** Creates or updates the event with this id. */
@@ -150,7 +150,7 @@ class GoogleCalendar {
       signal: AbortSignal.timeout(REQUEST_TIMEOUT),
     });
     if (!answer.ok && !expected.includes(answer.status)) {
-      throw new Error(`Google Calendar answered ${method} with ${answer.status}`);
+      throw new Error(`Google Calendar responded to ${method} with ${answer.status}`);
     }
     return answer;
   }

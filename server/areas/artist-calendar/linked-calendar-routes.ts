@@ -43,7 +43,7 @@ export const linkedCalendarRoutes: RoutePlugin = async (app, { db, settings }) =
     try {
       await calendars.finish(answer, artist.id);
     } catch (error) {
-      log.warn({ error: describeError(error) }, 'A calendar was not linked');
+      log.warn({ error: describeError(error) }, 'A calendar could not be linked');
     }
   }
 

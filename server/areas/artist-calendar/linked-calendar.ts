@@ -250,7 +250,8 @@ export class LinkedCalendars {
       const results = await Promise.allSettled(next.map(({ artistId }) => this.sync(artistId)));
       faults.push(...results.flatMap((each) => (each.status === 'rejected' ? [each.reason] : [])));
     }
-    if (faults.length) throw new Error(`${faults.length} calendars were not read`, { cause: faults[0] });
+    if (faults.length)
+      throw new Error(`${faults.length} calendars could not be synchronised`, { cause: faults[0] });
   }
 }
 

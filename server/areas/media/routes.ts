@@ -25,7 +25,7 @@ export const mediaRoutes: RoutePlugin = async (app, { db, settings, rateLimit })
   const failed = made.find((each) => each.status === 'rejected');
   if (failed) {
     const error = describeError(failed.reason);
-    app.log.error({ error }, `${folder} takes no more folders: uploads may fail`);
+    app.log.error({ error }, `Folders could not be created in ${folder}: uploads may fail`);
   }
 
   await app.register(multipart, {

@@ -78,7 +78,7 @@ export class Google {
     });
     const claims = tokens.claims();
     if (typeof claims?.email !== 'string' || claims.email_verified !== true || !claims.sub) {
-      throw new Error('Google does not vouch for the person');
+      throw new Error('Google returned no account with a verified email address');
     }
     const email = emailAddress(claims.email);
     // `hd` names the organisation whose mailboxes Google hosts.

@@ -5,7 +5,7 @@ import { DEFAULT_STUDIO_PREFERENCES } from '../../domain/studios/studio-options.
 /** A small studio in Milan for tests, as its owner or a member with another role sees it. */
 export function fakeStudio({ role = 'OWNER', ...changes }: Partial<Studio> = {}): Studio {
   const permissions = permissionsForRole(role);
-  if (!permissions) throw new Error(`Nobody is ${role}.`);
+  if (!permissions) throw new Error(`There is no role ${role}.`);
   return {
     id: 's1',
     slug: 'ago-nero',
