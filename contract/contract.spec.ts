@@ -61,32 +61,37 @@ describe('the contract', () => {
   }
 
   it.each([
-    ['drops what it does not name', AccountPatch, { name: 'Anna', isAdmin: true }, { name: 'Anna' }],
-    ['keeps the absent apart from the emptied', DraftPatch, { sizeCm: null }, { sizeCm: null }],
-    ['holds sizes by zone to their limits', DraftPatch, { sizeByZone: { collo: 301 } }, 400],
-    ['takes null where it is allowed', BlockTimeBody, block, block],
+    ['drops unknown fields', AccountPatch, { name: 'Anna', isAdmin: true }, { name: 'Anna' }],
+    ['keeps null, and adds no absent fields', DraftPatch, { sizeCm: null }, { sizeCm: null }],
+    ['rejects a size above the maximum of a zone', DraftPatch, { sizeByZone: { collo: 301 } }, 400],
+    ['accepts null where it is allowed', BlockTimeBody, block, block],
     [
-      'refuses days that do not exist',
+      'rejects dates that don’t exist',
       BlockTimeBody,
       { ...block, startsAt: '2026-02-30T12:00:00.000Z' },
       400,
     ],
+    ['rejects leap seconds', BlockTimeBody, { ...block, startsAt: '2026-02-28T23:59:60Z' }, 400],
     [
-      'refuses seconds that no clock knows',
+      'rejects times that aren’t in UTC',
       BlockTimeBody,
-      { ...block, startsAt: '2026-02-28T23:59:60Z' },
+      { ...block, startsAt: '2026-05-04T12:00:00+02:00' },
       400,
     ],
-    ['refuses times of other zones', BlockTimeBody, { ...block, startsAt: '2026-05-04T12:00:00+02:00' }, 400],
-    ['refuses days of long ago', CalendarQuery, { view: 'week', from: '1000-01-01' }, 400],
-    ['refuses unknown words', CalendarQuery, { view: 'year', from: '2026-05-04' }, 400],
+    ['rejects dates in the distant past', CalendarQuery, { view: 'week', from: '1000-01-01' }, 400],
+    ['rejects unknown enum values', CalendarQuery, { view: 'year', from: '2026-05-04' }, 400],
     [
-      'tells the kinds of alerts apart',
+      'keeps only the fields that belong to the kind of alert',
       AlertRequest,
       { kind: 'ARTIST_BOOKS', artistId: 'anna', email: 'a@example.org', userId: 'x' },
       { kind: 'ARTIST_BOOKS', artistId: 'anna', email: 'a@example.org' },
     ],
-    ['refuses an alert without its aim', AlertRequest, { kind: 'ARTIST_BOOKS', flashId: 'x' }, 400],
+    [
+      'rejects an alert without the field that its kind requires',
+      AlertRequest,
+      { kind: 'ARTIST_BOOKS', flashId: 'x' },
+      400,
+    ],
   ])('%s', async (_, schema, value, left) => {
     expect(await pass(schema, value)).toEqual(left);
   });

@@ -38,7 +38,9 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await expect(page.getByText('Zone scelte')).toBeVisible();
   const edgeOf = (name: string) =>
     page.getByRole('button', { name, exact: true }).evaluate((chip) => getComputedStyle(chip).borderColor);
-  expect(await edgeOf('Braccio sx intero'), 'nobody has chosen it').toBe(await edgeOf('Gomito sx'));
+  expect(await edgeOf('Braccio sx intero'), 'the whole arm must not be highlighted').toBe(
+    await edgeOf('Gomito sx'),
+  );
   await expectNoBarriers(page);
   await expect
     .poll(() => projectsOf(page, server))

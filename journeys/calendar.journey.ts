@@ -58,7 +58,7 @@ async function hourHeight(page: Page): Promise<number> {
 }
 async function centre(of: Locator): Promise<{ x: number; y: number }> {
   const box = await of.boundingBox();
-  if (!box) throw new Error('It is nowhere.');
+  if (!box) throw new Error('The element isn’t visible.');
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 }
 

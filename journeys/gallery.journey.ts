@@ -61,7 +61,7 @@ test('a sheet is at the bottom edge on phones, and in the centre on larger scree
     await page.setViewportSize({ width, height: 900 });
     await dialog.evaluate((panel) => Promise.all(panel.getAnimations().map(({ finished }) => finished)));
     const box = await dialog.boundingBox();
-    if (!box) throw new Error('The sheet is not to be seen.');
+    if (!box) throw new Error('The sheet isn’t visible.');
     const below = 900 - box.y - box.height;
     return {
       left: box.x,

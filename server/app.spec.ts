@@ -87,33 +87,37 @@ describe('an error response', () => {
   const BOTTOMLESS = '['.repeat(100_000) + ']'.repeat(100_000);
   it.each([
     [
-      'a text too long',
+      'a text that is too long',
       { method: 'POST', url: '/api/notes', payload: { text: 'abcdef', size: 1 } },
       'INVALID',
     ],
     ['a missing body', { method: 'POST', url: '/api/notes' }, 'INVALID'],
-    ['a broken body', { method: 'POST', url: '/api/notes', payload: '{"text":', headers: json }, 'INVALID'],
     [
-      'a bottomless body',
+      'a body with invalid JSON',
+      { method: 'POST', url: '/api/notes', payload: '{"text":', headers: json },
+      'INVALID',
+    ],
+    [
+      'a deeply nested body',
       { method: 'POST', url: '/api/notes', payload: BOTTOMLESS, headers: json },
       'INVALID',
     ],
     [
-      'another type',
+      'an unsupported content type',
       { method: 'POST', url: '/api/notes', payload: 'a=1', headers: { 'content-type': 'a/b' } },
       'INVALID',
     ],
-    ['an endless number', { method: 'GET', url: '/api/notes?page=1e999' }, 'INVALID'],
+    ['an infinite number in the URL', { method: 'GET', url: '/api/notes?page=1e999' }, 'INVALID'],
     [
-      'an endless number in a body',
+      'an infinite number in the body',
       { method: 'POST', url: '/api/notes', payload: '{"text":"abc","size":1e999}', headers: json },
       'INVALID',
     ],
-    ['a broken address', { method: 'GET', url: '/api/notes/%E0%A4%A' }, 'INVALID'],
-    ['an impossible id', { method: 'DELETE', url: '/api/notes/x' }, 'NOT_FOUND'],
-    ['an unknown call', { method: 'GET', url: '/api/nothing' }, 'NOT_FOUND'],
+    ['a malformed URL', { method: 'GET', url: '/api/notes/%E0%A4%A' }, 'INVALID'],
+    ['an invalid id', { method: 'DELETE', url: '/api/notes/x' }, 'NOT_FOUND'],
+    ['an unknown path', { method: 'GET', url: '/api/nothing' }, 'NOT_FOUND'],
     ['an unknown method', { method: 'PUT', url: '/api/notes' }, 'NOT_FOUND'],
-    ['a fault of ours', { method: 'GET', url: '/api/broken' }, 'INTERNAL'],
+    ['an internal error', { method: 'GET', url: '/api/broken' }, 'INTERNAL'],
   ] as const)('reveals no framework or database: %s', async (_name, request, code) => {
     const answer = await app.inject(request);
     expect(answer.statusCode).toBe(ERRORS[code].status);

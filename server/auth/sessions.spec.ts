@@ -203,8 +203,8 @@ describe('the native app', () => {
 describe('signing in', () => {
   it.each([
     ['a wrong password', { password: 'sbagliata' }],
-    ['an unknown address', { email: 'nobody@example.org' }],
-    ['a password with its blanks cut', { password: PASSWORD.trim() }],
+    ['an unknown email address', { email: 'nobody@example.org' }],
+    ['a password without its leading and trailing spaces', { password: PASSWORD.trim() }],
   ])('returns the same error for %s', async (_case, wrong) => {
     const email = `${crypto.randomUUID()}@example.org`;
     const password = ` ${PASSWORD} `;

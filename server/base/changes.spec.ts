@@ -52,7 +52,7 @@ const posted =
 
 const artistCases: Case[] = [
   {
-    what: 'a kind of work that was taken out',
+    what: 'the removal of a kind of work',
     call: 'PUT /studio/settings/requests',
     shown: { notAccepting: ['Nomi', 'Viso'] },
     first: { notAccepting: ['Nomi'] },
@@ -60,7 +60,7 @@ const artistCases: Case[] = [
     expected: { requests: { notAccepting: ['Nomi', 'Mani'] } },
   },
   {
-    what: 'a field that the client must fill in',
+    what: 'a form field that was made mandatory',
     call: 'PUT /studio/settings/requests',
     shown: { formOptional: ['BUDGET', 'SIZE'] },
     first: { formOptional: ['SIZE'] },
@@ -68,7 +68,7 @@ const artistCases: Case[] = [
     expected: { requests: { form: { optional: ['SIZE', 'REFERENCES'] } } },
   },
   {
-    what: 'a way to pay',
+    what: 'the removal of a payment method',
     call: 'PUT /studio/settings/payments',
     shown: { methods: ['CASH', 'CARD'] },
     first: { methods: ['CARD'] },
@@ -76,7 +76,7 @@ const artistCases: Case[] = [
     expected: { payments: { methods: ['CARD', 'PAYPAL'] } },
   },
   {
-    what: 'a notice that was switched on',
+    what: 'a notification that was switched on',
     call: 'PUT /studio/settings/notifications',
     shown: { off: ['CANCELLATION'], smartRulesOff: [] },
     first: { off: [], smartRulesOff: ['BOOKS_OPENING'] },
@@ -86,7 +86,7 @@ const artistCases: Case[] = [
     },
   },
   {
-    what: 'a free Saturday',
+    what: 'a Saturday off',
     call: 'PUT /studio/calendar/schedule',
     shown: { rules: week },
     first: { rules: weekdays },
@@ -94,7 +94,7 @@ const artistCases: Case[] = [
     expected: later(weekdays),
   },
   {
-    what: 'the bio and a language of the page',
+    what: 'a new bio and the removal of a language',
     call: 'PATCH /studio/profile',
     shown: { bio: 'Vecchia', languages: ['Italiano', 'English'], styleSlugs: ['blackwork', 'fineline'] },
     first: { bio: 'Nuova', languages: ['Italiano'], styleSlugs: ['blackwork'] },
@@ -108,7 +108,7 @@ const artistCases: Case[] = [
     },
   },
   {
-    what: 'the title and a place of a wanted post',
+    what: 'a wanted post’s title and removed zone',
     ...{ create: posted('/studio/wanted', post), call: 'PATCH /studio/wanted' },
     shown: post,
     first: { ...post, title: 'Falene notturne', zoneSlugs: [] },
@@ -116,7 +116,7 @@ const artistCases: Case[] = [
     expected: { title: 'Falene notturne', sessions: 3, zones: [{ slug: 'petto-intero' }] },
   },
   {
-    what: 'the note of days off',
+    what: 'the new note on days off',
     ...{ create: posted('/studio/unavailable', daysOff), call: 'PATCH /studio/unavailable' },
     shown: daysOff,
     first: { ...daysOff, note: 'Fiera' },
@@ -124,7 +124,7 @@ const artistCases: Case[] = [
     expected: { note: 'Fiera', endsOn: inDays(33, 10).slice(0, 10) },
   },
   {
-    what: 'the venue of a guest spot',
+    what: 'the new venue of a guest spot',
     create: async (browser) => {
       const settings = (await browser.post('/studio/settings/windows', spot)).json<ArtistSettings>();
       return settings.availability.guestSpots[0].id;
@@ -136,7 +136,7 @@ const artistCases: Case[] = [
     expected: { availability: { guestSpots: [{ venue: 'Sotto i portici', endsAt: inDays(23, 20) }] } },
   },
   {
-    what: 'what the client is written to about',
+    what: 'a notification that a client switched on',
     call: 'PUT /me/notifications',
     shown: { off: ['NEWS', 'ALERT_MATCH'] },
     first: { off: ['NEWS'] },
@@ -147,7 +147,7 @@ const artistCases: Case[] = [
 
 const studioCases: Case[] = [
   {
-    what: 'a notice for the team',
+    what: 'a notification that the team switched on',
     call: 'PUT /preferences',
     shown: { notificationsOff: ['GUEST_ARRIVING'] },
     first: { notificationsOff: [] },
@@ -163,7 +163,7 @@ const studioCases: Case[] = [
     expected: later(weekdays),
   },
   {
-    what: 'the label of a chair',
+    what: 'the new label of a chair',
     create: async (browser, base) => {
       await browser.post(`${base}/stations`, { name: 'Station 1' });
       return (await browser.get(`${base}/stations`)).json<{ id: string }[]>()[0].id;
@@ -175,7 +175,7 @@ const studioCases: Case[] = [
     expected: { name: 'Finestra', label: 'Vetrina' },
   },
   {
-    what: 'the dates of a guest',
+    what: 'the new dates of a guest',
     ...{ create: posted('/guests', stay), call: 'PATCH /guests' },
     shown: stay,
     first: { ...stay, endsAt: inDays(14, 23), works: ['CUSTOM', 'FLASH'] },

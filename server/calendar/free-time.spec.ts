@@ -46,11 +46,11 @@ const everyDay = (startMin: number, endMin: number) =>
 
 describe('working hours', () => {
   it.each([
-    ['the short night of spring', '2026-03-29', 0, 1440, ['03-28T23:00 23h']],
-    ['the morning after it', '2026-03-29', 600, 1200, ['03-29T08:00 10h']],
-    ['hours that begin in the missing one', '2026-03-29', 150, 360, ['03-29T01:30 2.5h']],
-    ['the long night of autumn', '2026-10-25', 0, 1440, ['10-24T22:00 25h']],
-    ['hours across the repeated one', '2026-10-25', 60, 240, ['10-24T23:00 4h']],
+    ['the day on which summer time begins', '2026-03-29', 0, 1440, ['03-28T23:00 23h']],
+    ['the hours after the clocks have changed', '2026-03-29', 600, 1200, ['03-29T08:00 10h']],
+    ['hours that begin in the skipped hour', '2026-03-29', 150, 360, ['03-29T01:30 2.5h']],
+    ['the day on which summer time ends', '2026-10-25', 0, 1440, ['10-24T22:00 25h']],
+    ['hours that include the repeated hour', '2026-10-25', 60, 240, ['10-24T23:00 4h']],
     ['an ordinary day', '2026-05-04', 600, 1200, ['05-04T08:00 10h']],
   ])('are correct for %s', (_case, day, startMin, endMin, expected) => {
     const noon = Date.parse(`${day}T12:00:00Z`);
@@ -93,15 +93,15 @@ const MONDAY = span(rome('2026-05-04T00:00'), rome('2026-05-05T00:00'));
 describe('free time', () => {
   const appointment = taken('APPOINTMENT', '2026-05-04T13:00', '2026-05-04T15:00');
   const cases: [string, PersonCalendar, string[], { from?: string; hours?: number }?][] = [
-    ['a day without anything', calendar([]), ['05-04T08:00 10h']],
-    ['around an appointment', calendar([appointment]), ['05-04T08:00 3h', '05-04T13:00 5h']],
+    ['is the whole working day if the calendar is empty', calendar([]), ['05-04T08:00 10h']],
+    ['excludes appointments', calendar([appointment]), ['05-04T08:00 3h', '05-04T13:00 5h']],
     [
-      'with a pause',
+      'excludes the break before and after an appointment',
       calendar([appointment], { pause: 30 * MINUTE }),
       ['05-04T08:00 2.5h', '05-04T13:30 4.5h'],
     ],
     [
-      'without a pause around a block or what is done',
+      'needs no break around blocked time or completed appointments',
       calendar(
         [
           taken('BLOCKED', '2026-05-04T10:00', '2026-05-04T12:00'),
@@ -111,20 +111,25 @@ describe('free time', () => {
       ),
       ['05-04T10:00 1h', '05-04T13:00 5h'],
     ],
-    ['in one piece only', calendar([appointment]), ['05-04T13:00 5h'], { hours: 4 }],
-    ['from now on', calendar([appointment]), ['05-04T14:30 3.5h'], { from: '2026-05-04T16:30' }],
-    ['never on a full day', calendar([appointment], { maxPerDay: 1 }), []],
     [
-      'while the day takes one more',
+      'excludes gaps that are too short for the session',
+      calendar([appointment]),
+      ['05-04T13:00 5h'],
+      { hours: 4 },
+    ],
+    ['excludes the past', calendar([appointment]), ['05-04T14:30 3.5h'], { from: '2026-05-04T16:30' }],
+    ['excludes days with the maximum number of appointments', calendar([appointment], { maxPerDay: 1 }), []],
+    [
+      'includes days that can take another appointment',
       calendar([appointment], { maxPerDay: 2 }),
       ['05-04T08:00 3h', '05-04T13:00 5h'],
     ],
     [
-      'beside a night shift',
+      'excludes busy time that began the day before',
       calendar([taken('BUSY', '2026-05-03T22:00', '2026-05-04T11:00')]),
       ['05-04T09:00 9h'],
     ],
-    ['never without working hours', calendar([], { hours: [] }), []],
+    ['doesn’t exist without working hours', calendar([], { hours: [] }), []],
   ];
   it.each(cases)('%s', (_case, person, expected, { from = '2026-05-04T00:00', hours = 1 } = {}) => {
     const days = daysOf(ROME, MONDAY);
@@ -149,7 +154,7 @@ describe('the conflicts of an appointment', () => {
     ['12:10', '16:30', ['16:00', '10:00']],
     ['17:00', '22:30', []],
     ['17:00', '22:31', ['23:00']],
-  ])('from %s to %s', (start, end, expected) => {
+  ])('from %s to %s are all found', (start, end, expected) => {
     const planned = span(rome(`2026-05-04T${start}`), rome(`2026-05-04T${end}`));
     expect(obstaclesOf(person, planned).map(({ entryId }) => entryId?.slice(-5))).toEqual(expected);
   });
@@ -160,21 +165,24 @@ describe('a time offered to a client', () => {
   const now = rome('2026-05-01T10:00');
   const asks = { prefDays: [] as number[], prefTime: null, timeWindow: null };
   it.each([
-    ['who asks for nothing', asks, 180, ['05-04T08:00', 480, false, false]],
-    ['who comes on Mondays', { ...asks, prefDays: [1] }, 180, ['05-04T08:00', 480, true, true]],
-    ['who comes on Tuesdays', { ...asks, prefDays: [2] }, 180, ['05-04T08:00', 480, false, false]],
-    ['who comes after lunch', { ...asks, prefTime: 'AFTERNOON' }, 180, ['05-04T11:00', 300, true, true]],
+    ['none', asks, 180, ['05-04T08:00', 480, false, false]],
+    ['Mondays', { ...asks, prefDays: [1] }, 180, ['05-04T08:00', 480, true, true]],
+    ['Tuesdays, on a Monday', { ...asks, prefDays: [2] }, 180, ['05-04T08:00', 480, false, false]],
+    ['afternoons', { ...asks, prefTime: 'AFTERNOON' }, 180, ['05-04T11:00', 300, true, true]],
     [
-      'for whom the afternoon is too short',
+      'afternoons, for a session that is too long for them',
       { ...asks, prefTime: 'AFTERNOON' },
       360,
       ['05-04T08:00', 480, false, false],
     ],
-    ['who comes in the morning', { ...asks, prefTime: 'MORNING' }, 360, ['05-04T08:00', 480, true, true]],
-  ] as const)('%s', (_case, preference, durationMin, expected) => {
-    const window = toWindow(stretch, { durationMin, timezone: ROME, preference, now });
-    const { startsAt, endsAt, freeMinutes, preferred, matchesClientPreference } = window;
-    expect(Date.parse(endsAt) - Date.parse(startsAt)).toBe(durationMin * MINUTE);
-    expect([startsAt.slice(5, 16), freeMinutes, preferred, matchesClientPreference]).toEqual(expected);
-  });
+    ['mornings', { ...asks, prefTime: 'MORNING' }, 360, ['05-04T08:00', 480, true, true]],
+  ] as const)(
+    'follows the client’s preferences if possible: %s',
+    (_case, preference, durationMin, expected) => {
+      const window = toWindow(stretch, { durationMin, timezone: ROME, preference, now });
+      const { startsAt, endsAt, freeMinutes, preferred, matchesClientPreference } = window;
+      expect(Date.parse(endsAt) - Date.parse(startsAt)).toBe(durationMin * MINUTE);
+      expect([startsAt.slice(5, 16), freeMinutes, preferred, matchesClientPreference]).toEqual(expected);
+    },
+  );
 });

@@ -7,11 +7,11 @@ const HOURS = [
 ] as const;
 
 it.each<[string, Parameters<typeof neededMinutes>[0], number, number]>([
-  ['what its size asks for', { sizeCm: 14 }, longestDay(HOURS), 180],
-  ['a whole day at most', { sizeCm: 31 }, longestDay(HOURS), 420],
-  ['eight hours, where nobody keeps any', { sizeCm: 31 }, longestDay([]), 480],
+  ['the time that its size needs', { sizeCm: 14 }, longestDay(HOURS), 180],
+  ['one working day at most', { sizeCm: 31 }, longestDay(HOURS), 420],
+  ['eight hours at most if there are no working hours', { sizeCm: 31 }, longestDay([]), 480],
   ['its share of the estimate', { sizeCm: 31, estimatedHours: 9, sessions: 2 }, longestDay(HOURS), 270],
-  ['a whole day of a longer estimate', { sizeCm: 5, estimatedHours: 8 }, longestDay(HOURS), 420],
+  ['one working day of a longer estimate', { sizeCm: 5, estimatedHours: 8 }, longestDay(HOURS), 420],
 ])('gives a session %s', (_case, work, longest, minutes) => {
   expect(neededMinutes(work, longest)).toBe(minutes);
 });

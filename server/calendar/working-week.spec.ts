@@ -60,7 +60,7 @@ describe('the working week', () => {
   });
 
   it.each([
-    ['a day twice', [1, 1], 600, 1200],
+    ['the same day twice', [1, 1], 600, 1200],
     ['a day that ends before it begins', [1], 1200, 600],
   ])('is refused with %s', async (_case, days, startMin, endMin) => {
     const browser = await signUpArtist();

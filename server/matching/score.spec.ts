@@ -82,16 +82,16 @@ describe('the match shown to the client', () => {
 
   it.each<[string, Changes, number, string[]]>([
     ['a style of another family', { wish: { styleSlugs: ['maori'] } }, 35, ['STYLE']],
-    ['a style that no picture shows', { artist: { shownStyles: ['minimal'] } }, 96.5, []],
-    ['a second choice of the artist', { wish: { styleSlugs: ['minimal'] } }, 89.5, []],
-    ['one of three styles', { wish: { styleSlugs: ['fineline', 'maori', 'glitch'] } }, 88.3, []],
-    ['a zone never shown', { wish: { zoneSlugs: ['sterno'] } }, 85, ['ZONE']],
-    ['the other arm', { artist: { shownZones: ['avambraccio-dx', 'avambraccio-dx'] } }, 100, []],
+    ['a style that no photo shows', { artist: { shownStyles: ['minimal'] } }, 96.5, []],
+    ['a secondary style of the artist', { wish: { styleSlugs: ['minimal'] } }, 89.5, []],
+    ['one matching style out of three', { wish: { styleSlugs: ['fineline', 'maori', 'glitch'] } }, 88.3, []],
+    ['a zone that no photo shows', { wish: { zoneSlugs: ['sterno'] } }, 85, ['ZONE']],
+    ['photos of the other arm', { artist: { shownZones: ['avambraccio-dx', 'avambraccio-dx'] } }, 100, []],
     ['prices above the budget', { artist: { priceMinCents: 70_000 } }, 80, ['BUDGET']],
-    ['prices at its upper end', { artist: { minProjectCents: 60_000 } }, 90, []],
-    ['the far end of the way', { distanceKm: 50 }, 90.6, ['DISTANCE']],
-    ['any way through Italy', { wish: { radiusKm: 1200 }, distanceKm: 960 }, 85, []],
-    ['dates too late', { time: day(62) }, 88.8, ['AVAILABILITY']],
+    ['prices at the upper end of the budget', { artist: { minProjectCents: 60_000 } }, 90, []],
+    ['a distance at the limit of the radius', { distanceKm: 50 }, 90.6, ['DISTANCE']],
+    ['a client who travels all over Italy', { wish: { radiusKm: 1200 }, distanceKm: 960 }, 85, []],
+    ['dates that are too late', { time: day(62) }, 88.8, ['AVAILABILITY']],
     ['books that open too late', { time: day(62, false) }, 88.8, ['AVAILABILITY']],
     ['closed books', { time: day(null) }, 85, ['AVAILABILITY']],
   ])('has the right score and failed checks for %s', (_case, changes, score, failures) => {
@@ -101,14 +101,14 @@ describe('the match shown to the client', () => {
 
   it.each<[string, Changes, string, number]>([
     [
-      'an artist who has named no style yet',
+      'an artist without styles',
       { artist: { styleSlugs: [], secondaryStyleSlugs: [], shownStyles: [] } },
       'STYLE',
       82.5,
     ],
     ['a portfolio without zones', { artist: { shownZones: [] } }, 'ZONE', 92.5],
-    ['a single picture', { artist: { shownZones: ['avambraccio-sx'] } }, 'ZONE', 97],
-    ['a zone nearby', { wish: { zoneSlugs: ['mano-sx'] } }, 'ZONE', 94],
+    ['a single photo of the zone', { artist: { shownZones: ['avambraccio-sx'] } }, 'ZONE', 97],
+    ['photos of a neighbouring zone', { wish: { zoneSlugs: ['mano-sx'] } }, 'ZONE', 94],
     ['an unknown distance', { distanceKm: null }, 'DISTANCE', 92.5],
     ['dates to be agreed on', { time: day(0, false) }, 'AVAILABILITY', 92.5],
     ['books that open in time', { time: day(9, false) }, 'AVAILABILITY', 92.5],
@@ -119,9 +119,9 @@ describe('the match shown to the client', () => {
   });
 
   it.each<[string, string[], boolean]>([
-    ['one picture', images(1, 2), false],
-    ['two of eight', images(2, 6), true],
-    ['two of nine', images(2, 7), false],
+    ['one of three photos', images(1, 2), false],
+    ['two of eight photos', images(2, 6), true],
+    ['two of nine photos', images(2, 7), false],
   ])('counts a style as shown only if enough photos have it: %s', (_case, shownStyles, isShown) => {
     const { checks } = match({ wish: { styleSlugs: ['giapponese'] }, artist: { shownStyles } });
     expect(checks[0]).toEqual({ code: 'STYLE', ok: isShown });
@@ -216,12 +216,12 @@ describe('the match shown to the artist', () => {
   const SEPARATE = { sizeCm: 30, sizeByZone: { 'polso-sx': 4, 'schiena-alta': 30 } };
 
   it.each<[string, Partial<Wish>, Partial<ArtistWork>, ReturnType<typeof day>, number, string, string[]]>([
-    ['too large a piece', { sizeCm: 50 }, {}, day(0), 55, 'POSSIBILE', ['SIZE']],
-    ['the smallest of several pieces', SEPARATE, { minSizeCm: 8 }, day(0), 55, 'POSSIBILE', ['SIZE']],
-    ['no time', {}, {}, day(null), 85, 'OTTIMO', ['TIMING']],
-    ['another style', { styleSlugs: ['maori'] }, {}, day(0), 35, 'BASSO', ['STYLE']],
+    ['a piece that is too large', { sizeCm: 50 }, {}, day(0), 55, 'POSSIBILE', ['SIZE']],
+    ['several pieces, one of them too small', SEPARATE, { minSizeCm: 8 }, day(0), 55, 'POSSIBILE', ['SIZE']],
+    ['an artist without free dates', {}, {}, day(null), 85, 'OTTIMO', ['TIMING']],
+    ['a style that the artist doesn’t do', { styleSlugs: ['maori'] }, {}, day(0), 35, 'BASSO', ['STYLE']],
     [
-      'an old tattoo',
+      'a cover-up that the artist doesn’t accept',
       { hasExistingTattoo: true },
       { acceptsCoverUp: false },
       day(0),

@@ -114,11 +114,11 @@ describe('an uploaded image', () => {
 
   it.each([
     ['a black drawing', drawing('#000'), '#ffffff'],
-    ['one without colours', drawing('#000', 'b-w'), '#ffffff'],
-    ['a red one', drawing('#d11'), '#ffffff'],
+    ['a black drawing in greyscale', drawing('#000', 'b-w'), '#ffffff'],
+    ['a red drawing', drawing('#d11'), '#ffffff'],
     ['a white logo', drawing('#fff'), null],
-    ['a golden one', drawing('#d4af37'), null],
-    ['a photo with round corners', drawing('#222', 'srgb', 98), null],
+    ['a golden drawing', drawing('#d4af37'), null],
+    ['a photo with rounded corners', drawing('#222', 'srgb', 98), null],
   ])('gets a white background only if our pages would hide it: %s', async (_what, file, ground) => {
     const { url } = (await upload(guest, await file)).json();
     expect(await groundOf(new URL(url).pathname.replace('/api', ''))).toBe(ground);
@@ -127,13 +127,17 @@ describe('an uploaded image', () => {
   it.each([
     ['a GIF', () => image(10, 10).gif().toBuffer(), 'IMAGE_TYPE'],
     ['an SVG', () => '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>', 'IMAGE_TYPE'],
-    ['a renamed text', () => 'not a picture at all', 'IMAGE_TYPE'],
-    ['a HEIC from a phone', () => '\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'IMAGE_HEIC'],
-    ['half a picture', async () => (await image(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
-    ['a file too heavy', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
-    ['too many pixels', () => image(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],
-    ['an AVIF that unfolds for seconds', hugeAvif, 'IMAGE_TOO_LARGE'],
-    ['a JPEG that goes over itself for minutes', manyScans, 'IMAGE_TOO_LARGE'],
+    ['a text file', () => 'not a picture at all', 'IMAGE_TYPE'],
+    ['a HEIC photo', () => '\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'IMAGE_HEIC'],
+    [
+      'a truncated image',
+      async () => (await image(900, 900).png().toBuffer()).subarray(0, 900),
+      'IMAGE_TYPE',
+    ],
+    ['a file that is too large', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
+    ['an image with too many pixels', () => image(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],
+    ['an AVIF that takes seconds to decode', hugeAvif, 'IMAGE_TOO_LARGE'],
+    ['a JPEG that takes minutes to decode', manyScans, 'IMAGE_TOO_LARGE'],
   ])('can’t be %s', async (_case, make, code) => {
     expect((await upload(guest, await make())).json().code).toBe(code);
   });

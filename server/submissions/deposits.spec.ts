@@ -23,11 +23,15 @@ const LATE = { reason: 'DEPOSIT_EXPIRED' };
 const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
   ['no date yet', [], { paidCents: 0, dueCents: 0, unconfirmedCents: 0, openCents: 0 }],
   ['to be paid', [entry('PENDING', 'DUE')], { dueCents: 5000, unconfirmedCents: 0, openCents: 5000 }],
-  ['unpaid when the client sat there', [entry('PENDING', 'DUE', PAST)], { dueCents: 0, openCents: 0 }],
+  ['still unpaid after the session', [entry('PENDING', 'DUE', PAST)], { dueCents: 0, openCents: 0 }],
   ['paid', [entry('CONFIRMED', 'PAID_VERIFIED')], { paidCents: 5000, dueCents: 0, openCents: 5000 }],
-  ['paid, and tattooed', [entry('CONFIRMED', 'PAID_VERIFIED', PAST)], { paidCents: 5000, openCents: 0 }],
   [
-    'paid for a date that nobody confirmed',
+    'paid, and the session is over',
+    [entry('CONFIRMED', 'PAID_VERIFIED', PAST)],
+    { paidCents: 5000, openCents: 0 },
+  ],
+  [
+    'paid for a past date that was never confirmed',
     [entry('PENDING', 'PAID_VERIFIED', PAST)],
     { paidCents: 5000, openCents: 5000 },
   ],
@@ -38,17 +42,17 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     { paidCents: 5000, openCents: 5000 },
   ],
   [
-    'cancelled before anybody said that it had come',
+    'cancelled before the artist confirmed the payment',
     [entry('CANCELLED', 'DUE')],
     { unconfirmedCents: 5000, isLate: false, openCents: 5000 },
   ],
   [
-    'too late, and due again for another date',
+    'missed, and due again for another date',
     [entry('CANCELLED', 'DUE', LATE), entry('PENDING', 'DUE', { cents: 8000 })],
     { unconfirmedCents: 5000, isLate: true, dueCents: 8000, openCents: 8000 },
   ],
   [
-    'late, and come after all',
+    'missed, then paid for another date',
     [entry('CANCELLED', 'DUE', LATE), entry('CONFIRMED', 'PAID_VERIFIED')],
     { paidCents: 5000, unconfirmedCents: 0, isLate: false },
   ],
@@ -58,17 +62,17 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     { paidCents: 5000, openCents: 5000 },
   ],
   [
-    'used by the second session',
+    'paid once for two sessions, and used up by the second',
     [entry('CANCELLED', 'PAID_VERIFIED'), entry('CONFIRMED', 'NONE', PAST)],
     { paidCents: 5000, openCents: 0 },
   ],
   [
-    'paid for the second session alone',
+    'paid only for the second session, which was cancelled',
     [entry('COMPLETED', 'NONE', PAST), entry('CANCELLED', 'PAID_VERIFIED')],
     { paidCents: 5000, openCents: 5000 },
   ],
   [
-    'given back',
+    'refunded',
     [{ ...entry('CANCELLED', 'NONE'), depositCents: 5000 }],
     { paidCents: 0, unconfirmedCents: 0, droppedCents: 5000, openCents: 0 },
   ],

@@ -76,11 +76,26 @@ describe('an alert rule', () => {
   });
 
   it.each([
-    ['a guest without an address', { kind: 'ARTIST_BOOKS', artistId: 'x' }, 400, 'EMAIL_INVALID'],
-    ['a guest’s radar', { kind: 'GUEST_SPOT_CITY', city: 'Roma' }, 401, 'SIGN_IN_REQUIRED'],
-    ['nobody’s books', { kind: 'ARTIST_BOOKS', artistId: 'nessuno', email: 'a@b.it' }, 404, 'NOT_FOUND'],
-    ['no such page', { kind: 'ARTIST_CLAIMED', unclaimedSlug: 'x', email: 'a@b.it' }, 404, 'NOT_FOUND'],
-    ['no kind', { email: 'a@b.it' }, 400, 'INVALID'],
+    ['a guest without an email address', { kind: 'ARTIST_BOOKS', artistId: 'x' }, 400, 'EMAIL_INVALID'],
+    [
+      'a guest who wants alerts for a city',
+      { kind: 'GUEST_SPOT_CITY', city: 'Roma' },
+      401,
+      'SIGN_IN_REQUIRED',
+    ],
+    [
+      'the books of an unknown artist',
+      { kind: 'ARTIST_BOOKS', artistId: 'nessuno', email: 'a@b.it' },
+      404,
+      'NOT_FOUND',
+    ],
+    [
+      'an unclaimed page that doesn’t exist',
+      { kind: 'ARTIST_CLAIMED', unclaimedSlug: 'x', email: 'a@b.it' },
+      404,
+      'NOT_FOUND',
+    ],
+    ['a missing kind', { email: 'a@b.it' }, 400, 'INVALID'],
   ])('is refused for %s', async (_case, body, status, code) => {
     const answer = await guest.post('/alerts', body);
     expect([answer.statusCode, answer.json().code]).toEqual([status, code]);

@@ -208,8 +208,8 @@ describe('an appointment', () => {
   });
 
   it.each([
-    ['longer', inDays(-1, 10), 180, 0],
-    ['another day, for a client who didn’t come', inDays(5, 10), 120, 1],
+    ['made longer', inDays(-1, 10), 180, 0],
+    ['moved to another day for a client who didn’t come', inDays(5, 10), 120, 1],
   ])(
     'changed after its end emails the client only if they have to come again: %s',
     async (_, to, length, mails) => {

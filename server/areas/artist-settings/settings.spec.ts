@@ -150,7 +150,11 @@ describe('requests', () => {
     ['small pieces', { minSizeCm: 15 }, {}],
     ['large pieces', { maxSizeCm: 10 }, {}],
     ['small budgets', { minProjectCents: 60_000 }, { budgetBand: 'UPTO_300' }],
-    ['budgets below the usual', { priceMinCents: 40_000, priceMaxCents: 90_000 }, { budgetBand: 'UPTO_300' }],
+    [
+      'budgets below the usual price range',
+      { priceMinCents: 40_000, priceMaxCents: 90_000 },
+      { budgetBand: 'UPTO_300' },
+    ],
   ])('for %s don’t match artists who refuse them', async (_case, change, more) => {
     const artist = await signUpArtist();
     expect(await isFound(artist, more)).toBe(true);
@@ -359,9 +363,9 @@ describe('guest spots and conventions', () => {
   });
 
   it.each([
-    ['a guest spot nowhere', { ...stay, city: '' }],
+    ['an empty city', { ...stay, city: '' }],
     ['an end before the start', { ...stay, endsAt: inDays(9, 10) }],
-    ['more than a year', { ...fair, endsAt: inDays(386, 12) }],
+    ['a length of more than a year', { ...fair, endsAt: inDays(386, 12) }],
   ])('are refused with %s', async (_case, body) => {
     const { browser } = await signUpArtist();
     expect((await browser.post('/studio/settings/windows', body)).json()).toMatchObject({ code: 'INVALID' });

@@ -109,28 +109,32 @@ describe('the directory', () => {
   const ALL = ['Élia Fò', 'Presto', 'Ospite', 'Tra un mese', 'Date a voce', 'Chiusa', 'Ada Remoldini'];
 
   it.each([
-    ['everybody, by the next date one can sit', '', ALL],
-    ['one page after the other', 'pageSize=2&page=3', ALL.slice(4, 6)],
-    ['those with an account', 'availability=on_platform', ALL.slice(0, 6)],
-    ['those with open books', 'availability=books_open', ['Élia Fò', 'Tra un mese', 'Date a voce']],
-    ['a style, whether it is the main one', 'style=dotwork', ['Élia Fò', 'Tra un mese', 'Ada Remoldini']],
-    ['a city by another name', 'city=milan', ['Élia Fò']],
-    ['words of a city in another language', 'q=rome', ['Ospite', 'Chiusa']],
-    ['words in any order, without accents', 'q=AGO%20elia', ['Élia Fò']],
-    ['a name with either apostrophe', "q=l'edera", ['Presto']],
-    ['a per cent sign as what it is', 'q=0%25', ['Élia Fò']],
-    ['nobody for an underscore', 'q=_', []],
+    ['all artists, sorted by their next free date', '', ALL],
+    ['one page of results at a time', 'pageSize=2&page=3', ALL.slice(4, 6)],
+    ['artists with an account', 'availability=on_platform', ALL.slice(0, 6)],
+    ['artists with open books', 'availability=books_open', ['Élia Fò', 'Tra un mese', 'Date a voce']],
     [
-      'the nearest first, unknown places last',
+      'artists with a style as their main or secondary one',
+      'style=dotwork',
+      ['Élia Fò', 'Tra un mese', 'Ada Remoldini'],
+    ],
+    ['artists in a city that is named in another language', 'city=milan', ['Élia Fò']],
+    ['artists by typing their city in another language', 'q=rome', ['Ospite', 'Chiusa']],
+    ['words in any order, without accents', 'q=AGO%20elia', ['Élia Fò']],
+    ['a name with a straight or curly apostrophe', "q=l'edera", ['Presto']],
+    ['a literal per cent sign', 'q=0%25', ['Élia Fò']],
+    ['no artists for an underscore', 'q=_', []],
+    [
+      'the nearest artists first, and unknown places last',
       'sort=near&lat=41.9&lng=12.5&availability=on_platform',
       ['Ospite', 'Chiusa', 'Presto', 'Date a voce', 'Élia Fò', 'Tra un mese'],
     ],
     [
-      'only who is near',
+      'only artists nearby',
       'sort=near&lat=41.9&lng=12.5&withinKm=100&availability=on_platform',
       ['Ospite', 'Chiusa'],
     ],
-    ['nobody near an unknown place', 'withinKm=100', []],
+    ['no artists near an unknown place', 'withinKm=100', []],
   ])('finds %s', async (_case, query, found) => {
     expect(await names(query)).toEqual(found);
     await refreshNextDates(db);

@@ -22,13 +22,13 @@ const register = (change: object = {}) => guest.post('/preregistrations', { ...C
 const list = async () => (await staff.browser.get('/admin/preregistrations')).json<PreRegistration[]>();
 
 it.each<[string, object, number]>([
-  ['five digits', { phone: '(333) 12' }, 400],
-  ['letters in the number', { phone: '333 1234567 int 2' }, 400],
+  ['a phone number of five digits', { phone: '(333) 12' }, 400],
+  ['letters in the phone number', { phone: '333 1234567 int 2' }, 400],
   ['no consent', { privacy: false }, 400],
-  ['no address', { email: 'nina@example' }, 400],
-  ['a name of blanks', { name: '  ' }, 400],
-  ['a handle with its at sign', { instagram: '@nina' }, 400],
-  ['a source that nobody can read', { source: 'Fiera di Milano!' }, 200],
+  ['an invalid email address', { email: 'nina@example' }, 400],
+  ['a blank name', { name: '  ' }, 400],
+  ['an @ before the Instagram name', { instagram: '@nina' }, 400],
+  ['an invalid source', { source: 'Fiera di Milano!' }, 200],
 ])('validates a registration with %s', async (_, change, status) => {
   expect((await register(change)).statusCode).toBe(status);
 });

@@ -69,12 +69,12 @@ describe('a draft', () => {
   });
 
   it.each([
-    ['a zone', { zoneSlugs: ['terzo-braccio'] }],
-    ['a size on a zone', { sizeByZone: { 'terzo-braccio': 9 } }],
-    ['a style', { styleSlugs: ['cubismo'] }],
-    ['a mood', { moodSlugs: ['allegro'] }],
-    ['a target without a name', { entryMode: 'DIRECT' }],
-  ])('rejects an unknown value and saves nothing: %s', async (_case, body) => {
+    ['an unknown zone', { zoneSlugs: ['terzo-braccio'] }],
+    ['a size for an unknown zone', { sizeByZone: { 'terzo-braccio': 9 } }],
+    ['an unknown style', { styleSlugs: ['cubismo'] }],
+    ['an unknown mood', { moodSlugs: ['allegro'] }],
+    ['a direct request without an artist', { entryMode: 'DIRECT' }],
+  ])('saves nothing if a value is invalid: %s', async (_case, body) => {
     const { publicToken } = await create();
     const answer = await patch(publicToken, { title: 'Nuovo titolo', ...body });
     expect([answer.statusCode, answer.json().code]).toEqual([400, 'INVALID']);

@@ -145,9 +145,9 @@ describe('signing in with Google', () => {
   });
 
   it.each([
-    ['the person says no', null],
-    ['Google does not vouch for the address', person('zoe@example.org', { email_verified: false })],
-    ['the answer doesn’t say whose account it is', person('zoe@example.org', { sub: '' })],
+    ['the user refuses', null],
+    ['Google hasn’t verified the email address', person('zoe@example.org', { email_verified: false })],
+    ['the response has no account id', person('zoe@example.org', { sub: '' })],
   ])('returns to the sign-in page when %s', async (_case, user) => {
     const refused = await signInWithGoogle(user, `?returnTo=${RETURN}`);
     expect(refused.location).toBe('/accedi?errore=google&ritorno=%2Fapp%2Fprogetti');

@@ -22,11 +22,11 @@ import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
 
 describe('a mail about new messages', () => {
   it.each([
-    ['the first one', [0], true],
-    ['one right after it', [0, 2], false],
-    ['one ten minutes later', [0, 9, 10], true],
-    ['one soon after the second mail', [0, 10, 19], false],
-    ['one after a long talk', [0, 4, 8, 12, 16, 20, 24], true],
+    ['the first message', [0], true],
+    ['a message right after another', [0, 2], false],
+    ['a message ten minutes after the last mail', [0, 9, 10], true],
+    ['a message soon after the second mail', [0, 10, 19], false],
+    ['a message after a long conversation', [0, 4, 8, 12, 16, 20, 24], true],
   ])('goes out for %s: %s', (_case, minutes, expected) => {
     expect(isAnnounced(minutes.map((minute) => minute * MINUTE))).toBe(expected);
   });

@@ -116,16 +116,16 @@ describe('emails about an appointment', () => {
   const elsewhere = 'Nuovo indirizzo per il tuo appuntamento con Nina Ferri';
   const at = (day: number) => slotWhenText(inDays(day, 10));
   const cases: [string, (() => Promise<unknown>)[], string[], string?][] = [
-    ['called off before anybody heard of it', [() => set('CANCELLED')], []],
+    ['cancelled before the first email', [() => set('CANCELLED')], []],
     [
-      'called off',
+      'cancelled',
       [leave, () => moveTo(5), () => set('CANCELLED')],
       [entered, calledOff],
       cancelledText(inDays(4, 10)),
     ],
     ['confirmed', [() => set('CONFIRMED')], [confirmed]],
-    ['moved before anybody heard of it', [() => moveTo(5)], [entered], at(5)],
-    ['moved without a word, too', [() => moveTo(5, false)], [entered], at(5)],
+    ['moved before the first email', [() => moveTo(5)], [entered], at(5)],
+    ['moved without notice before the first email', [() => moveTo(5, false)], [entered], at(5)],
     [
       'moved twice',
       [leave, () => moveTo(5), () => moveTo(6)],
@@ -138,32 +138,42 @@ describe('emails about an appointment', () => {
       [entered, confirmed],
       `era: ${at(4)}`,
     ],
-    ['at two places', [leave, () => work('B'), () => work('C')], [entered, elsewhere], 'scritto: Ago Nero'],
     [
-      'at a place without a name',
+      'moved to two other places in a row',
+      [leave, () => work('B'), () => work('C')],
+      [entered, elsewhere],
+      'scritto: Ago Nero',
+    ],
+    [
+      'moved to a place without a name, then to another one',
       [leave, () => work(''), () => work('B')],
       [entered, elsewhere],
       'scritto: Ago Nero',
     ],
-    ['moved and back', [leave, () => moveTo(5), () => moveTo(4)], [entered]],
+    ['moved and moved back', [leave, () => moveTo(5), () => moveTo(4)], [entered]],
     [
-      'moved and back, after an earlier move',
+      'moved and moved back, after an earlier move',
       [leave, () => moveTo(5), leave, () => moveTo(6), () => moveTo(5)],
       [entered, moved],
     ],
     [
-      'moved and back, once a phone may have shown it',
+      'moved and moved back, when an email may already have been sent',
       [leave, () => moveTo(5), () => db.update(outbox).set({ attempts: 1 }), () => moveTo(4)],
       [entered, moved],
       at(4),
     ],
     [
-      'moved and back, but longer',
+      'moved and moved back, but made longer',
       [leave, () => moveTo(5, true, 180), () => moveTo(4, true, 180)],
       [entered, moved],
     ],
-    ['at its place again', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
-    ['moved and elsewhere', [leave, () => moveTo(5), () => work('B')], [entered, moved], 'Dove: B'],
+    ['moved to another place and back', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
+    [
+      'moved to another time and place',
+      [leave, () => moveTo(5), () => work('B')],
+      [entered, moved],
+      'Dove: B',
+    ],
   ];
   it.each(cases)(
     'replace outdated ones that haven’t been sent: %s',

@@ -78,13 +78,23 @@ describe('access to a page', () => {
 
   it.each<[string, Partial<User> | null, string, string]>([
     ['a guest, an account page', null, '/app/account?tab=x', signIn('/app/account?tab=x')],
-    ['a guest, the projects of a bare device', null, '/app/progetti', signIn('/app/progetti')],
-    ['a guest, half an alert link', null, '/app/avvisi?email=a', signIn('/app/avvisi?email=a')],
+    [
+      'a guest, the project list of a device without projects',
+      null,
+      '/app/progetti',
+      signIn('/app/progetti'),
+    ],
+    ['a guest, an incomplete alert link', null, '/app/avvisi?email=a', signIn('/app/avvisi?email=a')],
     ['a guest, an alert link', null, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
     ['a guest, the artist area', null, '/artista/richieste', signIn('/artista/richieste')],
-    ['a guest, the sign-in dispatch', null, '/accedi/smista?ritorno=%2Fartista', signIn('/artista')],
+    ['a guest, the redirect after signing in', null, '/accedi/smista?ritorno=%2Fartista', signIn('/artista')],
     ['a client, the sign-in page', CLIENT, '/accedi?ritorno=%2Fapp%2Favvisi', '/app/avvisi'],
-    ['a client, a return into the sign-in', CLIENT, '/accedi?ritorno=%2Faccedi%2Frecupera', '/app/cerca'],
+    [
+      'a client, a return path to a sign-in page',
+      CLIENT,
+      '/accedi?ritorno=%2Faccedi%2Frecupera',
+      '/app/cerca',
+    ],
     ['a client, the artist area', CLIENT, '/artista/richieste', '/app/cerca'],
     [
       'a client, one artist’s request',
@@ -98,8 +108,8 @@ describe('access to a page', () => {
       '/artista/calendario?giorno=2026-03-01',
       otherAccount('/artista/calendario?giorno=2026-03-01'),
     ],
-    ['a client, becoming an artist', CLIENT, '/artista/benvenuto', '/artista/benvenuto'],
-    ['a client, somebody’s studio', CLIENT, '/studio/s1', '/studio'],
+    ['a client, the onboarding for artists', CLIENT, '/artista/benvenuto', '/artista/benvenuto'],
+    ['a client, a studio without being a member', CLIENT, '/studio/s1', '/studio'],
     ['an artist, the client area', ARTIST, '/app/cerca', '/artista'],
     [
       'an artist, a project to send',
@@ -108,19 +118,24 @@ describe('access to a page', () => {
       otherAccount('/app/progetti/brief?artista=a'),
     ],
     ['an artist, a project that was sent', ARTIST, '/app/progetti/t1', '/app/progetti/t1'],
-    ['an artist, what a client has just sent', ARTIST, '/app/progetti/inviato?progetto=t1', '/artista'],
+    ['an artist, the confirmation page of a client', ARTIST, '/app/progetti/inviato?progetto=t1', '/artista'],
     ['an artist, her own appointments', ARTIST, '/app/appuntamenti', '/app/appuntamenti'],
     ['an artist, an alert link', ARTIST, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
-    ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
-    ['a new artist, past the first steps', NEW_ARTIST, '/artista/calendario', '/artista/benvenuto'],
+    ['an artist, the onboarding again', ARTIST, '/artista/benvenuto', '/artista'],
+    [
+      'a new artist, the calendar before the onboarding',
+      NEW_ARTIST,
+      '/artista/calendario',
+      '/artista/benvenuto',
+    ],
   ])('is granted or redirected: %s', async (_, user, url, target) => {
     expect((await open(url, user)).url).toBe(target);
   });
 
   it.each([
-    ['the team without the right to it', OWN_CHAIR, '/studio/s1/team', '/studio/s1'],
-    ['the hub, like every member', OWN_CHAIR, '/studio/s1/studio', '/studio/s1/studio'],
-    ['the consents by role alone', STUDIO, '/studio/s1/consensi', '/studio/s1'],
+    ['the team without permission', OWN_CHAIR, '/studio/s1/team', '/studio/s1'],
+    ['the hub, which is open to all members', OWN_CHAIR, '/studio/s1/studio', '/studio/s1/studio'],
+    ['the consents, which the role alone doesn’t open', STUDIO, '/studio/s1/consensi', '/studio/s1'],
     ['the team as its owner', STUDIO, '/studio/s1/team', '/studio/s1/team'],
     ['the artist area as a studio’s member', STUDIO, '/artista', '/studio'],
   ])('is granted or redirected for a studio member: %s', async (_, studio, url, target) => {
@@ -130,7 +145,7 @@ describe('access to a page', () => {
   it.each([
     ['a project that an account has opened', CLIENT, '/app/progetti/t2', '/app/progetti'],
     ['a project that an account has sent', CLIENT, '/app/progetti/inviato?progetto=t2', '/app/progetti'],
-    ['a project that somebody has opened before signing in', null, '/app/progetti/t2', '/app/progetti'],
+    ['a project that was opened before signing in', null, '/app/progetti/t2', '/app/progetti'],
     ['alerts that an account has opened', CLIENT, '/app/avvisi?email=a&t=b', '/app/avvisi'],
   ])('is denied to the back button after a sign-out: %s', async (_what, user, link, list) => {
     await open('/app/progetti/t1', user);
@@ -170,8 +185,18 @@ describe('access to a page', () => {
     ['/app/progetti/t2', 'signs out on another tab', signOutElsewhere, signIn('/app/progetti')],
     ['/app/avvisi?email=a&t=b', 'signs out on another tab', signOutElsewhere, signIn('/app/avvisi')],
     ['/app/progetti/t2', 'has to sign in again', expire, '/app/progetti/t2'],
-    ['/app/progetti/t2', 'has done so on another tab', signInElsewhere(CLIENT.id), '/app/progetti/t2'],
-    ['/app/progetti/t2', 'is followed there by another', signInElsewhere('u9'), signIn('/app/progetti')],
+    [
+      '/app/progetti/t2',
+      'has signed in again on another tab',
+      signInElsewhere(CLIENT.id),
+      '/app/progetti/t2',
+    ],
+    [
+      '/app/progetti/t2',
+      'is replaced by another user on another tab',
+      signInElsewhere('u9'),
+      signIn('/app/progetti'),
+    ],
   ])('is kept or ends for %s when the user who opened it %s', async (link, _how, end, target) => {
     await open('/app/progetti/t1', CLIENT);
     const auth = TestBed.inject(AuthService);
@@ -191,7 +216,7 @@ describe('access to a page', () => {
 
   it.each([
     ['a sent project', 'vellora.project.tokens', '["t1"]', '/app/progetti'],
-    ['a begun draft', 'vellora.project.local', '{"answers":{}}', '/app/progetti'],
+    ['a draft with answers', 'vellora.project.local', '{"answers":{}}', '/app/progetti'],
     ['an empty draft', 'vellora.project.local', '{"empty":true}', signIn('/app/progetti')],
   ])('is granted to the project list only if the device has projects: %s', async (_, key, value, target) => {
     localStorage.setItem(key, value);

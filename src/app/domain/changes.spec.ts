@@ -11,15 +11,9 @@ it('sends only the changed fields, with the previous value of changed lists', ()
 });
 
 it.each([
-  [
-    'an addition beside a newer removal',
-    ['Nomi'],
-    ['Nomi', 'Viso'],
-    ['Nomi', 'Viso', 'Mani'],
-    ['Nomi', 'Mani'],
-  ],
-  ['a removal beside a newer addition', ['Nomi', 'Viso'], ['Nomi'], [], ['Viso']],
-  ['what was done there too', ['Nomi', 'Mani'], ['Nomi'], ['Nomi', 'Mani'], ['Nomi', 'Mani']],
+  ['an addition and a newer removal', ['Nomi'], ['Nomi', 'Viso'], ['Nomi', 'Viso', 'Mani'], ['Nomi', 'Mani']],
+  ['a removal and a newer addition', ['Nomi', 'Viso'], ['Nomi'], [], ['Viso']],
+  ['the same change on both devices', ['Nomi', 'Mani'], ['Nomi'], ['Nomi', 'Mani'], ['Nomi', 'Mani']],
 ])('merges lists: %s', (_case, now, before, after, expected) => {
   expect(withListChanges(now, before, after)).toEqual(expected);
 });

@@ -20,7 +20,7 @@ async function afterChange(html: string, change: (here: HTMLElement) => void): P
 
 it.each([
   [
-    'what takes its place',
+    'the element that replaces it',
     '<main><p>Modulo</p><div><button id="here">Firma</button></div><a href="/">Altro</a></main>',
     (here: HTMLElement) =>
       here.replaceWith(Object.assign(document.createElement('p'), { id: 'next', textContent: 'Firmato' })),
@@ -36,7 +36,7 @@ it.each([
     (here: HTMLElement) => here.remove(),
   ],
   [
-    'what the same tap has brought in before it',
+    'an element that the same tap has added before it',
     '<main><p>Data</p><!--if--><button id="here">Scegli</button><!--if--><button>Chiudi</button></main>',
     (here: HTMLElement) => {
       here.previousSibling?.before(
@@ -46,12 +46,12 @@ it.each([
     },
   ],
   [
-    'what is seen',
+    'the next visible element',
     '<main><button id="here">Via</button><p hidden>No</p><p aria-hidden="true">No</p><p id="next">Sì</p></main>',
     (here: HTMLElement) => here.remove(),
   ],
   [
-    'what comes before the last one',
+    'the previous element if there is no next one',
     '<main tabindex="-1"><p>Inizio</p><p id="next">Uno</p><button id="here">Via</button></main><footer>Piede</footer>',
     (here: HTMLElement) => here.remove(),
   ],

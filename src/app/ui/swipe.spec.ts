@@ -8,11 +8,11 @@ beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['to the left leads on', at(52, 120), 1],
-  ['to the right leads back', at(148, 80), -1],
-  ['too short is a tap', at(147, 100), 0],
-  ['mostly downwards is scrolling', at(148, 133), 0],
-  ['of another finger is none', at(10, 100, 2), 0],
+  ['to the left goes forward', at(52, 120), 1],
+  ['to the right goes back', at(148, 80), -1],
+  ['that is too short counts as a tap', at(147, 100), 0],
+  ['mostly downwards counts as scrolling', at(148, 133), 0],
+  ['of another finger is ignored', at(10, 100, 2), 0],
 ])('a movement %s', (_, end, step) => {
   const swipe = new Swipe();
   swipe.begin(at(100, 100));

@@ -102,7 +102,7 @@ describe('a studio’s opening hours', () => {
     expect((await read()).openingDays).toEqual([1, 2]);
 
     await Promise.all([save(rule(3)), save(rule(4))]);
-    expect((await read()).openingDays, 'of two at once, one').toHaveLength(1);
+    expect((await read()).openingDays, 'only one of two concurrent changes may be saved').toHaveLength(1);
     expect(await save()).toEqual([]);
   });
 
@@ -129,10 +129,10 @@ describe('a studio’s opening hours', () => {
   });
 
   it.each([
-    ['a day twice', [rule(1), rule(1, 1200, 1300)]],
+    ['the same day twice', [rule(1), rule(1, 1200, 1300)]],
     ['a day that closes before it opens', [rule(1, 600, 600)]],
-    ['a day that no week has', [rule(8)]],
-    ['a time that no day has', [rule(1, 600, 1441)]],
+    ['an invalid weekday', [rule(8)]],
+    ['a time past 24:00', [rule(1, 600, 1441)]],
   ])('can’t include %s', async (_, rules) => {
     const { browser, path, read } = await openStudio();
     expect((await browser.call('PUT', `${path}/hours`, { rules })).statusCode).toBe(400);

@@ -40,13 +40,21 @@ describe('an API request', () => {
       sentUrl(ProjectsApi, (api) => api.myProjects(tokens)),
       `/api/me/projects?tokens=${tokens.slice(0, 50).join(',')}`,
     ],
-    ['no project of a device', sentUrl(ProjectsApi, (api) => api.myProjects()), '/api/me/projects'],
     [
-      'artists nearby, whatever else was asked',
+      'the projects of a device without any',
+      sentUrl(ProjectsApi, (api) => api.myProjects()),
+      '/api/me/projects',
+    ],
+    [
+      'artists nearby, ignoring conflicting options',
       sentUrl(PublicApi, (api) => api.nearbyArtists({ style: '', pageSize: 3, availability: 'all' }, 12)),
       '/api/artists?pageSize=12&availability=on_platform&sort=near&withinKm=100',
     ],
-    ['sold designs too', sentUrl(DiscoverApi, (api) => api.flash()), '/api/flash?includeSold=true'],
+    [
+      'designs, including sold ones',
+      sentUrl(DiscoverApi, (api) => api.flash()),
+      '/api/flash?includeSold=true',
+    ],
     [
       'an empty search at the counter',
       sentUrl(StudiosApi, (api) => api.clients('s/1', '')),

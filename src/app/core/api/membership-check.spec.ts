@@ -14,10 +14,10 @@ const ID = '1b2c3d4e-0000-4000-8000-1234567890ab';
 class Page {}
 
 it.each([
-  ['was taken out of the team', 404, 1, [], '/studio'],
-  ['asks for something that is gone', 404, 1, [{ id: ID }], `/studio/${ID}/agenda`],
-  ['may do less than before', 403, 1, [{ id: ID }], `/studio/${ID}/agenda`],
-  ['meets a broken server', 500, 0, [], `/studio/${ID}/agenda`],
+  ['was removed from the team', 404, 1, [], '/studio'],
+  ['requests a deleted record', 404, 1, [{ id: ID }], `/studio/${ID}/agenda`],
+  ['has lost a permission', 403, 1, [{ id: ID }], `/studio/${ID}/agenda`],
+  ['gets a server error', 500, 0, [], `/studio/${ID}/agenda`],
 ])('when a user %s, a %i reloads the memberships %i times', async (_who, status, times, studios, url) => {
   const loadStudios = vi.fn().mockResolvedValue(studios);
   const auth = { loadStudios, membership: () => ({ name: 'Ago Nero' }), person: () => 0 };

@@ -39,23 +39,23 @@ describe('a failed request', () => {
   ]);
 
   it.each([
-    ['a sentence', failure(404, { message: 'Risorsa non trovata' }), 'Risorsa non trovata', 'Not found'],
+    ['one message', failure(404, { message: 'Risorsa non trovata' }), 'Risorsa non trovata', 'Not found'],
     [
-      'several sentences',
+      'several messages',
       failure(400, { message: ['Risorsa non trovata', ' ', 7, 'Riprova.'] }),
       'Risorsa non trovata Riprova.',
       'Not found Try again.',
     ],
     [
-      'a sentence that nobody translated',
+      'a message without a translation',
       failure(400, { message: ['Risorsa non trovata', 'Solo in italiano'] }),
       'Risorsa non trovata Solo in italiano',
       'fallback',
     ],
-    ['no sentence', failure(500, { message: '' }), 'fallback', 'fallback'],
-    ['a page of a proxy', failure(502, '<html>'), 'fallback', 'fallback'],
-    ['no answer', failure(0, { message: 'Risorsa non trovata' }), 'fallback', 'fallback'],
-    ['an error of our own', new Error('Risorsa non trovata'), 'fallback', 'fallback'],
+    ['an empty message', failure(500, { message: '' }), 'fallback', 'fallback'],
+    ['an HTML page from a proxy', failure(502, '<html>'), 'fallback', 'fallback'],
+    ['no response', failure(0, { message: 'Risorsa non trovata' }), 'fallback', 'fallback'],
+    ['an error in the app itself', new Error('Risorsa non trovata'), 'fallback', 'fallback'],
   ])('shows the right message in Italian and in English: %s', (_, error, inItalian, inEnglish) => {
     expect(errorText(error, 'fallback')).toBe(inItalian);
     setMessageSource(() => ({ locale: 'en', messages: english }));

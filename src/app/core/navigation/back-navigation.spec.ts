@@ -36,26 +36,36 @@ afterEach(() => vi.unstubAllGlobals());
 
 describe('the back button', () => {
   it.each([
-    ['the page before', CLIENT, ['/artisti', '/funzioni'], '/artisti'],
+    ['the previous page', CLIENT, ['/artisti', '/funzioni'], '/artisti'],
     [
-      'the address that a link names',
+      'the origin that a link names',
       CLIENT,
       ['/demo', '/artisti/x?da=%2Fstile%2Fblackwork'],
       '/stile/blackwork',
     ],
-    ['the page above, filled in', null, ['/app/progetti/abc/xyz'], '/app/progetti/abc'],
-    ['the directory from an artist opened directly', null, ['/artisti/x'], '/artisti'],
+    ['the parent page, with its parameters filled in', null, ['/app/progetti/abc/xyz'], '/app/progetti/abc'],
+    ['the directory if an artist’s page was opened directly', null, ['/artisti/x'], '/artisti'],
     ['the root of the public site', null, ['/artisti'], '/'],
     ['the root of the client area', CLIENT, ['/app/progetti'], '/app/cerca'],
-    ['past an origin on the page itself', CLIENT, ['/artisti', '/artisti/x?da=%2Fartisti%2Fx'], '/artisti'],
     [
-      'past an origin that only users may open',
+      'the previous page if the origin is the page itself',
+      CLIENT,
+      ['/artisti', '/artisti/x?da=%2Fartisti%2Fx'],
+      '/artisti',
+    ],
+    [
+      'the previous page if the origin needs a sign-in',
       null,
       ['/artisti', '/artisti/x?da=%2Fapp%2Faccount'],
       '/artisti',
     ],
-    ['past an origin outside the app', null, ['/artisti/x?da=https%3A%2F%2Fevil.example'], '/artisti'],
-    ['past the sign-in page', CLIENT, ['/accedi/recupera', '/artisti'], '/'],
+    [
+      'the parent page if the origin is outside the app',
+      null,
+      ['/artisti/x?da=https%3A%2F%2Fevil.example'],
+      '/artisti',
+    ],
+    ['the parent page if the previous one is a sign-in page', CLIENT, ['/accedi/recupera', '/artisti'], '/'],
   ])('leads to %s', async (_, user, [first, ...links], expected) => {
     const { back } = await visit(user, first, ...links);
     expect(await back()).toBe(expected);
@@ -120,8 +130,8 @@ describe('the back button', () => {
   });
 
   it.each([
-    ['steps back where the history holds the page above', '/app/cerca', 'forward', '/app/walk-in'],
-    ['puts the page above in its place otherwise', '/demo', 'back', '/demo'],
+    ['steps back if the previous entry is the parent page', '/app/cerca', 'forward', '/app/walk-in'],
+    ['replaces the current entry with the parent page otherwise', '/demo', 'back', '/demo'],
   ] as const)('works with the browser’s history: %s', async (_, before, move, expected) => {
     const { router, back } = await visit(CLIENT, before, '/app/walk-in');
     expect(await back()).toBe('/app/cerca');

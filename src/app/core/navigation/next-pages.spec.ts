@@ -13,8 +13,8 @@ const allOf = (routes: Routes): Route[] => routes.flatMap((route) => [route, ...
 const artist = { id: 'u1', artistSlug: 'noa', artistOnboarded: true, studios: [] };
 
 it.each([
-  { who: 'a stranger', from: '/app/progetti/brief', user: null, next: ['inviato', 'risultati'] },
-  { who: 'a stranger', from: '/app/cerca', user: null, next: ['brief'] },
+  { who: 'a visitor', from: '/app/progetti/brief', user: null, next: ['inviato', 'risultati'] },
+  { who: 'a visitor', from: '/app/cerca', user: null, next: ['brief'] },
   {
     who: 'an artist',
     from: '/artista/richieste/r1',

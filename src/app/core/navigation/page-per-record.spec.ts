@@ -13,7 +13,7 @@ class Page {
 it.each([
   { change: 'another record', from: '/records/1', to: '/records/2', isSamePage: false },
   { change: 'another query', from: '/records/1', to: '/records/1?day=2', isSamePage: true },
-  { change: 'another record where the page says so', from: '/groups/1', to: '/groups/2', isSamePage: true },
+  { change: 'another record if the route allows it', from: '/groups/1', to: '/groups/2', isSamePage: true },
 ])('keeps the page’s component for $change: $isSamePage', async ({ from, to, isSamePage }) => {
   const routes = [
     { path: 'records/:id', component: Page },

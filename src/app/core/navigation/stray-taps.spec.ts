@@ -25,13 +25,13 @@ function openPage() {
 type Second = { detail?: number; clientX?: number; wait?: number };
 
 it.each<[string, Pointer, Second, boolean]>([
-  ['of a mouse', 'mouse', { detail: 2 }, false],
-  ['of a finger', 'touch', {}, false],
-  ['that comes later', 'touch', { wait: 400 }, true],
-  ['that lands elsewhere', 'touch', { clientX: 90 }, true],
-  ['of a quick mouse', 'mouse', {}, true],
-  ['of a key', 'touch', { detail: 0 }, true],
-])('handles a second tap %s after the button was replaced', (_which, pointerType, second, counts) => {
+  ['is ignored as part of a double click', 'mouse', { detail: 2 }, false],
+  ['is ignored on a touchscreen', 'touch', {}, false],
+  ['counts if it comes later', 'touch', { wait: 400 }, true],
+  ['counts if it is in another place', 'touch', { clientX: 90 }, true],
+  ['counts as a separate click of a mouse', 'mouse', {}, true],
+  ['counts if it comes from the keyboard', 'touch', { detail: 0 }, true],
+])('after the button was replaced, a second tap %s', (_which, pointerType, second, counts) => {
   const { addButton, tap } = openPage();
   const button = addButton();
   expect(tap(button, pointerType)).toBe(true);
@@ -40,16 +40,16 @@ it.each<[string, Pointer, Second, boolean]>([
 });
 
 it.each<[string, string, (button: Element) => unknown, boolean]>([
-  ['says the same', '<button>+</button>', () => null, true],
-  ['does something else by now', '<button>Riserva</button>', (it) => (it.textContent = 'Vendi'), false],
+  ['unchanged', '<button>+</button>', () => null, true],
+  ['with another action', '<button>Riserva</button>', (it) => (it.textContent = 'Vendi'), false],
   [
-    'only says how it stands',
+    'with another state',
     '<button aria-pressed="true">Fineline</button>',
     (it) => (it.innerHTML = 'Fineline <b>secondario</b>'),
     true,
   ],
-  ['has given way to another one', '<button>Copia</button>', (it) => it.before(it.cloneNode(true)), false],
-])('handles a second tap correctly if the button %s', (_what, html, change, counts) => {
+  ['replaced by another button', '<button>Copia</button>', (it) => it.before(it.cloneNode(true)), false],
+])('counts a second tap only if the button still does the same: %s', (_what, html, change, counts) => {
   const { addButton, tap } = openPage();
   const place = addButton().parentElement as HTMLElement;
   place.innerHTML = html;

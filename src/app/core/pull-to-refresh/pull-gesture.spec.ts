@@ -34,7 +34,7 @@ describe('a pull', () => {
     ['moves sideways', [[12, 9]], 'idle'],
     ['moves up', [[0, -9]], 'idle'],
     [
-      'swipes first and comes down later',
+      'moves sideways first and down later',
       [
         [12, 9],
         [12, 90],

@@ -19,21 +19,21 @@ function mayPull(page: string, prepare: (touched: HTMLElement) => void = () => u
 describe('a pull', () => {
   it.each([
     ['on plain content', '<p id="touched">Ciao</p>'],
-    ['beside an empty field', '<p id="touched"></p><input value="  "><textarea></textarea>'],
-    ['beside a ticked box', '<p id="touched"></p><input type="CHECKBOX" value="on" checked>'],
-    ['beside a choice', '<p id="touched"></p><select><option selected>Roma</option></select>'],
-    ['beside text that is only shown', '<p id="touched"></p><div contenteditable="False">Ciao</div>'],
+    ['next to an empty field', '<p id="touched"></p><input value="  "><textarea></textarea>'],
+    ['next to a ticked checkbox', '<p id="touched"></p><input type="CHECKBOX" value="on" checked>'],
+    ['next to a select field', '<p id="touched"></p><select><option selected>Roma</option></select>'],
+    ['next to read-only text', '<p id="touched"></p><div contenteditable="False">Ciao</div>'],
   ])('can start %s', (_, page) => {
     expect(mayPull(page)).toBe(true);
   });
 
   it.each([
-    ['beside typed text', '<p id="touched"></p><input type="email" value="a@b.it">'],
-    ['beside a written note', '<p id="touched"></p><div contenteditable>Ciao</div>'],
+    ['next to typed text', '<p id="touched"></p><input type="email" value="a@b.it">'],
+    ['next to an editable text', '<p id="touched"></p><div contenteditable>Ciao</div>'],
     ['in a region that opts out', '<div data-vl-no-pull><p id="touched"></p></div>'],
     ['in a dialog', '<dialog open><p id="touched"></p></dialog>'],
     ['behind a dialog', '<p id="touched"></p><div aria-modal="true"></div>'],
-    ['while something can be taken back', '<p id="touched"></p><vl-undo-bar></vl-undo-bar>'],
+    ['while an action can be undone', '<p id="touched"></p><vl-undo-bar></vl-undo-bar>'],
   ])('can’t start %s', (_, page) => {
     expect(mayPull(page)).toBe(false);
   });

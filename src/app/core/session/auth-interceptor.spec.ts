@@ -107,8 +107,8 @@ describe('an API request in a browser', () => {
   });
 
   it.each([
-    { how: 'without an answer', failure: { status: 0, statusText: '' } },
-    { how: 'since the session had expired', failure: EXPIRED },
+    { how: 'without a response', failure: { status: 0, statusText: '' } },
+    { how: 'because the session had expired', failure: EXPIRED },
   ])('isn’t retried as another user who has signed in since: failed $how', async ({ failure }) => {
     const auth = TestBed.inject(AuthService);
     const signIn = async (id: string) => {
@@ -134,8 +134,8 @@ describe('an API request in a browser', () => {
     ['a wrong password', '/api/me/password', 'WRONG_PASSWORD'],
     ['a failed sign-in', '/api/auth/login', 'LOGIN_FAILED'],
     ['the session probe', '/api/auth/session', 'X'],
-    ['a link to a new password', '/api/auth/password/reset/t0', 'X'],
-    ['somebody else’s server', 'https://elsewhere.example/api/me', 'X'],
+    ['a link to reset the password', '/api/auth/password/reset/t0', 'X'],
+    ['another server', 'https://elsewhere.example/api/me', 'X'],
   ])('passes on a 401 without refreshing the session: %s', async (_, url, code) => {
     const asked = ask(url);
     refuse(url, code);

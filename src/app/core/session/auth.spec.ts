@@ -144,9 +144,13 @@ describe('looking up the session in a browser', () => {
   });
 
   it.each([
-    { known: 'by nothing', greeted: null, calls: [] },
-    { known: 'by a sign-in from before the mark', greeted: '1', calls: ['GET /auth/session'] },
-  ])('sends a request only if the visitor may be signed in: known $known', async ({ greeted, calls }) => {
+    { known: 'never signed in', greeted: null, calls: [] },
+    {
+      known: 'signed in before, but has no cookie',
+      greeted: '1',
+      calls: ['GET /auth/session'],
+    },
+  ])('sends a request only if the visitor may be signed in: $known', async ({ greeted, calls }) => {
     document.cookie = 'vellora_session=; max-age=0';
     if (greeted) localStorage.setItem('vellora.greeted', greeted);
     server.on('GET /auth/session', { refreshable: false });
@@ -178,7 +182,7 @@ describe('looking up the session on a phone', () => {
   it.each([
     { when: 'nothing is stored', stored: {}, calls: [], user: null, left: 0 },
     {
-      when: 'the access token is good',
+      when: 'the access token is valid',
       stored: phoneSession,
       me: [ada],
       calls: ['GET /auth/me'],
@@ -195,7 +199,7 @@ describe('looking up the session on a phone', () => {
       left: 3,
     },
     {
-      when: 'there is no network: the last known user',
+      when: 'no network, but a last known user',
       stored: { ...phoneSession, 'vellora.me': JSON.stringify(bea) },
       me: [0],
       refresh: [0],
@@ -204,7 +208,7 @@ describe('looking up the session on a phone', () => {
       left: 3,
     },
     {
-      when: 'there is no network and no readable user',
+      when: 'no network, and no readable user',
       stored: { ...phoneSession, 'vellora.me': '{' },
       me: [0],
       refresh: [0],
@@ -321,8 +325,8 @@ describe('a session that ends elsewhere', () => {
   };
 
   it.each([
-    ['refused at its renewal', (auth: AuthService) => auth.refresh()],
-    ['signed out in another tab', signedOutInAnotherTab],
+    ['the refresh is rejected', (auth: AuthService) => auth.refresh()],
+    ['the user signs out in another tab', signedOutInAnotherTab],
   ])('signs the user out on this page too: %s', async (_, end) => {
     server.on('POST /auth/refresh', 401);
     const { auth, events } = await startAs(ada);
@@ -463,8 +467,8 @@ describe('signing in and out', () => {
   });
 
   it.each([
-    { lost: 'the question', answers: [0, 0, 0, 0] },
-    { lost: 'the renewal', answers: [{ refreshable: true }] },
+    { lost: 'the session request', answers: [0, 0, 0, 0] },
+    { lost: 'the refresh request', answers: [{ refreshable: true }] },
   ])('keeps the user signed in if there is no response to $lost', async ({ answers }) => {
     const { auth, events } = await startAs(ada);
     server.on('GET /auth/session', ...answers).on('POST /auth/refresh', 0);
@@ -553,8 +557,8 @@ describe('studios', () => {
 
 describe('the page after signing in', () => {
   it.each([
-    { who: 'nobody', user: null, options: {}, url: '/app/cerca' },
-    { who: 'nobody, with a way back', user: null, options: { ritorno: '/studio' }, url: '/studio' },
+    { who: 'a visitor', user: null, options: {}, url: '/app/cerca' },
+    { who: 'a visitor with a return path', user: null, options: { ritorno: '/studio' }, url: '/studio' },
     { who: 'a client', user: ada, options: {}, url: '/app/cerca' },
     {
       who: 'a client sent by the sign-in page',
@@ -571,13 +575,13 @@ describe('the page after signing in', () => {
     },
     { who: 'an artist', user: artist, options: {}, url: '/artista' },
     {
-      who: 'an artist, with a way back',
+      who: 'an artist with a return path',
       user: artist,
       options: { ritorno: '/app/avvisi' },
       url: '/app/avvisi',
     },
     {
-      who: 'an artist who has not finished the first steps',
+      who: 'an artist who isn’t onboarded yet',
       user: { ...artist, artistOnboarded: false },
       options: {},
       url: '/artista/benvenuto',

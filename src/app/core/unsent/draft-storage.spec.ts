@@ -34,9 +34,9 @@ async function openTab() {
 }
 
 it.each([
-  { then: 'the same person signs in again', end: 'elsewhere', next: ada, left: 'Ciao Noa' },
-  { then: 'somebody else signs in', end: 'elsewhere', next: bea, left: '' },
-  { then: 'the same person signs in again', end: 'here', next: ada, left: '' },
+  { then: 'the same user signs in again', end: 'elsewhere', next: ada, left: 'Ciao Noa' },
+  { then: 'another user signs in', end: 'elsewhere', next: bea, left: '' },
+  { then: 'the same user signs in again', end: 'here', next: ada, left: '' },
 ])('keeps "$left" of the typed text if the session ended $end and $then', async ({ end, next, left }) => {
   server.on('POST /auth/refresh', 401).on('POST /auth/logout', null).on('POST /auth/login', { user: next });
   const { auth, note } = await openTab();

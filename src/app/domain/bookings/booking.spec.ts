@@ -94,21 +94,26 @@ describe('the options of the booking form', () => {
 
 describe('a booking conflict', () => {
   it.each<[string, Partial<BookingDraft>, BusyInterval[], string | null]>([
-    ['is none where times only touch', {}, [busy(600, 840), busy(1020, 1100)], null],
-    ['names who is there', {}, [busy(960, 1080)], 'C’è già Leo dalle 16:00 alle 18:00.'],
+    ['doesn’t exist if the times only touch', {}, [busy(600, 840), busy(1020, 1100)], null],
     [
-      'minds the pause',
+      'names the client of the other appointment',
+      {},
+      [busy(960, 1080)],
+      'C’è già Leo dalle 16:00 alle 18:00.',
+    ],
+    [
+      'includes the break between appointments',
       {},
       [busy(600, 830, { padMin: 30 })],
       'C’è già Leo dalle 10:00 alle 13:50 e tra due sedute tieni 30 minuti di pausa.',
     ],
     [
-      'tells a real overlap before an earlier pause',
+      'reports an overlap before a break that is too short',
       {},
       [busy(600, 830, { padMin: 30 }), busy(1000, 1100, { kind: 'BLOCKED', who: null })],
       'Tempo bloccato dalle 16:40 alle 18:20.',
     ],
-    ['is none on another day', {}, [busy(840, 1020, { day: '2026-05-05' })], null],
+    ['doesn’t exist on another day', {}, [busy(840, 1020, { day: '2026-05-05' })], null],
   ])('%s', (_case, change, intervals, detail) => {
     expect(overlapClash(draft(change), intervals)?.detail ?? null).toBe(detail);
   });

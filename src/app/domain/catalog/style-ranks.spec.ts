@@ -6,10 +6,10 @@ const tap = (ranks: StyleRanks, ...slugs: string[]) => slugs.reduce(cycleStyleRa
 it.each([
   ['four styles', ['a', 'b', 'c', 'd'], ['a', 'b', 'c'], ['d']],
   ['a main style again', ['a', 'b', 'a'], ['b'], ['a']],
-  ['a secondary one again', ['a', 'a', 'a'], [], []],
-  ['a seventh one', ['a', 'b', 'c', 'd', 'e', 'f', 'g'], ['a', 'b', 'c'], ['d', 'e', 'f']],
+  ['a secondary style again', ['a', 'a', 'a'], [], []],
+  ['a seventh style', ['a', 'b', 'c', 'd', 'e', 'f', 'g'], ['a', 'b', 'c'], ['d', 'e', 'f']],
   [
-    'a main style while the others are full',
+    'a main style when there is no room for another secondary one',
     ['a', 'b', 'c', 'd', 'e', 'f', 'b'],
     ['a', 'c'],
     ['d', 'e', 'f'],

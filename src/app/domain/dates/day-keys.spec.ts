@@ -50,13 +50,19 @@ describe('the clock of a time zone', () => {
 describe('dateKeyToInstant', () => {
   it.each([
     ['an ordinary time', ROME, '2025-05-03', 9 * 60, '2025-05-03T07:00:00.000Z'],
-    ['the first of two readings in autumn', ROME, '2025-10-26', 150, '2025-10-26T00:30:00.000Z'],
-    ['after the repeated hour', ROME, '2025-10-26', 180, '2025-10-26T02:00:00.000Z'],
-    ['an hour later for a time skipped in spring', ROME, '2025-03-30', 150, '2025-03-30T01:30:00.000Z'],
-    ['midnight of the spring change', ROME, '2025-03-30', 0, '2025-03-29T23:00:00.000Z'],
-    ['the end of the year', ROME, '2025-12-31', 1440, '2025-12-31T23:00:00.000Z'],
-    ['the day before', ROME, '2025-05-03', -30, '2025-05-02T21:30:00.000Z'],
-    ['a gap west of Greenwich', 'America/New_York', '2025-03-09', 150, '2025-03-09T07:30:00.000Z'],
+    ['the first of the two possible times in autumn', ROME, '2025-10-26', 150, '2025-10-26T00:30:00.000Z'],
+    ['the right time after the repeated hour in autumn', ROME, '2025-10-26', 180, '2025-10-26T02:00:00.000Z'],
+    ['a time one hour later if it is skipped in spring', ROME, '2025-03-30', 150, '2025-03-30T01:30:00.000Z'],
+    ['midnight on the day on which summer time begins', ROME, '2025-03-30', 0, '2025-03-29T23:00:00.000Z'],
+    ['the last midnight of the year', ROME, '2025-12-31', 1440, '2025-12-31T23:00:00.000Z'],
+    ['a time on the previous day for negative minutes', ROME, '2025-05-03', -30, '2025-05-02T21:30:00.000Z'],
+    [
+      'a time one hour later if it is skipped west of Greenwich',
+      'America/New_York',
+      '2025-03-09',
+      150,
+      '2025-03-09T07:30:00.000Z',
+    ],
   ])('returns %s', (_, zone, key, minutes, instant) => {
     expect(dateKeyToInstant(zone, key, minutes).toISOString()).toBe(instant);
   });

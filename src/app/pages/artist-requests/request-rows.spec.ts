@@ -17,13 +17,13 @@ describe('a row of the request list', () => {
       'Marta R. · Monza · ieri',
     ],
     [
-      'offered',
+      'proposal sent',
       { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: PROPOSAL },
       'budget da valutare · tre date proposte',
       'Marta R. · Monza · proposta inviata · in attesa da 2 giorni',
     ],
     [
-      'offered, but the client wants something else',
+      'proposal sent, change requested',
       {
         tab: 'in-corso',
         micro: 'PROPOSAL_SENT',
@@ -34,13 +34,13 @@ describe('a row of the request list', () => {
       'Marta R. · Monza · modifica richiesta · in attesa da oggi',
     ],
     [
-      'offered, but others took all the dates',
+      'proposal sent, but all its dates are taken',
       { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
       'budget da valutare · inviata il 3 mag',
       'Marta R. · Monza · servono nuove date',
     ],
     [
-      'offered with one date',
+      'proposal with one date sent',
       {
         tab: 'in-corso',
         micro: 'PROPOSAL_SENT',
@@ -51,13 +51,13 @@ describe('a row of the request list', () => {
       'Marta R. · Monza · proposta inviata · in attesa da oggi',
     ],
     [
-      'asked',
+      'information requested',
       { tab: 'in-corso', micro: 'INFO_REQUESTED', infoRequest: { preset: 'ZONE_PHOTO', askedAt: null } },
       'budget da valutare · chiesto foto della zona',
       'Marta R. · Monza · info richieste · chiesto ieri',
     ],
     [
-      'chosen, waiting for the deposit',
+      'date chosen, waiting for the deposit',
       {
         tab: 'in-corso',
         micro: 'DATE_CHOSEN',
@@ -69,7 +69,7 @@ describe('a row of the request list', () => {
       'Marta R. · Monza · attesa caparra · data scelta oggi',
     ],
     [
-      'chosen without a deposit',
+      'date chosen without a deposit',
       { tab: 'in-corso', micro: 'DATE_CHOSEN', deposit: { amountCents: 0, state: 'NONE' } },
       'budget da valutare',
       'Marta R. · Monza · data scelta ieri',
@@ -107,7 +107,7 @@ describe('a row of the request list', () => {
       'Marta R. · Monza · ritirata ieri',
     ],
     [
-      'passed on',
+      'passed to a colleague',
       { tab: 'declinate', decline: { ...DECLINE, passedTo: 'Nadia' } },
       'budget da valutare · passata a Nadia',
       'Marta R. · Monza · passata ieri',

@@ -31,14 +31,14 @@ it.each([
 
 describe('the sign-in form', () => {
   it.each<[string, Partial<AuthDraft>, string | null]>([
-    ['a short name first', { name: ' N ', email: '', password: '' }, 'name'],
-    ['then a bad address', { email: 'noa', password: '' }, 'email'],
-    ['then a missing password', { password: '', repeat: '' }, 'password'],
-    ['then a short one', { password: '1234567', repeat: '' }, 'password'],
-    ['then another repetition', { repeat: 'Tatuaggio1' }, 'repeat'],
-    ['a missing password on signing in', { mode: 'login', password: '' }, 'password'],
-    ['nothing else on signing in', { mode: 'login', name: '', password: 'x', repeat: undefined }, null],
-    ['no blanks in a password', { password: ' '.repeat(8), repeat: ' '.repeat(8) }, null],
+    ['a name that is too short first', { name: ' N ', email: '', password: '' }, 'name'],
+    ['an invalid email address second', { email: 'noa', password: '' }, 'email'],
+    ['a missing password third', { password: '', repeat: '' }, 'password'],
+    ['a password that is too short', { password: '1234567', repeat: '' }, 'password'],
+    ['a repeated password that differs', { repeat: 'Tatuaggio1' }, 'repeat'],
+    ['a missing password when signing in', { mode: 'login', password: '' }, 'password'],
+    ['nothing else when signing in', { mode: 'login', name: '', password: 'x', repeat: undefined }, null],
+    ['no error for a password of spaces', { password: ' '.repeat(8), repeat: ' '.repeat(8) }, null],
   ])('reports %s', (_, change, field) => {
     expect(validateAuthForm({ ...draft, ...change })?.field ?? null).toBe(field);
   });

@@ -45,12 +45,12 @@ const pick = (answers: BriefAnswers, ...zones: string[]) =>
   zones.reduce((picked, zone) => withZonePicked(picked, zone, 'braccio-sx'), answers);
 
 it.each([
-  ['goes with the zones while nobody has touched it', (arm: BriefAnswers) => pick(arm, 'gomito-sx'), 33],
-  ['starts anew with the zones', (arm: BriefAnswers) => withoutZones(pick(arm, 'gomito-sx')), 33],
+  ['follows the zones until the client chooses a size', (arm: BriefAnswers) => pick(arm, 'gomito-sx'), 33],
+  ['is reset with the zones', (arm: BriefAnswers) => withoutZones(pick(arm, 'gomito-sx')), 33],
   ['stays as the client chose it', (arm: BriefAnswers) => withSize(arm, 9), 9],
-  ['stays so where it is the usual one by chance', (arm: BriefAnswers) => withSize(arm, 17), 17],
+  ['stays if the client’s choice equals the default', (arm: BriefAnswers) => withSize(arm, 17), 17],
   [
-    'is there again after a zone that was too small for it',
+    'is restored after a zone that was too small for it',
     (arm: BriefAnswers) => withQuickZone(withSize(arm, 28), 'gomito-sx'),
     28,
   ],

@@ -46,9 +46,13 @@ it('removes the photo of an existing tattoo if the client says that there is non
 
 describe('the saved draft', () => {
   it.each([
-    ['twins are one tattoo', { zoneSlugs: TWINS, sizeCm: 10 }, { sizeCm: 10, sizeByZone: null }],
     [
-      'separate tattoos have a size each, never above what fits',
+      'the same zone on both sides is one tattoo',
+      { zoneSlugs: TWINS, sizeCm: 10 },
+      { sizeCm: 10, sizeByZone: null },
+    ],
+    [
+      'separate tattoos have their own sizes, limited by their zones',
       { zoneSlugs: STRANGERS, sizeScope: 'SEPARATE' as const, sizeByZone: { 'caviglia-dx': 99 }, sizeCm: 6 },
       {
         sizeCm: zoneCapCm('caviglia-dx'),
@@ -56,11 +60,11 @@ describe('the saved draft', () => {
       },
     ],
     [
-      'a size that nobody chose is one that the wanted post asks for',
+      'the default size is within the range of the wanted post',
       { zoneSlugs: ['coscia-sx'], sizeRange: { sizeMinCm: 30, sizeMaxCm: 100 } },
       { sizeCm: 30 },
     ],
-    ['blank texts are nothing', { notes: '  ', conceptText: ' x ' }, { notes: null, conceptText: 'x' }],
+    ['blank texts are saved as null', { notes: '  ', conceptText: ' x ' }, { notes: null, conceptText: 'x' }],
     ['an unsure client has no styles', { styleUnsure: true, styleSlugs: ['fineline'] }, { styleSlugs: [] }],
   ])('follows the rule: %s', (_, given, saved) => expect(draftPatch(answers(given))).toMatchObject(saved));
 

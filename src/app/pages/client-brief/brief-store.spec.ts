@@ -709,8 +709,8 @@ describe('opening the wizard', () => {
     ['an unclaimed artist', NOA, { ...ARTIST, claimed: false }, 'UNAVAILABLE'],
     ['a sold design', FLASH, { ...flash, status: 'SOLD' }, 'UNAVAILABLE'],
     ['a design while books are closed', FLASH, { ...flash, requestable: false }, 'CLOSED'],
-    ['nobody', NOA, 404, 'NOT_FOUND'],
-    ['a dead network', NOA, 0, 'NETWORK'],
+    ['an artist who doesn’t exist', NOA, 404, 'NOT_FOUND'],
+    ['a network error', NOA, 0, 'NETWORK'],
   ])('leaves the brief unchanged for %s', async (_, entry, answer, error) => {
     server.on('GET /artists/noa', answer).on('GET /flash/f1', answer);
     const store = await restored();

@@ -120,9 +120,9 @@ describe('a deposit', () => {
   };
 
   it.each<[string, number | null, Deposit | null, string[]]>([
-    ['none', 50_000, null, ['500 € stima totale text']],
-    ['not asked for', 50_000, { ...due, state: 'NONE' }, ['500 € stima totale text']],
-    ['nothing known', null, null, []],
+    ['no deposit', 50_000, null, ['500 € stima totale text']],
+    ['no deposit required', 50_000, { ...due, state: 'NONE' }, ['500 € stima totale text']],
+    ['neither price nor deposit', null, null, []],
     ['due', 50_000, due, ['100 € caparra da versare warn', '400 € residuo stimato text']],
     ['due without a price', null, due, ['100 € caparra da versare warn']],
     [

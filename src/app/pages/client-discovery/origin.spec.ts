@@ -73,8 +73,8 @@ describe('the client’s city', () => {
   });
 
   it.each([
-    ['refuses', fails(1), { city: 'Modena' }, 'denied'],
-    ['finds no position', fails(2), { city: 'Modena' }, 'unavailable'],
+    ['denies access to the location', fails(1), { city: 'Modena' }, 'denied'],
+    ['can’t determine the location', fails(2), { city: 'Modena' }, 'unavailable'],
     ['is at sea', finds, { city: null }, 'far'],
     ['is offline', finds, 0, 'unavailable'],
   ])('doesn’t change when the browser %s', async (_, answer, located, result) => {
@@ -85,9 +85,9 @@ describe('the client’s city', () => {
   });
 
   it.each([
-    ['has the permission', 'granted', null, 'found'],
-    ['was refused it', 'denied', null, 'denied'],
-    ['has its location switched off', 'granted', 'OS-PLUG-GLOC-0007', 'off'],
+    ['grants the permission', 'granted', null, 'found'],
+    ['denies the permission', 'denied', null, 'denied'],
+    ['has location services switched off', 'granted', 'OS-PLUG-GLOC-0007', 'off'],
     ['takes too long', 'granted', 'OS-PLUG-GLOC-0010', 'unavailable'],
   ])('is located, or the failure explained, on a phone that %s', async (_, coarseLocation, code, result) => {
     const Geolocation = {

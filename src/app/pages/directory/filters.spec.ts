@@ -81,9 +81,9 @@ describe('the cities', () => {
 
   it.each([
     ['the first three', null, ['Roma', 'Bari', 'Asti']],
-    ['the chosen one among them', { name: 'BARI', slug: 'bari' }, ['Roma', 'Bari', 'Asti']],
-    ['the chosen one before them', { name: 'Lodi', slug: 'lodi' }, ['Lodi', 'Roma', 'Bari']],
-    ['a chosen one without artists', { name: 'Enna', slug: 'enna' }, ['Enna', 'Roma', 'Bari']],
+    ['the chosen city in its usual position', { name: 'BARI', slug: 'bari' }, ['Roma', 'Bari', 'Asti']],
+    ['the chosen city before the others', { name: 'Lodi', slug: 'lodi' }, ['Lodi', 'Roma', 'Bari']],
+    ['a chosen city without artists', { name: 'Enna', slug: 'enna' }, ['Enna', 'Roma', 'Bari']],
   ])('include %s', (_case, chosen, top) => {
     const row = cityRow(cities, chosen);
     expect([names(row.top), row.rest]).toEqual([top, 1]);

@@ -70,8 +70,8 @@ const open = (user: Partial<User> = MARTA) =>
   openPage(ArtistPage, server, { inputs: { slug: 'nina' }, user });
 
 it.each([
-  ['removes an alert that was made just now', 0, 'DELETE /alerts/r1'],
-  ['pauses one that was there before', 61_000, 'PATCH /alerts/r1'],
+  ['deletes a new alert', 0, 'DELETE /alerts/r1'],
+  ['pauses an older alert', 61_000, 'PATCH /alerts/r1'],
 ])('%s when the visitor undoes it', async (_case, age, call) => {
   server.on('POST /alerts', rule(age)).on(call, rule(age));
   const page = await open();

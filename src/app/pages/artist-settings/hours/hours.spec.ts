@@ -14,10 +14,10 @@ const withRules = (...rules: WorkingHoursRule[]) =>
 
 describe('the working week', () => {
   it.each([
-    ['by its rules', [rule(3, 9, 13)], [5], ['3 9-13']],
-    ['by the first rule of a day', [rule(2, 9, 13), rule(2, 14, 18), rule(8, 9, 13)], [], ['2 9-13']],
-    ['by its days', [], [5, 1, 1], ['1 10-20', '5 10-20']],
-    ['that is empty', [], [], []],
+    ['from the rules', [rule(3, 9, 13)], [5], ['3 9-13']],
+    ['from the first rule of a day', [rule(2, 9, 13), rule(2, 14, 18), rule(8, 9, 13)], [], ['2 9-13']],
+    ['from the working days', [], [5, 1, 1], ['1 10-20', '5 10-20']],
+    ['none', [], [], []],
   ])('lists each working day with its hours (%s)', (_case, rules, days, expected) => {
     const workdays = days as (1 | 5)[];
     expect(text(weekRules({ rules, workdays, window: null }))).toEqual(expected);

@@ -18,10 +18,10 @@ describe('the settings rows', () => {
   });
 
   it.each([
-    ['as what can be linked', { googleAvailable: true }, true],
-    ['not where the server has none', { googleAvailable: false }, false],
-    ['for whoever linked it before', { googleAvailable: false, connected: true }, true],
-    ['for whoever has lost the link', { googleAvailable: false, ended: true }, true],
+    ['can be linked', { googleAvailable: true }, true],
+    ['not set up on the server', { googleAvailable: false }, false],
+    ['linked before', { googleAvailable: false, connected: true }, true],
+    ['link has ended', { googleAvailable: false, ended: true }, true],
   ])('include Google Calendar only if it can be linked or was linked before (%s)', (_when, link, isShown) => {
     expect(rowsOf(SETTINGS, NOW, { ...LINK, ...link }).some(({ id }) => id === 'google')).toBe(isShown);
   });
@@ -79,24 +79,39 @@ describe('a change in a settings row', () => {
 
   it.each<[string, SettingRowChange, string, object]>([
     ['rounds a deposit', { kind: 'money', id: 'deposit', value: 12.6 }, 'payments', { depositCents: 1300 }],
-    ['wants no less than none', { kind: 'money', id: 'deposit', value: -5 }, 'payments', { depositCents: 0 }],
-    ['takes a deadline away', select('depositDue', 'none'), 'payments', { depositDueHours: null }],
-    ['ends on a summer’s day', select('until', '2026-07-10'), 'books', { until: '2026-07-10T21:59:00.000Z' }],
-    ['ends on a winter’s day', select('until', '2027-01-10'), 'books', { until: '2027-01-10T22:59:00.000Z' }],
     [
-      'opens at midnight',
+      'sets a negative deposit to zero',
+      { kind: 'money', id: 'deposit', value: -5 },
+      'payments',
+      { depositCents: 0 },
+    ],
+    ['removes a deadline', select('depositDue', 'none'), 'payments', { depositDueHours: null }],
+    [
+      'closes the books on a date in summer time',
+      select('until', '2026-07-10'),
+      'books',
+      { until: '2026-07-10T21:59:00.000Z' },
+    ],
+    [
+      'closes the books on a date in winter time',
+      select('until', '2027-01-10'),
+      'books',
+      { until: '2027-01-10T22:59:00.000Z' },
+    ],
+    [
+      'opens the books at midnight',
       select('nextOpening', '2026-12-01'),
       'books',
       { nextOpeningAt: '2026-11-30T23:00:00.000Z' },
     ],
     [
-      'keeps the order of the form',
+      'makes a form field optional, in the order of the form',
       { kind: 'req', id: 'form:EXTRA_NOTES', value: false },
       'requests',
       { formOptional: ['BUDGET', 'EXTRA_NOTES'] },
     ],
     [
-      'asks for a field again',
+      'makes a form field mandatory',
       { kind: 'req', id: 'form:BUDGET', value: true },
       'requests',
       { formOptional: [] },
@@ -107,32 +122,32 @@ describe('a change in a settings row', () => {
       'requests',
       { notAccepting: [] },
     ],
-    ['takes no cover-ups', toggle('acceptsCoverUp', false), 'requests', { acceptsCoverUp: false }],
-    ['silences a notice', toggle('n:CANCELLATION', false), 'notifications', { off: ['CANCELLATION'] }],
+    ['refuses cover-ups', toggle('acceptsCoverUp', false), 'requests', { acceptsCoverUp: false }],
+    ['turns off a notification', toggle('n:CANCELLATION', false), 'notifications', { off: ['CANCELLATION'] }],
     [
-      'tells no followers',
+      'stops notifying followers',
       toggle('notifyFollowers', false),
       'notifications',
       { smartRulesOff: ['BOOKS_OPENING'] },
     ],
     [
-      'reminds earlier',
+      'sends reminders earlier',
       { kind: 'timing', id: 'r:APPOINTMENT_REMINDER', value: '72' },
       'notifications',
       { appointmentReminderHours: 72 },
     ],
-    ['speaks English', select('locale', 'en'), 'locale', { locale: 'en' }],
+    ['changes the language', select('locale', 'en'), 'locale', { locale: 'en' }],
   ])('is saved correctly when it %s', (_what, change, target, body) => {
     expect(intent(change)).toMatchObject({ type: 'save', target, body });
   });
 
   it.each<[string, SettingRowChange]>([
-    ['a limit that isn’t there', toggle('closeAtLimit', true)],
+    ['a limit that isn’t set', toggle('closeAtLimit', true)],
     ['payments without an account', toggle('viaVellora', true)],
-    ['news of payments without an account', toggle('n:DEPOSIT_PAID', true)],
+    ['notifications about payments without an account', toggle('n:DEPOSIT_PAID', true)],
     ['a calendar that isn’t linked', toggle('g:pullBusy', false)],
-    ['the books as they are', { kind: 'big', id: 'booksStatus', value: 'OPEN' }],
-    ['the same pause', { kind: 'seg', id: 'buffer', value: '0' }],
+    ['books that already have this status', { kind: 'big', id: 'booksStatus', value: 'OPEN' }],
+    ['the same break', { kind: 'seg', id: 'buffer', value: '0' }],
   ])('is ignored for %s', (_what, change) => {
     expect(intent(change)).toBeNull();
   });

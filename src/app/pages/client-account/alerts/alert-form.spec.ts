@@ -5,17 +5,17 @@ it.each<[string, Partial<AlertForm>, object | null]>([
   ['a style without a city', { styleSlug: 'blackwork', city: 'M' }, null],
   ['a city without a style', {}, null],
   [
-    'a style around a city',
+    'a style and a city',
     { styleSlug: 'blackwork', city: ' Milano ' },
     { kind: 'STYLE_RADAR', styleSlug: 'blackwork', radiusKm: 50, city: 'Milano' },
   ],
-  ['nobody’s books', { kind: 'ARTIST_BOOKS' }, null],
+  ['books without an artist', { kind: 'ARTIST_BOOKS' }, null],
   [
     'an artist’s books',
     { kind: 'ARTIST_BOOKS', artistSlug: 'nina', styleSlug: 'blackwork' },
     { kind: 'ARTIST_BOOKS', artistId: 'nina' },
   ],
-  ['guests in a city', { kind: 'GUEST_SPOT_CITY' }, { kind: 'GUEST_SPOT_CITY', city: 'Bari' }],
+  ['guest spots in a city', { kind: 'GUEST_SPOT_CITY' }, { kind: 'GUEST_SPOT_CITY', city: 'Bari' }],
 ])('builds a request only from a complete form: %s', (_, change, request) => {
   expect(alertRequestFromForm({ ...emptyAlertForm('Bari'), ...change })).toEqual(request);
 });

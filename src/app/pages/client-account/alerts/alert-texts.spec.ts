@@ -105,7 +105,7 @@ describe('an alert event', () => {
   it.each<[string, Pick<AlertEvent, 'artist' | 'target'>, string[] | null]>([
     ['to the designs', { artist, target: { kind: 'FLASH', slug: null } }, ['/app/flash']],
     ['to its artist', { artist, target: { kind: 'GUEST_SPOT', slug: null } }, ['/artisti', 'nina']],
-    ['to the guests', { artist: null, target: { kind: 'GUEST_SPOT', slug: null } }, ['/app/guest-spot']],
+    ['to the guest spots', { artist: null, target: { kind: 'GUEST_SPOT', slug: null } }, ['/app/guest-spot']],
     ['nowhere', { artist: null, target: null }, null],
   ])('links %s', (_, event, link) => {
     expect(eventLink({ id: 'e', kind: 'NEW_FLASH', occurredAt: startsAt, data: null, ...event })).toEqual(

@@ -123,9 +123,15 @@ it('shows no error if an alert was already deleted on another device', async () 
 });
 
 it.each([
-  ['nobody’s session', LINK, '', 'Gli avvisi di marta@example.org.', false],
-  ['another session', LINK, 'leo@example.org', 'sei dentro come leo@example.org.', false],
-  ['the address’s own session', { ...LINK, email: ' Marta@Example.org' }, LINK.email, 'Le mie regole', true],
+  ['a browser without a session', LINK, '', 'Gli avvisi di marta@example.org.', false],
+  ['another user’s session', LINK, 'leo@example.org', 'sei dentro come leo@example.org.', false],
+  [
+    'the recipient’s own session',
+    { ...LINK, email: ' Marta@Example.org' },
+    LINK.email,
+    'Le mie regole',
+    true,
+  ],
 ])('says whose alerts an emailed link opens in %s', async (_, link, user, text, mayAdd) => {
   const page = await open(link, user);
   expect(page.text()).toContain(text);

@@ -33,10 +33,15 @@ describe('an appointment that the artist hasn’t confirmed yet', () => {
     note: null,
   } satisfies Appointment['deposit'];
   it.each<[string, Partial<Appointment>, string, string | null]>([
-    ['waits for the deposit', { deposit: due }, 'quando riceve la caparra di 50 €.', due.paymentLink],
-    ['has no link to pay', { deposit: { ...due, paymentLink: null } }, 'quando riceve la caparra', null],
-    ['costs nothing', { deposit: { ...due, amountCents: 0 } }, 'deve ancora confermare la data.', null],
-    ['was paid', { deposit: { ...due, state: 'PAID_VERIFIED' } }, 'deve ancora confermare la data.', null],
+    ['has an unpaid deposit', { deposit: due }, 'quando riceve la caparra di 50 €.', due.paymentLink],
+    ['has no payment link', { deposit: { ...due, paymentLink: null } }, 'quando riceve la caparra', null],
+    ['needs no deposit', { deposit: { ...due, amountCents: 0 } }, 'deve ancora confermare la data.', null],
+    [
+      'has a paid deposit',
+      { deposit: { ...due, state: 'PAID_VERIFIED' } },
+      'deve ancora confermare la data.',
+      null,
+    ],
   ])('says what the artist is waiting for if it %s', (_, change, line, link) => {
     const appointment = fakeAppointment({ status: 'PENDING', ...change });
     expect(appointmentPendingLine(appointment)).toContain(line);
@@ -88,10 +93,10 @@ it('shows start, end and duration in one line', () => {
 
 it.each<[string, Partial<Place> | null, string | null]>([
   ['the address', { venue: 'Ago', address: 'Via Po 1', city: 'Torino' }, 'Ago, Via Po 1, Torino'],
-  ['the point when there is no address', { venue: 'Ago', address: ' ' }, '45,7.5'],
-  ['the names when there is no point either', { venue: 'Ago', lat: null }, 'Ago, Torino'],
-  ['nothing known', { city: null, lat: null, lng: null }, null],
-  ['no place', null, null],
+  ['the coordinates if there is no address', { venue: 'Ago', address: ' ' }, '45,7.5'],
+  ['the names if there are no coordinates either', { venue: 'Ago', lat: null }, 'Ago, Torino'],
+  ['nothing if the place has no details', { city: null, lat: null, lng: null }, null],
+  ['nothing without a place', null, null],
 ])('searches the map for %s', (_, change, query) => {
   const place = change && { venue: null, address: null, city: 'Torino', lat: 45, lng: 7.5, ...change };
   const link = mapSearchLink(place);

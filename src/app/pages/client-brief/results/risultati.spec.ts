@@ -127,7 +127,7 @@ describe('an alert for closed books', () => {
 
   it.each([
     ['deletes a new one', 0, 'DELETE /alerts/r1'],
-    ['pauses one that was there before', 61_000, 'PATCH /alerts/r1'],
+    ['pauses one that existed before', 61_000, 'PATCH /alerts/r1'],
   ])('can be undone, which %s', async (_, age, call) => {
     const createdAt = new Date(Date.now() - age).toISOString();
     server.on('POST /alerts', { id: 'r1', createdAt }).on(call, null);

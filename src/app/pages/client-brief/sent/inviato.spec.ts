@@ -85,8 +85,8 @@ describe('the confirmation page', () => {
   });
 
   it.each([
-    ['the answer', (_: string) => 'POST /me/projects/t1/take-back'],
-    ['its key, when no answer comes', (key: string) => `GET /projects/${key}`],
+    ['the response', (_: string) => 'POST /me/projects/t1/take-back'],
+    ['its token, if there is no response', (key: string) => `GET /projects/${key}`],
   ])(
     'shows the email address for responses and lets the client correct it, finding the draft by %s',
     async (_, call) => {

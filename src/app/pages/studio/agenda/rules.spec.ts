@@ -64,11 +64,23 @@ it('shows one month in the label of a week, or both if it spans two', () => {
 
 describe('the table of a day', () => {
   it.each<[string, number, number, [number, number][], number[]]>([
-    ['begins a row at the closing time too', 600, 1200, [], [600, 720, 840, 960, 1080, 1200]],
-    ['has a short row before an odd closing time', 600, 1140, [], [600, 720, 840, 960, 1080, 1140]],
-    ['goes on for who works late', 600, 1200, [[1260, 1380]], [600, 720, 840, 960, 1080, 1200, 1320]],
-    ['begins sooner for who comes early', 600, 840, [[510, 600]], [480, 600, 720, 840]],
-    ['begins at midnight for who worked through it', 120, 240, [[-60, 60]], [0, 120, 240]],
+    ['also has a row that begins at closing time', 600, 1200, [], [600, 720, 840, 960, 1080, 1200]],
+    [
+      'has a shorter row before closing if the hours don’t divide evenly',
+      600,
+      1140,
+      [],
+      [600, 720, 840, 960, 1080, 1140],
+    ],
+    [
+      'continues for artists who work late',
+      600,
+      1200,
+      [[1260, 1380]],
+      [600, 720, 840, 960, 1080, 1200, 1320],
+    ],
+    ['begins earlier for artists who start early', 600, 840, [[510, 600]], [480, 600, 720, 840]],
+    ['begins at midnight for appointments that last past it', 120, 240, [[-60, 60]], [0, 120, 240]],
   ])('%s', (_, open, close, taken, starts) => {
     const intervals = taken.map(([start, end]) => ({ start, end }));
     expect(agendaRowStarts(open, close, intervals)).toEqual(starts);
@@ -82,14 +94,24 @@ describe('the table of a day', () => {
     isBlock,
   });
   it.each([
-    ['is free when somebody only comes to its end', [taken(480, 600, 'Leo')], 'free', ''],
-    ['names who is there longest', [taken(600, 640, 'Leo'), taken(640, 720, 'Ada')], 'booked', 'Ada'],
-    ['names the first of two equals', [taken(600, 660, 'Leo'), taken(660, 720, 'Ada')], 'booked', 'Leo'],
-    ['marks two at once', [taken(600, 700, 'Leo'), taken(690, 720, 'Ada')], 'conflict', 'CONFLITTO'],
-    ['marks what the server marks', [taken(600, 700, 'Leo', true)], 'conflict', 'CONFLITTO'],
-    ['shows time that is taken otherwise', [taken(0, 1440, 'Occupato', false, true)], 'taken', 'Occupato'],
+    ['is free if an appointment ends when it begins', [taken(480, 600, 'Leo')], 'free', ''],
+    ['names the longest appointment', [taken(600, 640, 'Leo'), taken(640, 720, 'Ada')], 'booked', 'Ada'],
     [
-      'names an appointment before it',
+      'names the first of two equally long appointments',
+      [taken(600, 660, 'Leo'), taken(660, 720, 'Ada')],
+      'booked',
+      'Leo',
+    ],
+    [
+      'marks overlapping appointments',
+      [taken(600, 700, 'Leo'), taken(690, 720, 'Ada')],
+      'conflict',
+      'CONFLITTO',
+    ],
+    ['marks conflicts reported by the server', [taken(600, 700, 'Leo', true)], 'conflict', 'CONFLITTO'],
+    ['shows other busy time', [taken(0, 1440, 'Occupato', false, true)], 'taken', 'Occupato'],
+    [
+      'shows an appointment rather than other busy time',
       [taken(0, 1440, 'Yuki', false, true), taken(600, 640, 'Leo')],
       'booked',
       'Leo',
@@ -186,9 +208,9 @@ describe('the time of a new booking', () => {
 
   it.each([
     ['today in the afternoon', today, 600, everyDay(600, 1200), today, 840],
-    ['in the half hour that runs', today, 910, everyDay(600, 1200), today, 900],
-    ['until the last half hour', today, 1185, everyDay(600, 1200), today, 1170],
-    ['tomorrow when today is over', today, 1205, everyDay(600, 1200), tomorrow, 840],
+    ['in the current half hour', today, 910, everyDay(600, 1200), today, 900],
+    ['in the last half hour before closing', today, 1185, everyDay(600, 1200), today, 1170],
+    ['tomorrow after closing time', today, 1205, everyDay(600, 1200), tomorrow, 840],
     ['today when the agenda shows the past', '2026-05-01', 600, null, today, 840],
     ['two hours before an early closing', tomorrow, 600, everyDay(600, 900), tomorrow, 780],
     ['at the opening of a short day', tomorrow, 600, everyDay(600, 630), tomorrow, 600],

@@ -41,7 +41,7 @@ it('can retry when the studio fails to load', async () => {
 
 it.each([
   ['', null],
-  [', also when only the first answer was lost', 404],
+  [', even if the first response was lost', 404],
 ])('lets a guest leave after explaining what happens to their appointments%s', async (_, answer) => {
   const studio = fakeStudio({ role: 'GUEST', memberId: 'm9', ownAppointments: 2 });
   const server = new FakeServer()

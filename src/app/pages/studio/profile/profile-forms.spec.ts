@@ -21,13 +21,23 @@ const studio = fakeStudio({
 });
 
 it.each<[string, Partial<StudioIdentityForm>, object, string[]]>([
-  ['blanks around a text', { name: ' A ', bio: 'Linee ' }, {}, []],
-  ['a stored name that is too short, beside a new city', { city: 'Roma' }, { city: 'Roma' }, []],
-  ['emptied texts', { address: ' ', bio: '' }, { address: null, bio: '' }, []],
-  ['a name and a city that are missing', { name: ' ', city: 'R' }, { name: '', city: 'R' }, ['name', 'city']],
+  ['spaces around a text', { name: ' A ', bio: 'Linee ' }, {}, []],
+  ['a new city and a stored name that is too short', { city: 'Roma' }, { city: 'Roma' }, []],
+  ['cleared texts', { address: ' ', bio: '' }, { address: null, bio: '' }, []],
+  [
+    'a missing name and a city that is too short',
+    { name: ' ', city: 'R' },
+    { name: '', city: 'R' },
+    ['name', 'city'],
+  ],
   ['a hidden page', { published: false }, { published: false }, []],
-  ['a full description with blanks', { bio: `${'x'.repeat(500)}  ` }, { bio: 'x'.repeat(500) }, []],
-  ['a longer one', { bio: 'x'.repeat(501) }, { bio: 'x'.repeat(501) }, ['bio']],
+  [
+    'a description of maximum length with trailing spaces',
+    { bio: `${'x'.repeat(500)}  ` },
+    { bio: 'x'.repeat(500) },
+    [],
+  ],
+  ['a description that is too long', { bio: 'x'.repeat(501) }, { bio: 'x'.repeat(501) }, ['bio']],
 ])('checks the profile form with %s', (_case, change, patch, problems) => {
   const form = { ...identityFormOf(studio), ...change };
   expect(identityPatch(form, studio)).toEqual(patch);
@@ -35,13 +45,18 @@ it.each<[string, Partial<StudioIdentityForm>, object, string[]]>([
 });
 
 it.each<[string, Partial<StudioContactsForm>, object, string[]]>([
-  ['what is stored', {}, {}, []],
-  ['the same name on Instagram', { instagram: 'https://instagram.com/Ago.Nero/' }, {}, []],
-  ['another one', { instagram: '@Filo' }, { instagram: 'filo' }, []],
-  ['emptied contacts', { instagram: '', phone: ' ' }, { instagram: null, phone: null }, []],
-  ['a link to a post', { instagram: 'instagram.com/p/x' }, {}, ['instagram format']],
-  ['a long number', { phone: '1'.repeat(41) }, { phone: '1'.repeat(41) }, ['phone length']],
-  ['half an address', { publicEmail: 'ciao@ago' }, { publicEmail: 'ciao@ago' }, ['publicEmail format']],
+  ['unchanged values', {}, {}, []],
+  ['the same Instagram name as a URL', { instagram: 'https://instagram.com/Ago.Nero/' }, {}, []],
+  ['another Instagram name', { instagram: '@Filo' }, { instagram: 'filo' }, []],
+  ['cleared contacts', { instagram: '', phone: ' ' }, { instagram: null, phone: null }, []],
+  ['a link to an Instagram post', { instagram: 'instagram.com/p/x' }, {}, ['instagram format']],
+  ['a phone number that is too long', { phone: '1'.repeat(41) }, { phone: '1'.repeat(41) }, ['phone length']],
+  [
+    'an incomplete email address',
+    { publicEmail: 'ciao@ago' },
+    { publicEmail: 'ciao@ago' },
+    ['publicEmail format'],
+  ],
 ])('checks the contact form with %s', (_case, change, patch, problems) => {
   const form = { ...contactsFormOf(studio), ...change };
   expect(contactsPatch(form, studio)).toEqual(patch);

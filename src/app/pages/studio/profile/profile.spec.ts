@@ -106,9 +106,9 @@ it('adds only as many photos as there is room for, and uploads none of them twic
 });
 
 it.each([
-  ['cover that is too heavy', 0, { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' }],
-  ['logo that is no picture', 1, { code: 'IMAGE_TYPE', statusCode: 400, message: 'Non è una foto.' }],
-  ['cover that got lost', 0, 500],
+  ['cover that is too large', 0, { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' }],
+  ['logo that isn’t an image', 1, { code: 'IMAGE_TYPE', statusCode: 400, message: 'Non è una foto.' }],
+  ['failed upload of the cover', 0, 500],
 ])('offers a retry after a %s', async (_case, place, answer) => {
   server.on('GET /studios/s1/photos', []).on('POST /media/upload', answer);
   const page = await open();
