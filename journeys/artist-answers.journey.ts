@@ -4,7 +4,7 @@ import type { Database } from '../server/database/connect.ts';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../server/database/schema/projects.ts';
 import { inDays, newRequest } from '../server/testing/submissions.ts';
-import { formatDayMonth } from '../src/app/domain/dates/dates.ts';
+import { formatDayMonth } from '../src/app/domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/dates/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 import { answerQuestion, artistOn, attach, PICTURE, pickDate, tap, write } from './steps.ts';

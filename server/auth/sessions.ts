@@ -5,7 +5,7 @@ import type { Settings } from '../base/settings.ts';
 import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { batched } from './batch.ts';
+import { batched } from './batched-reads.ts';
 import { consumeUrlKey } from './one-time-urls.ts';
 import { ARTIST, lockOpenAccount, PERSON, type Person } from './person.ts';
 import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';

@@ -1,5 +1,5 @@
 import type { DateKey, Instant } from '../../contract/shared.ts';
-import { slotWhenText } from '../../src/app/domain/dates/dates.ts';
+import { slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 

@@ -2,7 +2,7 @@ import type { Instant, Named } from '../../contract/shared.ts';
 import { formatInCity } from '../../src/app/domain/catalog/in-city.ts';
 import { styleInlineName } from '../../src/app/domain/catalog/style-names.ts';
 import { formatDateRangeLong } from '../../src/app/domain/dates/date-ranges.ts';
-import { slotWhenText } from '../../src/app/domain/dates/dates.ts';
+import { slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
 import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { joinParts, quoted } from '../../src/app/domain/short-texts.ts';

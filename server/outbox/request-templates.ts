@@ -1,17 +1,17 @@
 import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
-import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/dates.ts';
+import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import {
+  alreadyPaidText,
   awaitedDepositText,
   cancelledText,
   depositDueText,
   depositHowTo,
   heldDepositLines,
   keptDepositText,
-  payOnceText,
   unconfirmedDepositText,
 } from '../../src/app/domain/requests/proposal-texts.ts';
 import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
@@ -220,7 +220,7 @@ const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
 
 const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, artist: string) => [
   translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
-  ...(mayBePaid ? [payOnceText(artist)] : []),
+  ...(mayBePaid ? [alreadyPaidText(artist)] : []),
   ...(dueAt ? [depositDueText(dueAt)] : []),
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];

@@ -3,7 +3,7 @@ import { randomBytes, randomUUID } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { DEFAULT_TIME_ZONE, weekdayOf } from '../../src/app/domain/dates/day-keys.ts';
 import { blockTime } from '../areas/artist-calendar/blocked-time.ts';
-import { publishSlot } from '../areas/artist-calendar/publishing.ts';
+import { publishSlot } from '../areas/artist-calendar/own-open-slots.ts';
 import { DAY, addMinutes, instantOf } from '../base/clock.ts';
 import { freeTime } from '../calendar/availability.ts';
 import type { NewEntry } from '../calendar/entries.ts';

@@ -12,7 +12,7 @@ import { offeredDates, projects, submissions, threadItems } from '../database/sc
 import { setAppointmentStatus } from '../submissions/appointments/appointments.ts';
 import { declineRequests, passToColleague } from '../submissions/lifecycle/declining.ts';
 import type { Owner } from '../submissions/locked-submission.ts';
-import { chooseDate, requestChange, withdraw } from '../submissions/proposals/choices.ts';
+import { chooseDate, requestChange, withdraw } from '../submissions/proposals/client-responses.ts';
 import { propose } from '../submissions/proposals/proposals.ts';
 import { answerQuestion, ask } from '../submissions/proposals/questions.ts';
 import { onDay } from './days.ts';

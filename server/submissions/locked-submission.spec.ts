@@ -26,7 +26,7 @@ import { openSubmission } from './lifecycle/open.ts';
 import { removeRequest } from './lifecycle/removing.ts';
 import type { Owner } from './locked-submission.ts';
 import { askingCause } from './offered-dates.ts';
-import { chooseDate, requestChange, withdraw } from './proposals/choices.ts';
+import { chooseDate, requestChange, withdraw } from './proposals/client-responses.ts';
 import { offerDate, takeDateBack } from './proposals/gap-offers.ts';
 import { propose } from './proposals/proposals.ts';
 import { answerQuestion, ask } from './proposals/questions.ts';

@@ -15,7 +15,7 @@ import { calendarEntries, workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { openSubmission } from '../submissions/lifecycle/open.ts';
 import type { Owner } from '../submissions/locked-submission.ts';
-import { chooseDate } from '../submissions/proposals/choices.ts';
+import { chooseDate } from '../submissions/proposals/client-responses.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { stageOf, type Stage } from '../submissions/stages.ts';
 

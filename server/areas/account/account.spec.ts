@@ -31,7 +31,7 @@ import { relocateStranded } from '../../submissions/appointments/relocations.ts'
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
 import { passToColleague } from '../../submissions/lifecycle/declining.ts';
 import { declinedByStudios } from '../../submissions/lifecycle/studio-requests.ts';
-import { withdraw } from '../../submissions/proposals/choices.ts';
+import { withdraw } from '../../submissions/proposals/client-responses.ts';
 import { offerDate } from '../../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';

@@ -17,8 +17,8 @@ import { busyTimes, calendarLinks } from '../../database/schema/calendar.ts';
 import { calendarFile, type CalendarEvent, minutesAhead, onClockThere } from '../../outbox/calendar-file.ts';
 import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
+import { ownEvents } from './exported-appointments.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
-import { ownEvents } from './own-events.ts';
 
 /** How far ahead to sync. Appointments can't be booked any later. */
 const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;

@@ -11,7 +11,7 @@ import {
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
-import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './publishing.ts';
+import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './own-open-slots.ts';
 import { matchesOf, offerSlot } from './slot-offers.ts';
 
 /** The open slots that the signed-in artist publishes on the walk-in board. */

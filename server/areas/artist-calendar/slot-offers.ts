@@ -14,7 +14,7 @@ import { asToStranger, clientOf, type Owner } from '../../submissions/locked-sub
 import { isOpenRequest } from '../../submissions/stages.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { readGapCandidates } from './gap-candidates.ts';
-import { readSlot } from './publishing.ts';
+import { readSlot } from './own-open-slots.ts';
 
 export async function matchesOf(db: Database, artist: Owner, id: string): Promise<OpenSlotMatch[]> {
   const { id: artistId, userId: personId } = artist;

@@ -8,7 +8,7 @@ import { booksCause, closeBooksWhenFull } from '../../calendar/closing-books.ts'
 import type { Database } from '../../database/connect.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { closeBooksAtLimit } from '../../submissions/lifecycle/request-limit.ts';
+import { closeBooksAtLimit } from '../../submissions/lifecycle/books-limit.ts';
 import type { Owner } from '../../submissions/locked-submission.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { zonedParts } from '../../../src/app/domain/dates/day-keys.ts';
 import { formatTime } from '../../../src/app/domain/dates/times.ts';
+import { platformDate } from '../../../src/app/domain/intl-formats.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { studioAddressLine } from '../../../src/app/domain/place-line.ts';
-import { platformDate } from '../../../src/app/domain/platform-formats.ts';
 import { formatShortName } from '../../../src/app/domain/short-texts.ts';
 import {
   CONSENT_CLIENT_TEXTS,

@@ -17,7 +17,7 @@ import { denyDeposit } from '../../submissions/appointments/received-deposits.ts
 import { leftDeposits } from '../../submissions/deposits.ts';
 import { replyOf } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';
-import { chooseDate, requestChange, withdraw } from '../../submissions/proposals/choices.ts';
+import { chooseDate, requestChange, withdraw } from '../../submissions/proposals/client-responses.ts';
 import { answerQuestion } from '../../submissions/proposals/questions.ts';
 import { readReply, repliesOf } from '../../submissions/views/replies.ts';
 import { projectRecord } from './records.ts';

@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { OpenSlot } from '../../../contract/calendar.ts';
 import type { AppointmentList } from '../../../contract/projects.ts';
-import { slotWhenText } from '../../../src/app/domain/dates/dates.ts';
+import { slotWhenText } from '../../../src/app/domain/dates/date-texts.ts';
 import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.ts';
 import { DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';

@@ -7,7 +7,7 @@ import { offeredDates, proposals, submissions, threadItems } from '../../databas
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
-import { chooseDate } from '../proposals/choices.ts';
+import { chooseDate } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';

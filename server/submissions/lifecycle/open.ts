@@ -11,7 +11,7 @@ import { isStillHere } from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, type Undoable } from '../undo.ts';
-import { countNewRequest } from './request-limit.ts';
+import { countNewRequest } from './books-limit.ts';
 
 export interface OpenOptions {
   /** Id of the colleague's request that this one continues. */

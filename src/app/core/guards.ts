@@ -21,7 +21,7 @@ import { RETURN_PARAM, returnParamOf } from './session/return-paths.ts';
 import type { ClientAccess, RouteData } from './navigation/route-data.ts';
 import { pathOf } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
-import { projectKeys } from './session/project-keys.ts';
+import { projectKeys } from './session/project-tokens.ts';
 import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './device/storage.ts';
 

@@ -1,4 +1,4 @@
-import { numberFormat } from './platform-formats.ts';
+import { numberFormat } from './intl-formats.ts';
 import { isItalianLocale, translate } from './translate.ts';
 
 /** "2,5 km". No decimals from 10 km on. */

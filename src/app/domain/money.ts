@@ -1,4 +1,4 @@
-import { numberFormat } from './platform-formats.ts';
+import { numberFormat } from './intl-formats.ts';
 import { currentLocale, isItalianLocale, translate } from './translate.ts';
 
 /** Whole euros: "1500 €" in Italian, "€1,500" in English. */

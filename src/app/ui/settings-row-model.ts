@@ -1,6 +1,6 @@
 import { weekdayLongName, weekdayShortName } from '../domain/dates/calendar-names.ts';
 import { WEEKDAYS } from '../domain/dates/day-keys.ts';
-import { upperCase } from '../domain/platform-formats.ts';
+import { upperCase } from '../domain/intl-formats.ts';
 import { translate } from '../domain/translate.ts';
 import type { SegOption } from './seg.ts';
 

@@ -8,7 +8,7 @@ import {
   timeOptions,
   type HoursDay,
 } from '../domain/dates/week-hours.ts';
-import { upperCase } from '../domain/platform-formats.ts';
+import { upperCase } from '../domain/intl-formats.ts';
 import { msg } from '../domain/translate.ts';
 import { Button } from './button.ts';
 import { Card } from './card.ts';

@@ -5,7 +5,7 @@ import type { AssignCandidate } from '../../../../contract/studio-requests.ts';
 import { timingOf } from '../../../../src/app/domain/brief/brief-options.ts';
 import { monthLongName } from '../../../../src/app/domain/dates/calendar-names.ts';
 import { formatDateRange } from '../../../../src/app/domain/dates/date-ranges.ts';
-import { formatDayMonth } from '../../../../src/app/domain/dates/dates.ts';
+import { formatDayMonth } from '../../../../src/app/domain/dates/date-texts.ts';
 import { zonedParts } from '../../../../src/app/domain/dates/day-keys.ts';
 import {
   CANDIDATE_REASONS as REASONS,

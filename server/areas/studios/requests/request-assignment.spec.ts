@@ -20,7 +20,7 @@ import {
 import { setAppointmentStatus } from '../../../submissions/appointments/appointments.ts';
 import { declineRequests } from '../../../submissions/lifecycle/declining.ts';
 import { declinedByStudios } from '../../../submissions/lifecycle/studio-requests.ts';
-import { withdraw } from '../../../submissions/proposals/choices.ts';
+import { withdraw } from '../../../submissions/proposals/client-responses.ts';
 import { readReply, repliesOf } from '../../../submissions/views/replies.ts';
 import { openTestApp } from '../../../testing.ts';
 import type { Browser } from '../../../testing/people.ts';

@@ -1,6 +1,6 @@
 import type { StudioPermissions } from '../../../../contract/studios.ts';
 import { STORAGE_KEYS, type StorageService } from '../device/storage.ts';
-import { projectKeys } from '../session/project-keys.ts';
+import { projectKeys } from '../session/project-tokens.ts';
 import type { StudioGate } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 

@@ -16,7 +16,7 @@ import { RETURN_PARAM, safeReturnPath } from './return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../device/storage.ts';
 import { NO_PERMISSIONS, permissionsForRole } from './studio-permissions.ts';
 import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
-import { forgetOwnedProjects } from './project-keys.ts';
+import { forgetOwnedProjects } from './project-tokens.ts';
 import { clearUnsent } from './unsent-storage.ts';
 
 /** `unknown` while the session is being looked up, for the first time or again. */

@@ -2,7 +2,7 @@ import type { AvailabilityHint as AnsweredHint } from '../../../../contract/shar
 import { unknownCase } from '../cases.ts';
 import { formatInCity } from '../catalog/in-city.ts';
 import { formatDateRange } from '../dates/date-ranges.ts';
-import { formatDayMonth, formatPrepositionDate, monthNameOf } from '../dates/dates.ts';
+import { formatDayMonth, formatPrepositionDate, monthNameOf } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../dates/day-keys.ts';
 import { joinParts } from '../short-texts.ts';
 import { translate } from '../translate.ts';

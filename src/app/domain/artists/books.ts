@@ -1,5 +1,5 @@
 import type { BooksStatus } from '../../../../contract/shared.ts';
-import { formatPrepositionDate, monthNameOf } from '../dates/dates.ts';
+import { formatPrepositionDate, monthNameOf } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../dates/day-keys.ts';
 import { msg, translate } from '../translate.ts';
 

@@ -2,7 +2,7 @@ import type { BooksStatus } from '../../../../contract/shared.ts';
 import { styleLabel } from '../brief/stored-names.ts';
 import { formatDateRange } from '../dates/date-ranges.ts';
 import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
-import { upperCase } from '../platform-formats.ts';
+import { upperCase } from '../intl-formats.ts';
 import { joinNames, joinParts } from '../short-texts.ts';
 import { translate } from '../translate.ts';
 import type { BooksSummary } from './artist-rows.ts';

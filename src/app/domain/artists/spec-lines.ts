@@ -1,8 +1,8 @@
 /** One-line summaries of wanted posts and flash designs: zone, size and price. */
 import { midSentenceLabel, styleLabel, zoneLabel } from '../brief/stored-names.ts';
 import { PLACE_NAMES } from '../catalog/place-names.ts';
+import { upperFirst } from '../intl-formats.ts';
 import { formatMoney } from '../money.ts';
-import { upperFirst } from '../platform-formats.ts';
 import { joinParts } from '../short-texts.ts';
 import { currentLocaleTag, isItalianLocale, translate } from '../translate.ts';
 

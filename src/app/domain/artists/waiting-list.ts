@@ -1,4 +1,4 @@
-import { formatDayMonth, formatPrepositionDate } from '../dates/dates.ts';
+import { formatDayMonth, formatPrepositionDate } from '../dates/date-texts.ts';
 import type { Instant } from '../dates/day-keys.ts';
 import { isItalianLocale, translate } from '../translate.ts';
 

@@ -3,7 +3,7 @@ import type { BookingConflict, CalendarConflict } from '../../../../contract/sha
 import type { BookingDraft } from './booking-draft.ts';
 import { type CalendarSlot, isPastSlot, slotInstant } from '../dates/calendar-slots.ts';
 import { noonOfKey } from '../dates/calendar-days.ts';
-import { formatDayMonthLong } from '../dates/dates.ts';
+import { formatDayMonthLong } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type DateKey, endOf } from '../dates/day-keys.ts';
 import { formatHours } from '../measures.ts';
 import { formatMinutes, formatTime } from '../dates/times.ts';

@@ -2,7 +2,7 @@
 import { isDateKey, noonOfKey } from '../dates/calendar-days.ts';
 import { weekdayShortName } from '../dates/calendar-names.ts';
 import { type CalendarSlot, SNAP_MIN, isPastSlot } from '../dates/calendar-slots.ts';
-import { formatDayMonth } from '../dates/dates.ts';
+import { formatDayMonth } from '../dates/date-texts.ts';
 import {
   type DateKey,
   addDaysToKey,

@@ -1,7 +1,7 @@
 /** Searches the clients that an artist or a studio already knows, by the beginning of their name. */
 import type { KnownClient } from '../../../../contract/calendar.ts';
 import { projectTitle } from '../brief/project-texts.ts';
-import { formatDayMonthLong } from '../dates/dates.ts';
+import { formatDayMonthLong } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
 import { joinParts } from '../short-texts.ts';
 import { foldAccents } from '../slug.ts';

@@ -1,6 +1,6 @@
 /** Texts for offering a free slot to a client whose project would fit into it. */
 import { midSentenceLabel, styleLabel, zoneLabel } from '../brief/stored-names.ts';
-import { formatWeekdayDateUpper } from '../dates/dates.ts';
+import { formatWeekdayDateUpper } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant, endOf } from '../dates/day-keys.ts';
 import { formatTimeRange } from '../dates/times.ts';
 import { formatHours } from '../measures.ts';

@@ -1,9 +1,9 @@
 import type { Brief, Project } from '../../../../contract/projects.ts';
 import type { Named } from '../../../../contract/shared.ts';
 import { styleDisplayName } from '../catalog/style-names.ts';
+import { upperCase } from '../intl-formats.ts';
 import { formatCm } from '../measures.ts';
 import { formatMoneyRange } from '../money.ts';
-import { upperCase } from '../platform-formats.ts';
 import { joinParts, withinLine } from '../short-texts.ts';
 import { translate } from '../translate.ts';
 import { timeWindowLabel } from './brief-labels.ts';

@@ -1,8 +1,8 @@
 /** Weeks and months as lists of day keys, and the labels of days in calendars. */
-import { upperCase } from '../platform-formats.ts';
+import { upperCase } from '../intl-formats.ts';
 import { currentLocale } from '../translate.ts';
 import { weekdayShortName } from './calendar-names.ts';
-import { formatWeekdayDate } from './dates.ts';
+import { formatWeekdayDate } from './date-texts.ts';
 import { type DateKey, addDaysToKey, parseDateKey, twoDigits, weekdayOfKey } from './day-keys.ts';
 
 /** Returns the week that contains the day, from Monday to Sunday. */

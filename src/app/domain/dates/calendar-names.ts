@@ -1,4 +1,4 @@
-import { platformDate, upperFirst } from '../platform-formats.ts';
+import { platformDate, upperFirst } from '../intl-formats.ts';
 import { isItalianLocale } from '../translate.ts';
 
 export const MONTHS_SHORT_IT = [

@@ -1,7 +1,7 @@
-import { platformDateRange, upperCase } from '../platform-formats.ts';
+import { platformDateRange, upperCase } from '../intl-formats.ts';
 import { isItalianLocale } from '../translate.ts';
 import { MONTHS_LONG_IT } from './calendar-names.ts';
-import { DAY_MONTH, dayMonthOf, formatFullDate, isFarAway } from './dates.ts';
+import { DAY_MONTH, dayMonthOf, formatFullDate, isFarAway } from './date-texts.ts';
 import { DEFAULT_TIME_ZONE, zonedParts, type Instant, type ZonedParts } from './day-keys.ts';
 
 export interface DateRangeOptions {

@@ -1,4 +1,4 @@
-import { relativeTimeFormat } from '../platform-formats.ts';
+import { relativeTimeFormat } from '../intl-formats.ts';
 import { isItalianLocale } from '../translate.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type Instant } from './day-keys.ts';
 

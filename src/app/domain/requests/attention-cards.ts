@@ -13,7 +13,7 @@ import {
   formatPrepositionDate,
   formatWeekdayDay,
   formatWeekdayDayMonth,
-} from '../dates/dates.ts';
+} from '../dates/date-texts.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../dates/day-keys.ts';
 import { formatTime } from '../dates/times.ts';
 import {

@@ -1,6 +1,6 @@
 import type { FitCode, Match } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
-import { formatPercent } from '../platform-formats.ts';
+import { formatPercent } from '../intl-formats.ts';
 import { capitalizeFirst } from '../short-texts.ts';
 import { msg, translate } from '../translate.ts';
 

@@ -1,4 +1,4 @@
-import { formatUntilDate } from '../dates/dates.ts';
+import { formatUntilDate } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../dates/day-keys.ts';
 import { daysBetweenInstants } from '../dates/days-ago.ts';
 import { formatTime } from '../dates/times.ts';

@@ -9,7 +9,7 @@ import type {
 } from '../../../../contract/projects.ts';
 import type { Instant } from '../../../../contract/shared.ts';
 import { webLink } from '../contacts/web-link.ts';
-import { formatDayMonth, formatDayMonthLong, formatWeekdayDate, slotWhenText } from '../dates/dates.ts';
+import { formatDayMonth, formatDayMonthLong, formatWeekdayDate, slotWhenText } from '../dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
 import { formatTime, formatTimeRange } from '../dates/times.ts';
 import { formatDecimal, formatHoursOrDays } from '../measures.ts';
@@ -119,7 +119,7 @@ export function dueLines(deposit: Deposit | null, artist: string): string[] {
   if (deposit?.state !== 'DUE') return [];
   const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
   return [
-    deposit.mayBePaid ? payOnceText(artist) : '',
+    deposit.mayBePaid ? alreadyPaidText(artist) : '',
     deposit.dueAt ? depositDueText(deposit.dueAt) : '',
     depositHowTo(deposit),
     saysWhere ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),
@@ -193,9 +193,9 @@ export const keptDepositText = (artist: string): string =>
   );
 
 export const unconfirmedDepositText = (artist: string): string =>
-  `${translate('{artist} non ha confermato la caparra.', { artist })} ${payOnceText(artist)}`;
+  `${translate('{artist} non ha confermato la caparra.', { artist })} ${alreadyPaidText(artist)}`;
 
-export const payOnceText = (artist: string): string =>
+export const alreadyPaidText = (artist: string): string =>
   translate('Se l’hai già versata, non versarla di nuovo: scrivi a {artist}.', { artist });
 
 /** Returns the deposit and the remaining amount, or only the price if there is no deposit. */

@@ -1,7 +1,7 @@
 /** Questions of the consent form. The studio's desk, the client's page and the printed form all use them. */
 import type { Consent, ConsentQuestionKey } from '../../../../contract/consents.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from '../brief/stored-names.ts';
-import { upperFirst } from '../platform-formats.ts';
+import { upperFirst } from '../intl-formats.ts';
 import { joinParts } from '../short-texts.ts';
 import { msg } from '../translate.ts';
 

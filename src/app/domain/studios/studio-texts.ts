@@ -4,7 +4,7 @@ import { parseUrl } from '../contacts/web-link.ts';
 import { isDateKey, noonOfKey } from '../dates/calendar-days.ts';
 import { WEEKDAYS_LONG_IT, weekdayShortName } from '../dates/calendar-names.ts';
 import { formatDateRange } from '../dates/date-ranges.ts';
-import { formatDayMonth, formatWeekdayDate } from '../dates/dates.ts';
+import { formatDayMonth, formatWeekdayDate } from '../dates/date-texts.ts';
 import {
   DEFAULT_TIME_ZONE,
   type DateKey,
@@ -15,8 +15,8 @@ import {
 } from '../dates/day-keys.ts';
 import { daysBetweenInstants, formatDaysAgo } from '../dates/days-ago.ts';
 import { formatTimeRange } from '../dates/times.ts';
+import { upperCase } from '../intl-formats.ts';
 import type { LocaleCode } from '../locales.ts';
-import { upperCase } from '../platform-formats.ts';
 import { ITALIAN_NUMBER_WORDS } from '../requests/attention-cards.ts';
 import { capitalizeFirst, joinParts, joinWithAnd } from '../short-texts.ts';
 import { currentLocale, isItalianLocale, translate } from '../translate.ts';

@@ -1,7 +1,7 @@
 /** Ways for an artist to share their income with the studio. */
 import type { WorkSplit, WorkSplitKind } from '../../../../contract/studio-team.ts';
+import { formatPercent } from '../intl-formats.ts';
 import { formatMoney } from '../money.ts';
-import { formatPercent } from '../platform-formats.ts';
 import { msg } from '../translate.ts';
 
 interface SplitKindDef {

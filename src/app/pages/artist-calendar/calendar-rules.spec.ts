@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import type { Booking, CalendarAppointment, CalendarDay } from '../../../../contract/calendar.ts';
 import { addMonthsToKey, weekOf } from '../../domain/dates/calendar-days.ts';
+import { calendarTitle, viewWindow } from './days/calendar-views.ts';
 import { type HoursSource, dayHours, gridHours, hoursLine } from './days/hours.ts';
 import { type CalendarItem, busyIntervals, itemsOfDay, splitContext } from './days/items.ts';
 import { eventBlocks, gridHeight, hourLabels, nowLine, offHoursShading } from './days/layout.ts';
 import { monthCells } from './days/month.ts';
-import { calendarTitle, viewWindow } from './days/window.ts';
 import { buildGapCards } from './gaps/gap-cards.ts';
 import {
   type Grid,

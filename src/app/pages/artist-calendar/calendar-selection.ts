@@ -5,7 +5,7 @@ import { URL_SYNC_NAVIGATION } from '../../core/navigation/url-sync.ts';
 import { addMonthsToKey, isDateKey } from '../../domain/dates/calendar-days.ts';
 import { type DateKey, addDaysToKey } from '../../domain/dates/day-keys.ts';
 import { CalendarTime } from './calendar-time.ts';
-import { CALENDAR_VIEWS, type CalendarView, calendarTitle, viewWindow } from './days/window.ts';
+import { CALENDAR_VIEWS, type CalendarView, calendarTitle, viewWindow } from './days/calendar-views.ts';
 
 /** Query parameters for the selected day and the view. */
 interface CalendarQuery {

@@ -37,7 +37,7 @@ import { hoursLine } from './days/hours.ts';
 import { type CalendarItem, openSlotItem } from './days/items.ts';
 import { CalendarLoadError } from './days/load-error.ts';
 import { MonthGrid } from './days/month-grid.ts';
-import { CALENDAR_VIEWS } from './days/window.ts';
+import { CALENDAR_VIEWS } from './days/calendar-views.ts';
 import { GapOffers } from './gaps/gap-offers.ts';
 import { OfferSheet } from './gaps/offer-sheet.ts';
 import { CalendarGaps } from './gaps/gaps.ts';

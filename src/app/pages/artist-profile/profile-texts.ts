@@ -1,6 +1,6 @@
 import type { ArtistProfile, ProfileMissingField } from '../../../../contract/artist-work.ts';
 import { formatAvailabilityHint } from '../../domain/artists/availability.ts';
-import { formatDayMonth } from '../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../domain/dates/date-texts.ts';
 import { stillMissing } from '../../domain/short-texts.ts';
 import { currentLocale, msg, translate } from '../../domain/translate.ts';
 

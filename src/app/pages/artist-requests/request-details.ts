@@ -5,7 +5,7 @@ import { travelRadiusLabel } from '../../domain/brief/brief-labels.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../domain/contacts/contact-links.ts';
 import { mailtoLink } from '../../domain/contacts/mail-link.ts';
-import { upperCase } from '../../domain/platform-formats.ts';
+import { upperCase } from '../../domain/intl-formats.ts';
 import { askedText } from '../../domain/requests/request-answers.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../domain/brief/stored-names.ts';

@@ -4,7 +4,7 @@ import type { AskPreset, DeclineReason, TimeWindow } from '../../../../contract/
 import { daysBetweenInstants, formatDaysAgo } from '../../domain/dates/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant, MINUTE_MS } from '../../domain/dates/day-keys.ts';
 import { formatMoneyRange } from '../../domain/money.ts';
-import { relativeTimeFormat } from '../../domain/platform-formats.ts';
+import { relativeTimeFormat } from '../../domain/intl-formats.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
 
 export const ASK_PRESET_PHRASES: Readonly<Record<AskPreset, string>> = {

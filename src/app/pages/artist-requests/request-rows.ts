@@ -1,7 +1,7 @@
 /** Sorts an artist's requests, and builds the rows of the request list. */
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import { unreadBadgeText } from '../../domain/artists/badges.ts';
-import { formatDayMonth, formatPrepositionDate } from '../../domain/dates/dates.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../domain/dates/date-texts.ts';
 import { formatDaysAgo } from '../../domain/dates/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { formatFitPercent } from '../../domain/requests/fit.ts';

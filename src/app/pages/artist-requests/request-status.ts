@@ -5,7 +5,7 @@ import type {
   ArtistRequestState,
 } from '../../../../contract/requests.ts';
 import { unknownCase } from '../../domain/cases.ts';
-import { slotWhenText } from '../../domain/dates/dates.ts';
+import { slotWhenText } from '../../domain/dates/date-texts.ts';
 import { formatDaysAgo } from '../../domain/dates/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';

@@ -3,7 +3,7 @@ import { EMPTY, filter, fromEvent, type Observable } from 'rxjs';
 import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { PlatformService } from '../../core/device/platform.ts';
-import { keepSentAddresses, projectKeys, sentAddresses } from '../../core/session/project-keys.ts';
+import { keepSentAddresses, projectKeys, sentAddresses } from '../../core/session/project-tokens.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
 import type { ChangeTimes } from './answer-merge.ts';

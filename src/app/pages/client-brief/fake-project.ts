@@ -7,7 +7,7 @@ import type {
   Reply,
 } from '../../../../contract/projects.ts';
 import type { FakeServer } from '../../core/testing/fake-server.ts';
-import { upperFirst } from '../../domain/platform-formats.ts';
+import { upperFirst } from '../../domain/intl-formats.ts';
 
 /** Empty draft that is open to any artist, for tests. */
 export function fakeProject(changes: Partial<Project> = {}): Project {

@@ -1,7 +1,7 @@
 /** Texts of an artist's reply, as the client reads them. */
 import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
 import { isOneOf } from '../../domain/cases.ts';
-import { formatPrepositionDate } from '../../domain/dates/dates.ts';
+import { formatPrepositionDate } from '../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../domain/dates/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';

@@ -1,5 +1,5 @@
 import type { ThreadItemData } from '../../../../contract/threads.ts';
-import { formatDateTimeLong, formatDayMonth, formatPrepositionDate } from '../../domain/dates/dates.ts';
+import { formatDateTimeLong, formatDayMonth, formatPrepositionDate } from '../../domain/dates/date-texts.ts';
 import { formatCm } from '../../domain/measures.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { joinParts } from '../../domain/short-texts.ts';

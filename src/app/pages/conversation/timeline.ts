@@ -1,7 +1,7 @@
 /** Turns the items of a conversation into the rows that its page shows. */
 import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
-import { formatDateTime } from '../../domain/dates/dates.ts';
+import { formatDateTime } from '../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
 import { askedText, askPresetText } from '../../domain/requests/request-answers.ts';
 

@@ -17,7 +17,7 @@ import {
   portfolioTiles,
   publicFlashCards,
   tourRow,
-} from './artist-work.ts';
+} from './artist-view.ts';
 
 /** Sections of an artist's page: work, flash designs, dates and contacts. */
 @Component({

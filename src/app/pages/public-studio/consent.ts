@@ -7,9 +7,9 @@ import { PlatformService } from '../../core/device/platform.ts';
 import { httpStatus } from '../../core/http/http.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { ServerResource } from '../../core/server-state/server-resource.ts';
-import { formatWeekdayDate } from '../../domain/dates/dates.ts';
+import { formatWeekdayDate } from '../../domain/dates/date-texts.ts';
 import { formatTime } from '../../domain/dates/times.ts';
-import { upperCase } from '../../domain/platform-formats.ts';
+import { upperCase } from '../../domain/intl-formats.ts';
 import {
   CONSENT_CLIENT_TEXTS,
   CONSENT_DOUBT_NOTE,

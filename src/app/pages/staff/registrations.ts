@@ -2,7 +2,7 @@
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
 import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contacts/contact-links.ts';
 import { mailtoLink } from '../../domain/contacts/mail-link.ts';
-import { formatDateTime } from '../../domain/dates/dates.ts';
+import { formatDateTime } from '../../domain/dates/date-texts.ts';
 import {
   PREREG_QUESTION_IDS,
   type PreRegOption,

@@ -2,7 +2,7 @@
 import { type AvailabilityHint, formatAvailabilityHint } from '../../domain/artists/availability.ts';
 import { formatInCity } from '../../domain/catalog/in-city.ts';
 import { formatDateRange } from '../../domain/dates/date-ranges.ts';
-import { formatDayMonth } from '../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../domain/dates/date-texts.ts';
 import { DAY_MS, DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';

@@ -1,8 +1,8 @@
 import { Component, computed, effect, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { SeoService, breadcrumbJsonLd } from '../../core/navigation/seo.ts';
-import { formatFullDate } from '../../domain/dates/dates.ts';
-import { upperCase } from '../../domain/platform-formats.ts';
+import { formatFullDate } from '../../domain/dates/date-texts.ts';
+import { upperCase } from '../../domain/intl-formats.ts';
 import { isItalianLocale, translate } from '../../domain/translate.ts';
 import { Tr } from '../../ui/tr.ts';
 import { LEGAL_DOCUMENTS, LEGAL_UPDATED, type LegalDocId, operatorSection } from './legal-documents.ts';

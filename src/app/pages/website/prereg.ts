@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { Environment } from '../../core/device/platform.ts';
 import { SeoService, webApplicationJsonLd } from '../../core/navigation/seo.ts';
 import { weekdayShortName } from '../../domain/dates/calendar-names.ts';
-import { upperCase } from '../../domain/platform-formats.ts';
+import { upperCase } from '../../domain/intl-formats.ts';
 import { translate } from '../../domain/translate.ts';
 import { BadgeLabel } from '../../ui/badge.ts';
 import { Button } from '../../ui/button.ts';

@@ -10,7 +10,7 @@ import {
 } from '../../../domain/bookings/booking-clashes.ts';
 import { columnDayLabel, noonOfKey } from '../../../domain/dates/calendar-days.ts';
 import { type CalendarSlot, slotInstant } from '../../../domain/dates/calendar-slots.ts';
-import { formatWeekdayDateUpper } from '../../../domain/dates/dates.ts';
+import { formatWeekdayDateUpper } from '../../../domain/dates/date-texts.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';

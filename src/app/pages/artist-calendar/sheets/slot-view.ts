@@ -1,6 +1,6 @@
 /** View models for clients who have asked for an open slot, and for those who would fit it. */
 import type { OpenSlotClaim, OpenSlotMatch } from '../../../../../contract/calendar.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import type { Instant } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants, formatDaysAgo } from '../../../domain/dates/days-ago.ts';
 import { formatTime } from '../../../domain/dates/times.ts';

@@ -1,5 +1,5 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
-import { formatPrepositionDate } from '../../../domain/dates/dates.ts';
+import { formatPrepositionDate } from '../../../domain/dates/date-texts.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../../domain/contacts/contact-links.ts';
 import { mailtoLink } from '../../../domain/contacts/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';

@@ -2,7 +2,7 @@ import type { WantedPost } from '../../../../../contract/discovery.ts';
 import { type ArtistLine, artistLineFrom } from '../../../domain/artists/artist-line.ts';
 import type { Badge } from '../../../domain/artists/badges.ts';
 import { wantedCardSpecLine, wantedLinkLine } from '../../../domain/artists/wanted-cards.ts';
-import { formatUntilDate } from '../../../domain/dates/dates.ts';
+import { formatUntilDate } from '../../../domain/dates/date-texts.ts';
 import { formatDaysAgo } from '../../../domain/dates/days-ago.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';

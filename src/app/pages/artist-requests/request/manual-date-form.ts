@@ -15,7 +15,7 @@ import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../..
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import { DEFAULT_TIME_ZONE, addDaysToKey, toDateKey } from '../../../domain/dates/day-keys.ts';
 import { isOneOf } from '../../../domain/cases.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
+import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatMinutes } from '../../../domain/dates/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

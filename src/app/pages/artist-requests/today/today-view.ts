@@ -7,7 +7,11 @@ import type {
   UnreadConversation,
 } from '../../../../../contract/requests.ts';
 import { unreadBadgeText } from '../../../domain/artists/badges.ts';
-import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates/dates.ts';
+import {
+  formatDayMonthLong,
+  formatPrepositionDate,
+  formatWeekdayDate,
+} from '../../../domain/dates/date-texts.ts';
 import {
   addDaysToKey,
   dateKeyToInstant,

@@ -8,7 +8,7 @@ import {
   type DateKey,
   type Instant,
 } from '../../../domain/dates/day-keys.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
+import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { HoursWindow } from './week.ts';

@@ -1,6 +1,6 @@
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatDuration } from '../../../domain/measures.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
 import { translate } from '../../../domain/translate.ts';
 import { patch, saveFields, saveIntent, sheetIntent, type SettingsChange } from './intents.ts';
 import {

@@ -2,7 +2,7 @@ import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import type { BooksStatus } from '../../../../../contract/shared.ts';
 import { withMember } from '../../../domain/changes.ts';
 import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
-import { formatDayMonthLong } from '../../../domain/dates/dates.ts';
+import { formatDayMonthLong } from '../../../domain/dates/date-texts.ts';
 import {
   dateKeyToInstant,
   DEFAULT_TIME_ZONE,

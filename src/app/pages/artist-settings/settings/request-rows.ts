@@ -1,7 +1,7 @@
 import type { RequestFormField } from '../../../../../contract/settings.ts';
 import { changedFields, withMember } from '../../../domain/changes.ts';
+import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { CHIP_TITLES, type ChipField } from '../sheets/chips.ts';
 import { patch, saveFields, saveIntent, saveList, sheetIntent } from './intents.ts';

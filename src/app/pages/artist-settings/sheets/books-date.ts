@@ -1,6 +1,6 @@
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { isDateKey, noonOfKey } from '../../../domain/dates/calendar-days.ts';
-import { formatDayMonthLong } from '../../../domain/dates/dates.ts';
+import { formatDayMonthLong } from '../../../domain/dates/date-texts.ts';
 import { addDaysToKey, toDateKey, type DateKey, type Instant } from '../../../domain/dates/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 

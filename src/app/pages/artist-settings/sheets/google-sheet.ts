@@ -3,7 +3,7 @@ import { switchMap } from 'rxjs';
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
-import { formatDateTime } from '../../../domain/dates/dates.ts';
+import { formatDateTime } from '../../../domain/dates/date-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';

@@ -3,7 +3,7 @@ import { AccountApi } from '../../../core/api/account-api.ts';
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
-import { slotWhenText } from '../../../domain/dates/dates.ts';
+import { slotWhenText } from '../../../domain/dates/date-texts.ts';
 import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
 import { joinWithAnd } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';

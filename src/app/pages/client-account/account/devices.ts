@@ -1,6 +1,6 @@
 /** Names and sort order of the devices that are signed in to the account. */
 import type { DeviceSession } from '../../../../../contract/account.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { joinParts } from '../../../domain/short-texts.ts';

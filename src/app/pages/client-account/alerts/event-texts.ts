@@ -8,7 +8,7 @@ import {
   formatPrepositionDate,
   formatPrepositionDay,
   formatUntilDate,
-} from '../../../domain/dates/dates.ts';
+} from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatTime } from '../../../domain/dates/times.ts';

@@ -1,7 +1,7 @@
 /** Title, status and description of an alert. */
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { unknownCase } from '../../../domain/cases.ts';
-import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates/dates.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
 import { waitingSinceText } from '../../../domain/artists/waiting-list.ts';
 import { joinParts } from '../../../domain/short-texts.ts';

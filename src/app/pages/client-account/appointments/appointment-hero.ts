@@ -1,8 +1,8 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 import type { Appointment } from '../../../../../contract/projects.ts';
-import { formatWeekdayDate } from '../../../domain/dates/dates.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
+import { formatWeekdayDate } from '../../../domain/dates/date-texts.ts';
+import { upperCase } from '../../../domain/intl-formats.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';

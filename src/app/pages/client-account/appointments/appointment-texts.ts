@@ -1,12 +1,12 @@
 /** Texts of an appointment, as its client sees it. */
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
 import { webLink } from '../../../domain/contacts/web-link.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatTimeRange } from '../../../domain/dates/times.ts';
+import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
 import { awaitedDepositText } from '../../../domain/requests/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';

@@ -1,6 +1,6 @@
 import { Component, computed, input, model, output, signal } from '@angular/core';
 import type { Reply } from '../../../../../contract/projects.ts';
-import { formatDateTimeLong } from '../../../domain/dates/dates.ts';
+import { formatDateTimeLong } from '../../../domain/dates/date-texts.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -13,12 +13,12 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { Well } from '../../../ui/well.ts';
 import {
+  alreadyPaidText,
   cancellationText,
   confirmLabel,
   depositHowTo,
   hasDeposit,
   offeredSlots,
-  payOnceText,
   slotOption,
 } from '../../../domain/requests/proposal-texts.ts';
 
@@ -86,7 +86,7 @@ export class PropostaSheet {
   });
   protected readonly payOnce = computed(() => {
     const { held, artist } = this.reply();
-    return held && !held.isPaid && this.deposit() ? payOnceText(artist.displayName) : '';
+    return held && !held.isPaid && this.deposit() ? alreadyPaidText(artist.displayName) : '';
   });
   protected readonly cancel = computed(() => cancellationText(this.proposal()?.cancellationHours ?? null));
   protected readonly cta = computed(() => confirmLabel(this.terms()));

@@ -4,7 +4,7 @@ import { type Params, RouterLink } from '@angular/router';
 import type { Reply } from '../../../../../contract/projects.ts';
 import type { LineupRow } from '../../../domain/artists/artist-rows.ts';
 import { unreadBadgeText } from '../../../domain/artists/badges.ts';
-import { formatDateTimeLong } from '../../../domain/dates/dates.ts';
+import { formatDateTimeLong } from '../../../domain/dates/date-texts.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/requests/flash-request-texts.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { placeLine } from '../../../domain/place-line.ts';

@@ -2,7 +2,7 @@
 import type { Project, Proposal, Reply, ReplyState } from '../../../../../contract/projects.ts';
 import type { MissingItem } from '../../../../../contract/shared.ts';
 import { type Badge, projectBadge, unreadBadgeText } from '../../../domain/artists/badges.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
 import { formatDaysAgo } from '../../../domain/dates/days-ago.ts';
 import { formatCm } from '../../../domain/measures.ts';

@@ -8,7 +8,7 @@ import { Well } from '../../../ui/well.ts';
 import type { BriefContact } from '../brief-contact.ts';
 import { ContactFields } from '../contact-fields.ts';
 import { PhotoWait } from '../photo-wait.ts';
-import { sendButtonLabel, sendCtaLabel } from './results.ts';
+import { sendButtonLabel, sendCtaLabel } from './result-view.ts';
 import { type SendError, validateContact } from './send-contact.ts';
 
 const NOBODY: BriefContact = { name: '', email: '', phone: '' };

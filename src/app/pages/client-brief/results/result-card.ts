@@ -7,7 +7,7 @@ import { Card } from '../../../ui/card.ts';
 import { Checkbox } from '../../../ui/checkbox.ts';
 import { FitLabel } from '../../../ui/fit-label.ts';
 import { Tr } from '../../../ui/tr.ts';
-import type { ResultView } from './results.ts';
+import type { ResultView } from './result-view.ts';
 
 /** A matching artist. The whole upper part of the card is a checkbox that selects them. */
 @Component({

@@ -40,7 +40,7 @@ import {
   resultView,
   sendCtaLabel,
   visibleFilterChips,
-} from './results.ts';
+} from './result-view.ts';
 import { SEND_FAILED_TEXT, cleanContact, sendErrorOf } from './send-contact.ts';
 
 /** The artists that match the brief in progress. The client selects up to three and sends it to them. */

@@ -2,7 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import type { BodyViewId } from '../../../domain/catalog/body-regions.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { type RegionHotspot, silhouetteBoxes } from '../body-map-view.ts';
-import { STAGE, figureParts } from './figure.ts';
+import { STAGE, figureParts } from './body-drawing.ts';
 
 /** The drawn body in the style of an old engraving, with smoke behind it. */
 @Component({

@@ -10,7 +10,7 @@ import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
-import { deviceTokens } from '../device-tokens.ts';
+import { deviceTokens } from '../own-project-tokens.ts';
 import { flashCardModel } from '../../../domain/artists/flash-cards.ts';
 import type { FlashAction } from '../../../domain/artists/flash-status.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';

@@ -2,7 +2,7 @@
 import type { Convention } from '../../../../../contract/discovery.ts';
 import { type LineupRow, lineupRowFromSlots } from '../../../domain/artists/artist-rows.ts';
 import { formatDateRangeLong } from '../../../domain/dates/date-ranges.ts';
-import { formatFullDate } from '../../../domain/dates/dates.ts';
+import { formatFullDate } from '../../../domain/dates/date-texts.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { distanceTextNoBreak } from './distance-texts.ts';

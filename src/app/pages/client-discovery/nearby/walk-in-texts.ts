@@ -3,7 +3,7 @@ import type { WalkIn } from '../../../../../contract/discovery.ts';
 import type { ArtistLine } from '../../../domain/artists/artist-line.ts';
 import { type Badge, walkInBadge } from '../../../domain/artists/badges.ts';
 import { weekdayLongName } from '../../../domain/dates/calendar-names.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant, endOf, weekdayOf } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatMinutes, formatTime } from '../../../domain/dates/times.ts';

@@ -5,7 +5,7 @@ import { BackNavigationService } from '../../../core/navigation/back-navigation.
 import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
 import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
-import { deviceTokens } from '../device-tokens.ts';
+import { deviceTokens } from '../own-project-tokens.ts';
 import { wantedBriefParams } from '../../../domain/artists/wanted-cards.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { Button } from '../../../ui/button.ts';

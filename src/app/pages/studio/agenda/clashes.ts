@@ -6,7 +6,7 @@ import {
   formatDayMonthLong,
   formatPrepositionDate,
   formatPrepositionDay,
-} from '../../../domain/dates/dates.ts';
+} from '../../../domain/dates/date-texts.ts';
 import { type DateKey, parseDateKey } from '../../../domain/dates/day-keys.ts';
 import { formatTime } from '../../../domain/dates/times.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';

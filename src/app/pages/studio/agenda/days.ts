@@ -2,7 +2,7 @@
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { OpeningHours } from '../../../domain/bookings/booking-options.ts';
 import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/dates/calendar-days.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import {
   DAY_MIN,
   type DateKey,

@@ -12,7 +12,7 @@ import {
 import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
 import { weekdayShortName } from '../../../domain/dates/calendar-names.ts';
 import { type CalendarSlot, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
-import { formatShortWeekdayDate } from '../../../domain/dates/dates.ts';
+import { formatShortWeekdayDate } from '../../../domain/dates/date-texts.ts';
 import {
   DAY_MIN,
   type DateKey,

@@ -1,7 +1,7 @@
 /** Texts for the counter page, which is read from a distance. */
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
 import { noonOfKey } from '../../../domain/dates/calendar-days.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, MINUTE_MS } from '../../../domain/dates/day-keys.ts';
 import { formatTime } from '../../../domain/dates/times.ts';
 import { formatDuration } from '../../../domain/measures.ts';

@@ -6,7 +6,7 @@ import type {
   ConsentTab,
 } from '../../../../../contract/consents.ts';
 import { type Badge, consentBadge } from '../../../domain/artists/badges.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import type { Instant } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatTime } from '../../../domain/dates/times.ts';

@@ -1,7 +1,7 @@
 /** View model for the page of a request at the studio's desk: photos, contacts, history and actions. */
 import type { StudioRequest, StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
 import { isLiveStatus } from '../../../domain/dates/calendar-slots.ts';
-import { formatDayUpper } from '../../../domain/dates/dates.ts';
+import { formatDayUpper } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { phoneHref } from '../../../domain/contacts/contact-links.ts';

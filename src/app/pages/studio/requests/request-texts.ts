@@ -1,7 +1,7 @@
 /** Texts about a request at the studio's desk. */
 import type { StudioRequest, StudioRequestState } from '../../../../../contract/studio-requests.ts';
 import { midSentenceLabel, styleLabel, timingLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
-import { formatDayMonth } from '../../../domain/dates/dates.ts';
+import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DAY_MS, DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
 import { capitalizeFirst, joinParts } from '../../../domain/short-texts.ts';

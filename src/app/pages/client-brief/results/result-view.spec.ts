@@ -10,7 +10,7 @@ import {
   type ResultFilter,
   resultView,
   visibleFilterChips,
-} from './results.ts';
+} from './result-view.ts';
 import { sendErrorOf, validateContact } from './send-contact.ts';
 import { HttpErrorResponse } from '@angular/common/http';
 

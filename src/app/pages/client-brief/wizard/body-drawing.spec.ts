@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { BODY_VIEWS, type BodyRegion } from '../../../domain/catalog/body-map.ts';
-import { STAGE, figureParts } from './figure.ts';
+import { STAGE, figureParts } from './body-drawing.ts';
 import type { Point } from './ink.ts';
 
 /** Returns the points on a path, without the control points of its curves. */

@@ -1,7 +1,7 @@
 import { inject, untracked } from '@angular/core';
 import { StorageService } from '../../core/device/storage.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { projectKeys } from '../../core/session/project-keys.ts';
+import { projectKeys } from '../../core/session/project-tokens.ts';
 
 /**
  * Returns a getter for the tokens of the projects on this device. The boards send them, so that the server

@@ -15,7 +15,7 @@ import { parseUrl } from '../../domain/contacts/web-link.ts';
 import { monthShortName, weekdayShortName } from '../../domain/dates/calendar-names.ts';
 import { formatDateRange } from '../../domain/dates/date-ranges.ts';
 import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/dates/day-keys.ts';
-import { upperCase } from '../../domain/platform-formats.ts';
+import { upperCase } from '../../domain/intl-formats.ts';
 import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { TourEntry } from '../../../../contract/directory.ts';
 import { inLanguage } from '../../domain/in-language.ts';
-import { artistContacts, portfolioTiles, tourRow, weekdayRangeLabel } from './artist-work.ts';
+import { artistContacts, portfolioTiles, tourRow, weekdayRangeLabel } from './artist-view.ts';
 
 it.each([
   [[6, 7, 1], 'SAB–LUN'],

@@ -1,6 +1,6 @@
 /** The views of the calendar, with the visible days and the title of each. */
 import { dayNumberText, noonOfKey } from '../../../domain/dates/calendar-days.ts';
-import { formatDayMonth, formatMonthYear, formatWeekdayDateUpper } from '../../../domain/dates/dates.ts';
+import { formatDayMonth, formatMonthYear, formatWeekdayDateUpper } from '../../../domain/dates/date-texts.ts';
 import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 

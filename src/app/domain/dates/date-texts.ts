@@ -1,4 +1,4 @@
-import { type CalendarDay, platformDate, upperCase, upperFirst } from '../platform-formats.ts';
+import { type CalendarDay, platformDate, upperCase, upperFirst } from '../intl-formats.ts';
 import { DOT_SEPARATOR } from '../short-texts.ts';
 import { currentLocale, isItalianLocale, msg, translate } from '../translate.ts';
 import {

@@ -16,7 +16,7 @@ import {
   formatWeekdayDate,
   formatWeekdayDateUpper,
   formatWeekdayDay,
-} from './dates.ts';
+} from './date-texts.ts';
 import { formatDaysAgo } from './days-ago.ts';
 import { formatMinutes, formatMinutesRange, formatTimeRange } from './times.ts';
 
