@@ -9,13 +9,22 @@ import { gzipSync } from 'node:zlib';
 import { rolldown } from 'rolldown';
 
 /** Cost of an additional request, in bytes of compressed script that load in the same time. */
-const REQUEST = 3000;
+const REQUEST = 2000;
 
 /** Pages on which visitors arrive. On all other pages, most scripts are already loaded. */
-const ENTRANCES = ['/', '/accedi', '/app/cerca', '/app/progetti/brief', '/artisti', '/artisti/*', '/studi/*'];
+const ENTRANCES = [
+  '/',
+  '/accedi',
+  '/app/cerca',
+  '/app/progetti/brief',
+  '/artisti',
+  '/artisti/*',
+  '/demo',
+  '/studi/*',
+];
 
 /** How much more a visit to one of these pages counts than a visit to any other page. */
-const ENTRANCE_WEIGHT = 20;
+const ENTRANCE_WEIGHT = 30;
 
 /**
  * Decides which scripts to merge into one file: those that mostly the same pages need, as long as the saved requests
