@@ -27,7 +27,7 @@ export const ThreadItemKind = OneOf(
 );
 export type ThreadItemKind = Static<typeof ThreadItemKind>;
 
-/** Details of an event. Each kind has its own fields. */
+/** Details of an event. The comments name the kinds of event that have the fields below them. */
 export const ThreadItemData = Type.Object({
   /** `BRIEF_RECEIVED` */
   sizeCm: Type.Optional(Nullable(Type.Integer())),

@@ -69,7 +69,7 @@ const areWaiting = async (...readers: string[]) => {
   return rows.map(({ sender }) => sender !== null);
 };
 
-it('limits emails about appointments to one stranger per network, even from different accounts', async () => {
+it('limits how many appointment emails one network can send to the same stranger, even from different accounts', async () => {
   const write = async (clientEmail: string, day: number, email = `artist${day}-${clientEmail}`) => {
     const { browser } = await signUp(app, { intent: 'ARTIST', email });
     const time = { startsAt: isoNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };

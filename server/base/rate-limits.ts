@@ -154,7 +154,7 @@ export function rateLimiter(db: Database, enabled: boolean): RateLimit {
 
 export const callerOf = ({ ip, caller }: FastifyRequest) => ({ network: network(ip), userId: caller?.id });
 
-/** Counters for an email address. Empty if the network has entered the address within the last day. */
+/** Returns the counters for a new email address. Empty if this network has already used it in the last 24 hours. */
 async function newAddress(db: Database, network: string, email: string): Promise<Counter[]> {
   const mark = counterOf('newAddress', `${network} ${email}`, Infinity, { within: DAY });
   const { key, windowStart, hits } = rateCounters;

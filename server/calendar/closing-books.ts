@@ -42,7 +42,7 @@ export async function closeBooksWhenFull(tx: Database, personId: string): Promis
   if (artist && (await isCalendarFull(tx, personId, artist.days))) await closeBooks(tx, artist.id, 'FULL');
 }
 
-/** Runs `closeBooksWhenFull` for every artist, because calendars also fill up as the days go by. */
+/** Runs `closeBooksWhenFull` for all artists who want that, because calendars also fill up as the days go by. */
 export async function closeAllFullBooks(db: Database): Promise<void> {
   const wanted = await db
     .select({ userId: artists.userId })

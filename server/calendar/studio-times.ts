@@ -245,7 +245,7 @@ export function isAbsent(studio: StudioTimes, personId: string, span: Span): boo
   return guestOutside(studio, personId, span).length > 0 || isAway(studio, personId, span);
 }
 
-/** Like `isAbsent`, but ignores guest stays: guests also count as available on other days. */
+/** Like `isAbsent`, but a guest doesn't count as away just because the span is outside their stay. */
 export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
   return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
 }

@@ -263,8 +263,8 @@ const runOn = (client: pg.Client) => async (statements: string) => {
 };
 
 /**
- * Runs `work` if the lock is free. The lock ends with the work or with the connection, and so also when this
- * server crashes.
+ * Runs `work` if the lock is free. The lock is released when the work ends or the connection closes, so a
+ * crash of this server releases it too.
  */
 async function workAlone(client: pg.Client, work: () => Promise<void>, lock: number): Promise<void> {
   const { rows } = await client.query(`SELECT pg_try_advisory_lock(${lock}) AS free`);

@@ -21,7 +21,10 @@ const LIMITS = {
     { within: HOUR, perUser: 1000, perIp: 3000, perEmailAndUser: 60, perEmailAndIp: 120 },
     { within: DAY, perUser: 3000, perIp: 15_000 },
   ],
-  /** Messages from everybody else. Hundreds of visitors of a convention may like the same artist. */
+  /**
+   * Messages from everybody else. Hundreds of visitors to a convention may write to the same artist from the
+   * same network.
+   */
   toArtist: [
     { within: HOUR, perUser: 300, perIp: 6000, perEmailAndUser: 60, perEmailAndIp: 600 },
     { within: DAY, perIp: 20_000 },

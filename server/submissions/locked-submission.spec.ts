@@ -522,7 +522,7 @@ describe('a chosen date', () => {
     }
   });
 
-  it('still needs its deposit when the artist enters a further session, even if an earlier date was lost', async () => {
+  it('still needs its deposit when the artist adds another session, even if an earlier date was lost over a missing deposit', async () => {
     const { artist, id, where } = await requestAt('date-chosen');
     await loseDate(id);
     await chooseDate(db, where, (await firstDate(id)).id);
@@ -707,7 +707,7 @@ describe('a chosen date', () => {
     expect(await dateStates(other.id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'WITHDRAWN']);
   });
 
-  it('isn’t offered again after it was moved to another date’s time and cancelled, and neither is that other date', async () => {
+  it('that was moved to the time of another offered date and then cancelled withdraws both dates', async () => {
     const { artist, id, where } = await requestAt('new');
     const choose = async () => chooseDate(db, where, (await firstDate(id)).id);
     const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');

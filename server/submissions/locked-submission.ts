@@ -80,7 +80,7 @@ export async function lockSubmission(tx: Database, where: SQL | undefined): Prom
   return locked;
 }
 
-/** Finds a request by its id, but not another artist's. */
+/** Finds the request with this id, if it belongs to this artist. */
 export function requestOf(artistId: string, id: string): SQL | undefined {
   return and(eq(submissions.id, id), eq(submissions.artistId, artistId));
 }

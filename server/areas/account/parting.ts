@@ -163,7 +163,7 @@ async function tellWhoWaits(
     const { id, state } = locked.submission;
     const { openCents } = depositOf(id);
     const to = clientOf(locked.project);
-    // Clients of a studio aren't notified, because its desk finds them another artist.
+    // Clients of a studio are only notified about a deposit, because its desk finds them another artist.
     const isWaiting =
       isOpenStage(locked.stage) && locked.project.entryMode !== 'STUDIO' && remembered.has(id);
     const isOwed = openCents > 0 && state !== 'ACCEPTED';

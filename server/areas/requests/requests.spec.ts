@@ -590,7 +590,7 @@ it('warns artists of appointments on days when they are off or in another city',
   expect(await named()).toEqual(ofKind('Bea', 'Ida'));
 });
 
-it('clears a client’s request to move an appointment once the artist notes that the date stays', async () => {
+it('clears a client’s request to move an appointment once the artist decides to keep the date', async () => {
   const { browser, artist } = await signUpArtist();
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };

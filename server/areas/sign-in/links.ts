@@ -28,7 +28,7 @@ export async function issueLink(
   return token;
 }
 
-/** Cause of the mail that contains the link. The mail is dropped when the link becomes invalid. */
+/** The `cause` of the email that contains the link. If the link is invalidated first, the email is never sent. */
 export const linkCause = (kind: LinkKind, userId: string) => `${kind} link ${userId}`;
 
 export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS): Promise<void> {

@@ -142,7 +142,7 @@ export const openSlotClaims = pgTable('open_slot_claims', {
   createdAt: stamp(),
 });
 
-/** Created when the artist first opens the settings of linked calendars. */
+/** Created when the artist first opens the settings. */
 export const calendarLinks = pgTable('calendar_links', {
   artistId: uuid().primaryKey(),
   feedKey: text().notNull(),

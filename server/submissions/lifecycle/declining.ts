@@ -305,8 +305,8 @@ const originOf = ({ id, passedFrom, originId }: LockedSubmission['submission']) 
   originId ?? passedFrom ?? id;
 
 /**
- * Throws if another artist has taken over the request. For each artist that the client chose, only one may have it,
- * however often it was passed on. Earlier withdrawals by the client don't count.
+ * Throws if another artist has taken over the request. However often a request is passed on, only one artist may have
+ * it at a time. Ignores requests that the client withdrew before this one was closed.
  */
 async function refuseOfHolder(tx: Database, { submission, project }: LockedSubmission): Promise<void> {
   const { id, projectId, passedFrom, originId, state, closedAt } = submissions;

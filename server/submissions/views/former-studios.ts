@@ -21,8 +21,8 @@ export async function refuseOfFormerStudio(tx: Database, { submission }: LockedS
 }
 
 /**
- * Closed requests that came through a studio which the artist has left. The artist only sees later messages, about a
- * deposit that they may still have. For queries of `submissions`.
+ * Closed requests that came through a studio which the artist has left. While the artist may still have the client's
+ * deposit, they see the messages sent since the request was closed, but no earlier ones. For queries of `submissions`.
  */
 export const ENDED_AT_FORMER_STUDIO = sql<boolean>`(${inArray(submissions.state, CLOSED_STATES)} AND ${isOfFormerStudio})`;
 

@@ -2,7 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { compatibilityLabel, type CompatibilityLevel, compatibilityTone } from '../domain/requests/fit.ts';
 import { joinParts } from '../domain/short-texts.ts';
 
-/** How well an artist fits, in one coloured line. */
+/** How well an artist and a client's project match, in one coloured line. */
 @Component({
   selector: 'vl-fit-label',
   template: '{{ text() }}',

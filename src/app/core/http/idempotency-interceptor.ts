@@ -27,7 +27,10 @@ interface Writer {
 const person: Writer = { unanswered: new Map() };
 const writers = new Set([person]);
 
-/** How long a repeated write reuses the key. After that, the first one may have been undone on another device. */
+/**
+ * How long a repeated write reuses the key. After that it counts as a new write, because the user may have
+ * undone the first one on another device.
+ */
 const KEY_REUSE_MS = 5 * 60_000;
 let lostAt = 0;
 

@@ -43,7 +43,7 @@ describe('stored names', () => {
     expect(inLanguage(locale, () => styleLabel('giapponese'))).toBe(label);
   });
 
-  it('keep the capital of English words such as “Maori”, but not of longer ones such as “Maorian”', () => {
+  it('keep the capitals of “Chicano” and “Japanese” within an English sentence, but not those of unknown words', () => {
     expect(inLanguage('en', () => midSentenceLabel('Chicano and Neo-Japanese, Maorian'))).toBe(
       'Chicano and neo-Japanese, maorian',
     );

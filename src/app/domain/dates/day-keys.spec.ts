@@ -15,7 +15,7 @@ import {
 const ROME = 'Europe/Rome';
 
 describe('the clock of a time zone', () => {
-  it('determines the day', () => {
+  it('determines which day an instant falls on', () => {
     const instant = '2025-03-29T23:30:00Z';
     expect(toDateKey(ROME, instant)).toBe('2025-03-30');
     expect(toDateKey('America/New_York', instant)).toBe('2025-03-29');

@@ -248,7 +248,7 @@ describe('moving an appointment', () => {
     expect(tapMoveTarget(at(600), '2026-05-05', 1170, HOURS)).toEqual(at(1020, 180, '2026-05-05'));
   });
 
-  it('with the arrow keys can reach any day, but stays within its hours', () => {
+  it('with the arrow keys can reach any day, but stays within the hours of that day', () => {
     const short = { openMin: 600, closeMin: 720 };
     const hoursOn = (day: string) => (day === '2026-05-03' ? short : HOURS);
     expect(keyStepTarget('move', at(600), 'up', hoursOn)).toEqual(at(600));

@@ -102,7 +102,7 @@ it.each([
   },
 );
 
-it('writes style names inside a sentence as the language requires', () => {
+it('capitalises a style name within a sentence in English, but not in Italian', () => {
   const none = { style: null, city: null, availability: 'all', near: false } as const;
   const filters = { ...none, style: 'giapponese' };
   expect(directoryEmptyText(filters)).toBe('Nessun tatuatore giapponese con questi filtri.');

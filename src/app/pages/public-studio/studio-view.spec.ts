@@ -121,7 +121,7 @@ describe('the metadata of a studio', () => {
   it.each([
     [2560, 1280],
     [900, 900],
-  ])('links a cover of %i pixels at a width of %i', (width, shared) => {
+  ])('shows a cover that is %i pixels wide at %i pixels in link previews', (width, shared) => {
     const cover = (size: number) => `/media/${'a'.repeat(32)}-${size}.webp`;
     expect(studioSeoMeta({ ...STUDIO, coverUrl: cover(width) }).image).toContain(cover(shared));
   });

@@ -14,7 +14,7 @@ export interface SettingsRowContext {
   readonly link: CalendarLink | null;
   readonly tz?: string;
   readonly now?: Instant;
-  /** The current language of the app. */
+  /** The current language of the app. Takes precedence over the one stored in the account. */
   readonly locale?: LocaleCode;
 }
 

@@ -376,7 +376,7 @@ it('restores a reply if its withdrawal fails', async () => {
   expect(page.text()).toContain('Non siamo riusciti a rinunciare alla proposta di Noa Riva. Riprova.');
 });
 
-it('keeps text that is typed while an answer is being sent as a draft for the conversation', async () => {
+it('turns text typed while an answer is being sent into a draft message for the conversation', async () => {
   const answered = Promise.withResolvers<unknown>();
   const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
   server.on('GET /me/projects/t1', detail(question)).on(`POST ${NOA}/answer`, answered.promise);

@@ -119,7 +119,7 @@ export class StudioRequestsPage {
     return cards && chunkRows(cards);
   });
   protected readonly emptyText = computed(() => EMPTY_STUDIO_TAB_TEXTS[this.tab().state]);
-  /** Query parameters that let a request link back to this page. */
+  /** Query parameters that let a request's page link back to this list. */
   protected readonly origin = computed(() => this.back.from());
 
   protected readonly assigning = signal<StudioRequest | null>(null);
@@ -209,8 +209,8 @@ export class StudioRequestsPage {
   }
 
   /**
-   * Reloads the list, because the request may have changed: a colleague was faster, or it was reopened before
-   * its assignment failed.
+   * Reloads the list, because the request may have changed: a colleague may have assigned it first, or it may
+   * have been reopened although assigning it then failed.
    */
   protected closeSheet(): void {
     this.assigning.set(null);
