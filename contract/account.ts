@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { ARTIST_NAME_MAX, MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, SomeOf, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
 /** Number of notification kinds that are switched on, and the total number of kinds. */
@@ -72,7 +72,7 @@ export const NotificationSettings = Type.Object({
 export type NotificationSettings = Static<typeof NotificationSettings>;
 
 export const NotificationSettingsBody = Body({
-  off: Type.Array(ClientNotificationKind, { maxItems: 6 }),
+  off: SomeOf(ClientNotificationKind),
   from: Type.Optional(ShownLists('off')),
 });
 export type NotificationSettingsBody = Static<typeof NotificationSettingsBody>;

@@ -11,7 +11,7 @@ import {
   MESSAGE_MAX,
   RESCHEDULE_TEXT_MAX,
 } from './limits.ts';
-import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
+import { Body, Nullable, OneNumberOf, OneOf, Patch, SomeOf, Text } from './schema.ts';
 import {
   AvailabilityHint,
   BooksStatus,
@@ -369,7 +369,7 @@ export const DraftPatch = Patch({
   moodSlugs: Type.Array(Slug, { maxItems: 50 }),
   budgetBand: Nullable(BudgetBand),
   timeWindow: Nullable(TimeWindow),
-  prefDays: Type.Array(Weekday, { maxItems: 7 }),
+  prefDays: SomeOf(Weekday),
   prefTime: Nullable(DayPart),
   radiusKm: Nullable(RadiusKm),
   hasExistingTattoo: Nullable(Type.Boolean()),

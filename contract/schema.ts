@@ -2,7 +2,15 @@
  * Schema helpers that TypeBox lacks, in the form that Fastify validates and serialises fastest. Responses are
  * serialised with these schemas, so a field that they don't name never leaves the server.
  */
-import { Type, type Static, type TProperties, type TSchema, type TUnsafe } from 'typebox';
+import {
+  Type,
+  type Static,
+  type TArrayOptions,
+  type TEnum,
+  type TProperties,
+  type TSchema,
+  type TUnsafe,
+} from 'typebox';
 
 export function OneOf<const T extends string[]>(...values: T) {
   return Type.Enum<T>(values, { type: 'string' });
@@ -10,6 +18,11 @@ export function OneOf<const T extends string[]>(...values: T) {
 
 export function OneNumberOf<const T extends number[]>(...values: T) {
   return Type.Enum<T>(values, { type: 'integer' });
+}
+
+/** A list with room for every value of the enum. */
+export function SomeOf<T extends TEnum>(values: T, options?: TArrayOptions) {
+  return Type.Array(values, { ...options, maxItems: values.enum.length });
 }
 
 /** The value or `null`. For a union, add `Type.Null()` as a member instead. */

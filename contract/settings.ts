@@ -1,7 +1,7 @@
 import { Type, type Static } from 'typebox';
 import { DayHours, UnavailablePeriod, WorkingHoursRule } from './calendar.ts';
 import { CHIP_MAX_COUNT, CHIP_MAX_LENGTH, CITY_MAX, PAY_NOTE_MAX, WORKPLACE_MAX } from './limits.ts';
-import { Body, Nullable, OneNumberOf, OneOf, Patch, ShownLists, Text } from './schema.ts';
+import { Body, Nullable, OneNumberOf, OneOf, Patch, ShownLists, SomeOf, Text } from './schema.ts';
 import {
   BooksStatus,
   Cents,
@@ -94,7 +94,7 @@ export const RequestSettingsPatch = Patch({
   minProjectCents: Nullable(Price),
   priceMinCents: Price,
   priceMaxCents: Price,
-  formOptional: Type.Array(RequestFormField, { maxItems: 9 }),
+  formOptional: SomeOf(RequestFormField),
   respondsInDays: Type.Integer({ minimum: 1, maximum: 60 }),
   from: ShownLists('lookingFor', 'notAccepting', 'formOptional'),
 });
@@ -196,7 +196,7 @@ export const PaymentSettingsPatch = Patch({
   depositDueHours: Nullable(DepositHours),
   confirmOnDeposit: Type.Boolean(),
   releaseUnpaidSlot: Type.Boolean(),
-  methods: Type.Array(PaymentMethod, { maxItems: 6, uniqueItems: true }),
+  methods: SomeOf(PaymentMethod, { uniqueItems: true }),
   /** An invalid link has an error code of its own, so the schema accepts it. */
   link: Nullable(Type.String()),
   note: Nullable(Text(0, PAY_NOTE_MAX)),
@@ -236,8 +236,8 @@ export const ArtistNotificationSettings = Type.Object({
 export type ArtistNotificationSettings = Static<typeof ArtistNotificationSettings>;
 
 export const ArtistNotificationPatch = Patch({
-  off: Type.Array(ArtistNotificationKey, { maxItems: 7 }),
-  smartRulesOff: Type.Array(SmartRule, { maxItems: 3 }),
+  off: SomeOf(ArtistNotificationKey),
+  smartRulesOff: SomeOf(SmartRule),
   appointmentReminderHours: ReminderHours,
   proposalReminderHours: ProposalReminderHours,
   marketingOptIn: Type.Boolean(),

@@ -6,7 +6,7 @@ import {
   MIN_NAME_LENGTH,
   STATION_LIMITS,
 } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, SomeOf, Text } from './schema.ts';
 import { BooksStatus, DateKey, HoursRule, Instant, Named, Uuid } from './shared.ts';
 import { StudioRole } from './studios.ts';
 
@@ -119,7 +119,7 @@ export const GuestBody = Body({
   startsAt: Instant,
   endsAt: Instant,
   stationId: Nullable(Uuid),
-  works: Type.Array(WorkKind, { maxItems: 3, uniqueItems: true }),
+  works: SomeOf(WorkKind, { uniqueItems: true }),
   slotsTotal: Nullable(Type.Integer({ minimum: 1, maximum: GUEST_LIMITS.slotsMax })),
   /** Only when adding a guest, who is also invited by mail. */
   email: Type.Optional(Nullable(Type.String({ maxLength: MAX_EMAIL_LENGTH }))),

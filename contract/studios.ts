@@ -6,7 +6,7 @@ import {
   MIN_NAME_LENGTH,
   STUDIO_PROFILE_LIMITS as LIMITS,
 } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, SomeOf, Text } from './schema.ts';
 import {
   AttentionTone,
   DateKey,
@@ -183,7 +183,7 @@ export type StudioProfilePatch = Static<typeof StudioProfilePatch>;
 
 export const StudioPreferencesPatch = Patch({
   ...StudioPreferences.properties,
-  notificationsOff: Type.Array(StudioNotificationKind, { maxItems: 6 }),
+  notificationsOff: SomeOf(StudioNotificationKind),
   from: ShownLists('notificationsOff'),
 });
 export type StudioPreferencesPatch = Static<typeof StudioPreferencesPatch>;
