@@ -287,7 +287,7 @@ const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Paramet
     };
   }, offBy);
 
-/** Emails between artist and client, from the project to the appointment. */
+/** Emails to clients, artists and studios about requests, appointments, open slots and books. */
 export const REQUEST_TEMPLATES = {
   'new-request': template(
     (data: ToArtist & Work) => ({
