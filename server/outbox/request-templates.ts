@@ -496,7 +496,10 @@ export const REQUEST_TEMPLATES = {
       ...whenAndWhere(data),
       ...depositLines(data, data.artist),
       ...[depositHowTo({ ...data, note: null })].filter(Boolean),
-      translate('Per sapere dove versarla apri il progetto.'),
+      // The project doesn't open from an email address that the artist typed.
+      data.hasThread
+        ? translate('Per sapere dove versarla apri il progetto.')
+        : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
       ifYouCannotCome(data),
     ],
     action: { label: translate('Apri il progetto'), path: data.path },

@@ -13,6 +13,7 @@ import type { Letter } from '../../outbox/transport.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
+import { offerDate } from '../proposals/gap-offers.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { relocateHome } from './relocations.ts';
 
@@ -53,6 +54,21 @@ it('shows an appointment in the client’s account once they verify the email ad
   expect(await next()).toBeNull();
   await client.post('/auth/email/confirm', await mailed('email-proof'));
   expect(await next()).toMatchObject({ startsAt: time.startsAt });
+});
+
+it.each([
+  ['marta@example.org', 'Per sapere dove versarla apri il progetto.'],
+  ['typed@example.org', 'Chiedi a Nina Ferri dove versarla.'],
+])('tells %s where to pay the deposit', async (clientEmail, text) => {
+  const artist = await newArtist(db, { depositCents: 5000 });
+  const { id: submissionId } = await newRequest(db, artist);
+  await offerDate(db, artist, submissionId, { startsAt: inDays(3, 10), durationMin: 60 });
+  const client = { clientName: 'Marta', clientEmail, clientPhone: null, submissionId };
+  const time = { startsAt: inDays(4, 10), durationMin: 60 };
+  await enterAppointment(db, artist, { ...client, ...time, status: 'PENDING' });
+  const isDue = and(eq(outbox.template, 'deposit-due'), eq(outbox.toEmail, clientEmail));
+  const [{ data }] = await db.select().from(outbox).where(isDue);
+  expect(TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>).lines).toContain(text);
 });
 
 it('emails a guest in the language in which they asked for the open slot', async () => {
