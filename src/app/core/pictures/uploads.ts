@@ -3,7 +3,7 @@ import { EMPTY, type Observable, Subject, catchError, map, mergeAll, of, switchM
 import type { MediaKind } from '../../../../contract/shared.ts';
 import { msg } from '../../domain/translate.ts';
 import { GlobalErrors } from '../frame/global-errors.ts';
-import { isOutdatedError, lazyErrorText } from '../http/http.ts';
+import { errorCode, isOutdatedError, lazyErrorText } from '../http/http.ts';
 import { IdempotencyScope } from '../http/idempotency-interceptor.ts';
 import { RefetchTrigger } from '../server-state/refetch-trigger.ts';
 import { AuthService } from '../session/auth.ts';
@@ -125,7 +125,9 @@ export class Uploads<T> {
         const { isRead = () => true } = this.options;
         const isMissed = !isRead() || this.missed.isLeft(this.life);
         if (isMissed) this.missed.report({ task: msg('caricare la foto') }, error, page);
-        this.change(upload.key, { problem });
+        // The server deletes unused images after a day. The retry then has to upload the file again.
+        const isDeleted = errorCode(error) === 'IMAGE_UNKNOWN';
+        this.change(upload.key, { problem, ...(isDeleted && { url: undefined }) });
         return EMPTY;
       }),
     );

@@ -231,6 +231,18 @@ describe('a portfolio photo', () => {
     expect(page.textsOf('dialog')).toEqual([]);
   });
 
+  it('is uploaded again if the server has deleted it since the first attempt', async () => {
+    const deleted = { code: 'IMAGE_UNKNOWN', statusCode: 400, message: 'Carica di nuovo l’immagine.' };
+    server
+      .on('POST /media/upload', { url: '/media/a.webp' }, { url: '/media/b.webp' })
+      .on('POST /studio/work/portfolio', deleted);
+    const page = await open('portfolio');
+    await add(page, 'a.jpg');
+    await page.tap('Non è partita');
+    const sent = bodiesOf('POST /studio/work/portfolio');
+    expect(sent).toMatchObject([{ imageUrl: '/media/a.webp' }, { imageUrl: '/media/b.webp' }]);
+  });
+
   it('shows no upload error if only the response was lost, even after it is deleted', async () => {
     server
       .on('POST /media/upload', { url: '/media/a.webp' })
