@@ -130,7 +130,7 @@ export function formatFitPercent(score: number): string {
 }
 
 export function formatFitTag(score: number): string {
-  return `${formatFitPercent(score)} FIT`;
+  return translate('{percent} FIT', { percent: formatFitPercent(score) });
 }
 
 /** How well an artist fits a client's project. */
