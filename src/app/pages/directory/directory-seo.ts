@@ -13,7 +13,7 @@ const MAX_LISTED = 20;
 export function facetHeading(facet: FacetResolution): string | null {
   switch (facet.kind) {
     case 'style':
-      return translate('Tatuatori {style}', { style: facet.name });
+      return translate('Tatuatori in stile {style}', { style: facet.name });
     case 'city':
       return translate('Tatuatori {inCity}', { inCity: formatInCity(facet.city.name) });
     default:
@@ -80,7 +80,7 @@ function description(facet: FacetResolution): string {
   switch (facet.kind) {
     case 'style':
       return translate(
-        'Tatuatori {style} su {brand}, ordinati per quando puoi sederti: books aperti, prossime date e guest spot.',
+        'Tatuatori in stile {style} su {brand}, ordinati per quando puoi sederti: books aperti, prossime date e guest spot.',
         { style: facet.name, brand },
       );
     case 'city':

@@ -105,7 +105,7 @@ it.each([
 it('capitalises a style name within a sentence in English, but not in Italian', () => {
   const none = { style: null, city: null, availability: 'all', near: false } as const;
   const filters = { ...none, style: 'giapponese' };
-  expect(directoryEmptyText(filters)).toBe('Nessun tatuatore giapponese con questi filtri.');
+  expect(directoryEmptyText(filters)).toBe('Nessun tatuatore in stile giapponese con questi filtri.');
   expect(inLanguage('en', () => directoryEmptyText(filters))).toContain('Japanese');
   expect(directoryEmptyText(none)).toBe('Nessun tatuatore su Vellora, per ora.');
 });

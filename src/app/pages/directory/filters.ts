@@ -248,7 +248,7 @@ export function directoryEmptyText(filters: DirectoryFilters): string {
   if (!isFiltered(filters)) return translate('Nessun tatuatore su Vellora, per ora.');
   const style = filters.style ? styleBySlug(filters.style) : undefined;
   return style
-    ? translate('Nessun tatuatore {style} con questi filtri.', { style: styleInlineName(style) })
+    ? translate('Nessun tatuatore in stile {style} con questi filtri.', { style: styleInlineName(style) })
     : translate('Nessun tatuatore con questi filtri.');
 }
 

@@ -51,8 +51,8 @@ export function guestSlotsLine({ slotsFree, waitlistOpen }: GuestSpot): string {
 export function guestStyleEmptyText(styleName: string, city: string | null): string {
   const style = midSentenceLabel(styleName);
   return city
-    ? translate('Nessun tatuatore {style} in guest spot a {city}, per ora.', { style, city })
-    : translate('Nessun tatuatore {style} in guest spot, per ora.', { style });
+    ? translate('Nessun tatuatore in stile {style} in guest spot a {city}, per ora.', { style, city })
+    : translate('Nessun tatuatore in stile {style} in guest spot, per ora.', { style });
 }
 
 /** Sorts by start date. If `near` is true, spots with the same start date are sorted by distance. */

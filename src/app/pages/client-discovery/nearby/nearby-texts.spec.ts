@@ -111,7 +111,7 @@ describe('the guest spot board', () => {
 
   it('writes a style in lower case within a sentence, except in German', () => {
     expect(guestStyleEmptyText('Blackwork', 'Roma')).toBe(
-      'Nessun tatuatore blackwork in guest spot a Roma, per ora.',
+      'Nessun tatuatore in stile blackwork in guest spot a Roma, per ora.',
     );
     expect(inLanguage('de', () => guestStyleEmptyText('Blackwork', null))).toContain(' Blackwork ');
   });

@@ -64,7 +64,11 @@ it('shows an artist’s city and styles, and takes the city of an unclaimed page
 });
 
 it.each([
-  [{ style: 'blackwork', city: 'Roma' }, 'Nessun tatuatore blackwork a Roma con questi filtri.', 'filters'],
+  [
+    { style: 'blackwork', city: 'Roma' },
+    'Nessun tatuatore in stile blackwork a Roma con questi filtri.',
+    'filters',
+  ],
   [{ avail: 'books_open' as const }, 'Nessun tatuatore con questi filtri.', 'filters'],
   [{}, 'Nessun tatuatore, studio o città per «ago». Prova con meno lettere.', 'query'],
 ])('with the filters %j, explains an empty result: "%s"', (filters, text, action) => {

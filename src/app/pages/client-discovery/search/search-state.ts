@@ -87,12 +87,12 @@ export function searchEmptyState({ q, avail, style, city }: SearchState): Search
   if (styleName && city) {
     const values = { style: styleName, city };
     return {
-      text: translate('Nessun tatuatore {style} a {city} con questi filtri.', values),
+      text: translate('Nessun tatuatore in stile {style} a {city} con questi filtri.', values),
       action: 'filters',
     };
   }
   if (styleName) {
-    const text = translate('Nessun tatuatore {style} con questi filtri.', { style: styleName });
+    const text = translate('Nessun tatuatore in stile {style} con questi filtri.', { style: styleName });
     return { text, action: 'filters' };
   }
   if (city)
