@@ -502,7 +502,9 @@ export const REQUEST_TEMPLATES = {
         : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
       ifYouCannotCome(data),
     ],
-    action: { label: translate('Apri il progetto'), path: data.path },
+    action: data.hasThread
+      ? { label: translate('Apri il progetto'), path: data.path }
+      : openAppointment(data),
   })),
 
   /**

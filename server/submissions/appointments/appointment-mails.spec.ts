@@ -57,9 +57,9 @@ it('shows an appointment in the client’s account once they verify the email ad
 });
 
 it.each([
-  ['marta@example.org', 'Per sapere dove versarla apri il progetto.'],
-  ['typed@example.org', 'Chiedi a Nina Ferri dove versarla.'],
-])('tells %s where to pay the deposit', async (clientEmail, text) => {
+  ['marta@example.org', 'Per sapere dove versarla apri il progetto.', 'Apri il progetto'],
+  ['typed@example.org', 'Chiedi a Nina Ferri dove versarla.', 'Apri l’appuntamento'],
+])('tells %s where to pay the deposit', async (clientEmail, text, label) => {
   const artist = await newArtist(db, { depositCents: 5000 });
   const { id: submissionId } = await newRequest(db, artist);
   await offerDate(db, artist, submissionId, { startsAt: inDays(3, 10), durationMin: 60 });
@@ -68,7 +68,9 @@ it.each([
   await enterAppointment(db, artist, { ...client, ...time, status: 'PENDING' });
   const isDue = and(eq(outbox.template, 'deposit-due'), eq(outbox.toEmail, clientEmail));
   const [{ data }] = await db.select().from(outbox).where(isDue);
-  expect(TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>).lines).toContain(text);
+  const { lines, action } = TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>);
+  expect(lines).toContain(text);
+  expect(action?.label).toBe(label);
 });
 
 it('emails a guest in the language in which they asked for the open slot', async () => {
