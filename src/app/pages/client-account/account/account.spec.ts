@@ -109,7 +109,7 @@ it('signs out one other device, or all of them', async () => {
   await page.tap('Dispositivi');
   expect(page.textsOf('.device span')[0]).toBe('Questo dispositivo');
   await page.tap('Fai uscire');
-  expect(page.textsOf('[role=alert]')[0]).toContain('Il dispositivo è ancora connesso.');
+  expect(page.textsOf('[role=alert]')[0]).toContain('Il dispositivo è ancora dentro.');
   await page.tap('Chiudi');
   await page.tap('Dispositivi');
   expect(page.textsOf('[role=alert]')).toEqual([]);

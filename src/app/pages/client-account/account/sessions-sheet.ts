@@ -100,7 +100,7 @@ export class AccountSessionsSheet {
     this.ending.send(this.api.revokeSession(id), {
       what: id,
       task: msg('disconnettere l’altro dispositivo'),
-      fallback: msg('Il dispositivo è ancora connesso. Controlla la connessione e riprova.'),
+      fallback: msg('Il dispositivo è ancora dentro. Controlla la connessione e riprova.'),
       stored: () => this.keep((session) => session.id !== id),
     });
   }
@@ -109,7 +109,7 @@ export class AccountSessionsSheet {
     this.ending.send(this.api.revokeOtherSessions(), {
       what: 'all',
       task: msg('disconnettere gli altri dispositivi'),
-      fallback: msg('Gli altri dispositivi sono ancora connessi. Controlla la connessione e riprova.'),
+      fallback: msg('Gli altri dispositivi sono ancora dentro. Controlla la connessione e riprova.'),
       stored: () => this.keep(({ current }) => current),
     });
   }
