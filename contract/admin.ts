@@ -45,7 +45,7 @@ export const UnclaimedProfile = Type.Object({
   styles: Type.Array(Named),
   sourceText: Nullable(Type.String()),
   sourceUrl: Nullable(Type.String()),
-  /** Removed from the site by staff. */
+  /** Removed from the site by staff, or because the artist has deleted their account. */
   hidden: Type.Boolean(),
   pendingClaims: Type.Integer(),
 });

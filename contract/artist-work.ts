@@ -175,7 +175,7 @@ export const WantedBody = Body({
 });
 export type WantedBody = Static<typeof WantedBody>;
 
-/** Reopening an expired post also removes its end date. */
+/** To reopen an expired post, also send `expiresAt: null`. */
 export const WantedPatch = Patch({
   ...WantedBody.properties,
   status: OneOf('OPEN', 'PAUSED'),

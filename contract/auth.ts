@@ -16,7 +16,7 @@ export const User = Type.Object({
   name: Type.String(),
   /** Null until the user chooses a language. */
   locale: Nullable(LocaleCode),
-  /** False for accounts that only ever signed in with Google. */
+  /** False for users who can only sign in with Google. */
   hasPassword: Type.Boolean(),
   role: OneOf('ARTIST', 'CLIENT'),
   /** Set once an artist profile exists. Decides whether the user sees the artist's or the client's area. */

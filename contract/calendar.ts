@@ -22,7 +22,7 @@ import {
   Uuid,
 } from './shared.ts';
 
-/** An artist's working hours on one day. Null on days off. */
+/** An artist's working hours on one day. Null on weekdays without working hours. */
 export const DayHours = Type.Object({ startMin: Minute, endMin: Minute });
 export type DayHours = Static<typeof DayHours>;
 

@@ -298,7 +298,7 @@ export const Project = Type.Object({
   targetStudio: Nullable(Named),
   /** The studio member whom the client prefers. If null, the desk assigns the project. */
   targetMemberId: Nullable(Uuid),
-  /** The studio's desk closed the project without assigning it to anybody. */
+  /** The studio's desk declined the project itself, so no artist's reply says so. */
   declinedByStudio: Type.Boolean(),
   /** The project is waiting for the studio's desk to assign it. */
   waitsAtStudio: Type.Boolean(),

@@ -85,7 +85,7 @@ export const ArtistRequest = Type.Object({
   proposal: Nullable(SentProposal),
   /**
    * When the client asked for another proposal. Null again once the artist has sent one, or the request is booked or
-   * closed.
+   * withdrawn.
    */
   changeRequestedAt: Nullable(Instant),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
@@ -174,12 +174,15 @@ export type RequestCounts = Static<typeof RequestCounts>;
 export const RequestList = Type.Object({ items: Type.Array(ArtistRequest), counts: RequestCounts });
 export type RequestList = Static<typeof RequestList>;
 
-/** Open requests are sorted by fit, all others by their last change. */
+/**
+ * `skip` and `take` apply to open requests in order of fit, and to all others in order of their last change. Each
+ * response is sorted by `receivedAt`, newest first.
+ */
 export const RequestListQuery = Type.Object({ tab: RequestTab, ...Pagination.properties });
 export type RequestListQuery = Static<typeof RequestListQuery>;
 
 export const RemoveRequestQuery = Type.Object({
-  /** Deletes the request permanently, also from the client's project. */
+  /** Deletes the request permanently instead of hiding it. The client can still see how it ended. */
   definitivo: Type.Optional(Type.Boolean()),
 });
 export type RemoveRequestQuery = Static<typeof RemoveRequestQuery>;

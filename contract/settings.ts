@@ -139,7 +139,7 @@ export type WorkWindowPatch = Static<typeof WorkWindowPatch>;
 export const AvailabilitySettings = Type.Object({
   rules: Type.Array(WorkingHoursRule),
   workdays: Type.Array(Weekday),
-  /** Hours of a regular day. */
+  /** From the earliest start to the latest end of the regular working week. */
   window: Nullable(DayHours),
   unavailable: Type.Array(UnavailablePeriod),
   guestSpots: Type.Array(WorkWindow),

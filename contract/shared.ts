@@ -73,7 +73,7 @@ export type DepositState = Static<typeof DepositState>;
 /** What an artist has said about a deposit, while they can still correct it. */
 export const DepositNote = Type.Object({
   amountCents: Cents,
-  /** Null if the appointment has ended and the artist hasn't said anything about the deposit. */
+  /** Null if the appointment was cancelled before the artist said anything about the deposit. */
   received: Nullable(Type.Boolean()),
 });
 export type DepositNote = Static<typeof DepositNote>;

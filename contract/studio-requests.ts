@@ -76,7 +76,7 @@ export const StudioRequestDetail = Type.Object({
    * Deposits that the client has paid, or may have paid, to artists of the studio, but not for a current appointment.
    */
   leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
-  /** Like `brief.contact`, null while the request is unassigned, or if the member may not see the contact details. */
+  /** Like `brief.contact`, null unless the request is assigned and the member may see the contact details. */
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),

@@ -251,7 +251,7 @@ export const RosterEntry = Type.Object({
   styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   station: Nullable(Type.Object({ name: Type.String() })),
-  /** Null if the member has no working hours. */
+  /** Null if neither the member's working hours nor the studio's opening hours are set. */
   startMin: Nullable(Minute),
   endMin: Nullable(Minute),
 });

@@ -86,7 +86,7 @@ export const Thread = Type.Object({
   hasMore: Type.Boolean(),
   /** No more messages can be sent. */
   closed: Type.Boolean(),
-  /** The other side has deleted their account. */
+  /** The other side has deleted their account, or a guest has taken the project back. */
   readerGone: Type.Optional(Type.Boolean()),
   project: Type.Object({
     title: Nullable(Type.String()),

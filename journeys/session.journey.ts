@@ -69,7 +69,7 @@ test('an account page redirects to the sign-in page when the session ends elsewh
   await signIn(other, person.email);
   await expect(other).toHaveURL('/app/appuntamenti');
 
-  // Another user signs in while the other tab still shows the sign-in page.
+  // Another user signs in with the form that is still open in the first tab.
   const next = { name: 'Ivo Blu', email: 'ivo.blu@example.org' };
   await register(await playwright.request.newContext({ baseURL: server.url }), next);
   await signIn(page, next.email);

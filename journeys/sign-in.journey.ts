@@ -89,7 +89,7 @@ test('a new artist can’t leave onboarding until it is complete', async ({ page
   });
 });
 
-test('a client can turn their account into an artist’s', async ({ page }) => {
+test('a client can start the onboarding for artists without a new account', async ({ page }) => {
   await register(page.request, { name: 'Jo Fiumi', email: 'jo@example.org' });
   await page.goto('/per-artisti');
   await page.getByRole('link', { name: 'Apri la tua area' }).first().click();

@@ -98,7 +98,7 @@ test('the desk sees in its own language why an artist fits a request', async ({ 
   ]);
 });
 
-test('the desk assigns a request to the artist who fits it best', async ({ page, server: { db } }) => {
+test('the desk assigns a request, archives it and undoes that', async ({ page, server: { db } }) => {
   const desk = { name: 'Paola Remondini', email: 'paola.studio@example.org' };
   await register(page.request, desk);
   const [studio] = await db.insert(studios).values({ slug: 'filo', name: 'Filo' }).returning();

@@ -1,6 +1,6 @@
 // node scripts/join-scripts.mjs FOLDER: merges the scripts of a finished build into fewer files.
 //
-// The builder creates some 200 small files for shared code, of which a page needs up to 90. On a slow connection, so
+// The builder creates some 200 small files for shared code, of which a page needs up to 90. Far from the server, so
 // many requests take longer than a few extra kilobytes.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';

@@ -103,7 +103,7 @@ async function startServer(port, password) {
   return child;
 }
 
-/** Runs the command until it exits. On Ctrl+C, the command ends first, then the server. */
+/** Runs the command until it exits. Passes on signals instead of exiting, so that the data is still deleted. */
 async function run(file, args, env) {
   const child = spawn(file, args, { env, stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));

@@ -78,7 +78,7 @@ const LIMITS = {
     says: msg('Da questa rete sono partiti troppi progetti.'),
     limits: [{ within: HOUR, perIp: 3000 }],
   },
-  /** Creating a studio reads all the studios that the user already has. */
+  /** Keeps users from having too many studios, because every request reads all those of its caller. */
   newStudio: {
     says: msg('Hai aperto troppi studi in un giorno.'),
     limits: [{ within: DAY, perUser: 20 }],

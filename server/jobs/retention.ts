@@ -152,7 +152,7 @@ async function inBatches<Id>(
 }
 
 /**
- * Deletes the rows that match `which`, in batches. If `which` is slow, pass a wider condition that can use an
+ * Deletes the rows that match `where`, in batches. If `where` is slow, pass a wider condition that can use an
  * index as `among`.
  */
 async function deleteInBatches(

@@ -4,7 +4,7 @@ interface SamplePicture {
   readonly key: string;
   readonly alt: string;
   /**
-   * Artists of all these styles can show the drawing. The first style is stored with it, unless another one
+   * Artists of any of these styles can show the drawing. The first style is stored with it, unless another one
    * is a main style of the artist.
    */
   readonly styles: readonly [string, ...string[]];

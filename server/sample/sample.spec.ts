@@ -47,7 +47,7 @@ describe('a new database', async () => {
     expect(await db.$count(outbox)).toBe(0);
   });
 
-  it('has client projects in every state', async () => {
+  it('has client projects in nearly every state', async () => {
     const projects = await read<Project[]>(client, '/me/projects');
     const states = new Set(projects.flatMap(({ replies = [] }) => replies.map(({ state }) => state)));
     expect([...states].sort()).toEqual([

@@ -17,7 +17,7 @@ import {
 } from './story.ts';
 
 interface Cast {
-  /** Account of the client who has projects in every state. */
+  /** Account of the client who has projects in nearly every state. */
   readonly clientId: string;
   readonly artistOf: (name: string) => Owner;
   readonly slugOf: (name: string) => string;

@@ -147,8 +147,8 @@ const WORDS = ['question', 'text', 'note'];
 
 /**
  * Anybody can sign up as an artist, and email strangers by sending themselves projects that contain other people's
- * email addresses. Until the artist's own address is verified, their text stays out of the subject (`stranger`), and
- * nothing in the email becomes a link (`isPlain`).
+ * email addresses. Until the artist's own address is verified, emails with their text count towards the limits for
+ * strangers (`stranger`), and nothing in the email becomes a link (`isPlain`).
  */
 export function asToStranger<Data extends object>(data: Data): Data {
   if (currentRequest()?.caller?.emailProven !== false) return data;

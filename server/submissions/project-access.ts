@@ -22,7 +22,7 @@ export const ANOTHER_KEY = sql<string>`replace(gen_random_uuid() || '-' || gen_r
 
 /**
  * Returns the project with this token, if the caller may use it. Emails contain the token, so it opens a sent project
- * for anybody, on any device. Another account's draft stays closed.
+ * for anybody, on any device. Signed-in users can't open another account's draft.
  */
 export async function openProject(
   db: Database,

@@ -118,7 +118,8 @@ export const isAtHomeElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${stu
   WHERE home.id = ${artists.studioId} AND home.city_slug IS DISTINCT FROM ${studios.citySlug}))`;
 
 /**
- * City of the studio on the artist's page, if it differs from the artist's own city. For queries that join `artists`.
+ * City of the studio on the artist's page, if it differs from the artist's own city. Show it after the studio's name,
+ * because the studio would otherwise seem to be in the artist's city. For queries that join `artists`.
  */
 export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studios}
   WHERE ${studios.id} = ${artists.studioId} AND ${isOpenStudio} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug})`;

@@ -151,7 +151,7 @@ describe('an account', () => {
     expect((await browser.get('/me/account')).json().activeSessions).toBe(1);
   });
 
-  it('notifies the old email address of a change, and drops the change when the password is reset', async () => {
+  it('notifies the old email address of a change, and drops the change when a new password is set', async () => {
     const { browser, user } = await signUp(app);
     await browser.post('/me/email', { newEmail: 'thief@example.org', password: PASSWORD });
     const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.createdAt);

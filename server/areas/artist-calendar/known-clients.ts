@@ -120,8 +120,9 @@ const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
 
 /**
  * Key for merging meetings of the same client. Anybody can send a project under somebody else's name and
- * email address. If such a project were merged, that person's new appointments might be booked for it. So a
- * guest's request is never merged, and typed entries are merged only if all their details are the same.
+ * email address, and can then read all appointments booked for it. If such a project were merged, that
+ * person's new appointments might be booked for it. So a guest's request is never merged, and typed entries
+ * are merged only if all their details are the same.
  */
 const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
   sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);

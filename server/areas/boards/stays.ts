@@ -15,7 +15,7 @@ export function announcedStays(db: Database) {
     .as('stays');
 }
 
-/** Number of an artist's open slots in a period. Null if the period has no upcoming slots at all, open or filled. */
+/** Number of an artist's open slots in a period. Null if the period has no upcoming slots of any status. */
 export function sessionsLeft(artistId: SQLWrapper, start: SQLWrapper, end: SQLWrapper) {
   return sql<number | null>`(
     SELECT count(*) FILTER (WHERE ${openSlots.status} = 'OPEN')::int FROM ${openSlots}

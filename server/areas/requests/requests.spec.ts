@@ -319,7 +319,7 @@ describe('requests to an artist', () => {
     ]);
   });
 
-  it('are returned in batches, sorted by match score or closing time, or all at once', async () => {
+  it('are returned in batches by match score or closing time, or all at once', async () => {
     const { browser, artist } = await signUpArtist();
     const clients: string[] = [];
     for (const style of ['realismo', 'fineline', 'realismo', 'fineline', 'fineline']) {

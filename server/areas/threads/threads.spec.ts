@@ -31,7 +31,7 @@ describe('a mail about new messages', () => {
     expect(isAnnounced(minutes.map((minute) => minute * MINUTE))).toBe(expected);
   });
 
-  it('goes to the other side, and is repeated only after they have read the conversation', async () => {
+  it('goes to the other side, and again at once after they have read the conversation', async () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const { id } = await newRequest(db, artist);

@@ -110,7 +110,7 @@ export const unclaimedProfiles = pgTable('unclaimed_profiles', {
   styleSlugs: texts(),
   sourceText: text(),
   sourceUrl: text(),
-  /** Taken down by an administrator. */
+  /** Set when staff remove the page, or when its artist deletes their account. */
   hiddenAt: instant(),
   /** Set by an approved claim. */
   artistId: uuid(),

@@ -15,7 +15,7 @@ export const calendarEntries = pgTable('calendar_entries', {
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
   span: timeRange().generatedAlwaysAs(sql`tstzrange(starts_at, ends_at)`),
-  /** Saved despite an overlap, in a studio that allows overlaps. */
+  /** Saved despite a conflict, in a studio that allows conflicts. */
   forced: boolean().notNull().default(false),
   /** When the entry was hidden from the artist and the studio's agenda. */
   removedAt: instant(),

@@ -13,7 +13,7 @@ import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
-/** No reminder is sent this soon after the client was last told the time. */
+/** No reminder is sent this soon after the client was told the time, or after the last message about a proposal. */
 const JUST_HEARD = 12 * HOUR;
 
 /** The longest time before an appointment that an artist can choose for the reminder. */

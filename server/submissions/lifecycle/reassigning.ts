@@ -37,7 +37,7 @@ export async function reassign(
   let opened: string | null = null;
   if (before) opened = await giveBack(tx, before, { isAnnounced });
   else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
-  // The client has been told, or is about to be, that the former artist declined.
+  // If the former artist has declined, the client has been told so, or is about to be.
   const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
   if (former) {
     const { id } = former.submission;

@@ -207,7 +207,7 @@ function toProposal(
 
 /**
  * The balance is paid at the last planned session. A day later, no deposit or balance is shown any more, even if a
- * touch-up follows.
+ * touch-up follows. A deposit that is still due stays visible.
  */
 function toAppointment(
   entry: EntryRow,

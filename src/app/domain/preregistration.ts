@@ -5,7 +5,7 @@ export interface PreregistrationQuestion {
   readonly options: readonly string[];
 }
 
-/** The choice questions of the pre-registration, in order. */
+/** The choice questions of the pre-registration. `PREREG_STEPS` sets their order. */
 export const PREREGISTRATION_SURVEY = {
   workMode: { kind: 'one', options: ['OWNER', 'RESIDENT', 'GUEST', 'PRIVATE'] },
   teamSize: { kind: 'one', options: ['SOLO', 'T2_3', 'T4_6', 'T7_PLUS'] },

@@ -197,7 +197,6 @@ it('finds only clients whose contact details the member may see', async () => {
     ['Martina Riva', 'ASSIGNED'],
     ['Marzia Sala', 'UNASSIGNED'],
   ] as const) {
-    // Each project needs its own email address, because clients with the same one are merged.
     const contactEmail = `${state}@example.org`;
     const project = await newProject(db, { contactName, contactEmail, ownerId: user.id });
     await db

@@ -31,7 +31,7 @@ export async function freeChairs(
     .flatMap(({ id, name }) => {
       const taken = occupancies.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
-      // `opening` has one span per day, even if the studio has no opening hours.
+      // Subtract from each span separately: `subtract` would merge the days of a studio without opening hours.
       return opening
         .flatMap((open) => subtract([open], [past, ...taken]))
         .map((free) => ({ ...free, station: name }));

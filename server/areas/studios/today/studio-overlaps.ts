@@ -100,8 +100,7 @@ async function overlapsAmong(
     const [startsAt, endsAt] = [Math.max(start, other.start), Math.min(end, other.end)].map(instantOf);
     overlaps.set(id, { id, artist: session.artistName, startsAt, endsAt, ...what });
   };
-  // Start with the appointments that were saved despite an overlap: the conflict is described from their
-  // side.
+  // Start with the appointments that were saved despite a conflict: the overlap is described from their side.
   for (const session of sessions.toSorted((one, other) => Number(other.forced) - Number(one.forced))) {
     const { seated, taken } = inTheWayOf(calendar, session);
     const station = stationNames.get(session.stationId ?? (chairs.length === 1 ? chairs[0] : null)) ?? null;

@@ -148,8 +148,8 @@ function readQueue(db: Database, studioId: string) {
 }
 
 /**
- * A card for the request that has waited longest, if that is more than 24 hours. The queue card counts the
- * others.
+ * A card for the request that has waited longest, if that is more than 24 hours. If there are others, the queue
+ * card counts them all, including this one.
  */
 function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
   if (!oldest || oldest.unassignedSince > isoNow(-DAY)) return [];

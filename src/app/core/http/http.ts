@@ -26,7 +26,7 @@ export const IS_USER_ACTION = new HttpContextToken(() => true);
 
 /**
  * Option for requests that the app sends by itself, without the user having changed anything. They don't
- * count as writes, so cached data stays valid.
+ * count as writes, so cached data stays valid. They have no idempotency key, so a retry may run them twice.
  */
 export const BACKGROUND_REQUEST = { context: new HttpContext().set(IS_USER_ACTION, false) } as const;
 
@@ -70,7 +70,10 @@ export function isMissingError(error: unknown): boolean {
   return [403, 404].includes(httpStatus(error) ?? 0);
 }
 
-/** Whether there was no response. The server may or may not have processed the request. */
+/**
+ * Whether there was no response, or only a proxy's error because the server didn't respond to it. The server
+ * may or may not have processed the request.
+ */
 export function isNoResponseError(error: unknown): boolean {
   return [0, 502, 504].includes(httpStatus(error) ?? -1);
 }

@@ -2,7 +2,7 @@ import { Directive, booleanAttribute, inject, input } from '@angular/core';
 import { PlatformService } from '../device/platform.ts';
 import { attempt, NATIVE_PLUGINS } from '../native/plugins.ts';
 
-/** External link: opens in a new tab, or on phones in the in-app browser. */
+/** External link: opens in a new tab or, in the native app, in the in-app browser. */
 @Directive({
   selector: 'a[vlExternal]',
   host: {

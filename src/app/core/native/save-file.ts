@@ -8,7 +8,7 @@ import { NATIVE_PLUGINS } from './plugins.ts';
 /** Delay before a download's object URL is revoked, so that the browser can read it first. */
 const READ_MS = 2000;
 
-/** Saves files from the server on the device: as a download, or through the share sheet on phones. */
+/** Saves files from the server on the device: as a download or, in the native app, through the share sheet. */
 @Injectable({ providedIn: 'root' })
 export class FileSaver {
   private readonly document = inject(DOCUMENT);

@@ -99,7 +99,7 @@ describe('looking up the session in a browser', () => {
     expect(server.bodies[1]).toEqual({});
   });
 
-  it('retries the refresh while there is no response', async () => {
+  it('retries the refresh while the server is unavailable', async () => {
     vi.useFakeTimers();
     const lost = later<unknown>().promise;
     server.on('GET /auth/session', { refreshable: true });
@@ -114,7 +114,7 @@ describe('looking up the session in a browser', () => {
     { when: 'the server is down for a moment', answers: [503, 0, { user: ada }], tries: 3, user: ada },
     { when: 'the server stays down', answers: [503], tries: 4, user: null },
     { when: 'the probe is refused', answers: [401], tries: 1, user: null },
-  ])('retries only while there is no response: $when', async ({ answers, tries, user }) => {
+  ])('retries only while the server is unavailable: $when', async ({ answers, tries, user }) => {
     vi.useFakeTimers();
     server.on('GET /auth/session', ...answers);
     const { auth, events } = start();

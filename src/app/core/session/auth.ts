@@ -173,7 +173,7 @@ export class AuthService {
     return (this.restoring ??= this.lookUp());
   }
 
-  /** Like `restore`, but always asks the server before it resolves to null. For pages that need an account. */
+  /** Like `restore`, but asks the server if null would only be a guess. For pages that need an account. */
   async findAccount(): Promise<User | null> {
     return (await this.restore()) ?? (this.isGuess ? this.refreshSession() : null);
   }
@@ -419,7 +419,10 @@ export class AuthService {
     return this.storedRefreshToken() ? this.storage.getJson<User>(STORAGE_KEYS.me) : null;
   }
 
-  /** Retries while there is no response, unless somebody signs in or out in the meantime. */
+  /**
+   * Retries while the server is unavailable, unless somebody signs in or out in the meantime. After a 429, it
+   * only retries if there are `crowdedPauses`.
+   */
   private async untilAnswered<T>(
     ask: Observable<T>,
     pauses: readonly number[],

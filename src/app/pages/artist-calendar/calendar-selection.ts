@@ -31,10 +31,7 @@ export class CalendarSelection {
   readonly shown = computed(() => this.daysAround(this.selected()), { equal: sameList });
   readonly title = computed(() => calendarTitle(this.view(), this.shown(), this.selected()));
 
-  /**
-   * Applies the day and the view from the URL. Ignores values that this class has written there itself: the
-   * artist may have selected something else since.
-   */
+  /** Applies the day and the view from the URL, unless this class has just written them there itself. */
   follow(query: CalendarQuery): void {
     const { giorno, vista } = query;
     if (giorno === this.noted.giorno && vista === this.noted.vista) return;

@@ -107,7 +107,7 @@ export class DeclineSheet implements OnInit {
     const [request, error] = [this.moved.value(), this.sending.error()];
     return request ? answerRefusal(request, error) : error;
   });
-  /** Heading of the error. Empty if the request has already been declined or passed on. */
+  /** Heading of the error. Empty if the request has already been declined, withdrawn or passed on. */
   protected readonly failure = computed(() =>
     this.moved.value()?.decline ? '' : this.sending.heading(translate('Non è partita')),
   );

@@ -63,7 +63,7 @@ export class OriginService {
     this.apply({ city, source: 'picked' });
   }
 
-  /** Query parameter for all lists that are sorted by distance. */
+  /** Query parameter with the city from which the server measures distances. */
   query(): { from: string } {
     return { from: this.city() };
   }

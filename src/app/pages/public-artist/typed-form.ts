@@ -10,7 +10,10 @@ import { type FormErrors, joinErrors } from './visitor-forms.ts';
  */
 export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, string>>>> {
   private readonly empty: Values;
-  /** Cleared when the user signs in or out, so that nobody sees another visitor's contact details. */
+  /**
+   * Cleared after a sign-out, or when a different user signs in, so that nobody sees another visitor's
+   * contact details.
+   */
   private readonly typed: WritableSignal<Values>;
   private readonly wrong = signal<FormErrors>({});
   readonly errors = this.wrong.asReadonly();

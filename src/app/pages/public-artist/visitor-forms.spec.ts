@@ -46,7 +46,7 @@ it.each([
   ['nina ink', null],
   ['nina-ink', null],
   ['n'.repeat(31), null],
-])('sends a claim with the Instagram name %j as %j', (typed, instagram) => {
+])('parses the Instagram name %j in a claim as %j', (typed, instagram) => {
   const result = claimForm({ instagram: typed, email: 'nina@example.org' });
   expect(result.ok && result.value.instagram).toBe(instagram ?? false);
 });

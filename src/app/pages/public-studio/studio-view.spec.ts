@@ -100,7 +100,7 @@ it('lists upcoming guests in a section of their own', () => {
 });
 
 describe('the metadata of a studio', () => {
-  it('contains the logo only if there are no photos', () => {
+  it('uses the logo as the image only if there are no photos', () => {
     const image = (studio: PublicStudio) => tattooParlorJsonLd(studio, 'https://a.it')['image'];
     expect(image(STUDIO)).toBe('https://a.it/img/logo.webp');
     const photos = [{ url: '/b.webp' }, { url: 'https://c.it/d.webp' }, { url: ' ' }];

@@ -4,7 +4,7 @@ import { msg, translate } from '../../domain/translate.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { Tr } from '../../ui/tr.ts';
 
-/** Shown when a single-use link from the mobile app is opened a second time. */
+/** Shown when a single-use link from the mobile app has expired or was already used. */
 @Component({
   selector: 'vl-page-expired-link',
   imports: [EmptyState, Tr],

@@ -254,7 +254,7 @@ it('deletes only declined requests permanently, and doesn’t take a double tap 
   expect(page.find('Annulla')).toBeUndefined();
 });
 
-it('opens the tab from the URL or else the last one, and keeps its cached rows if loading fails', async () => {
+it('ignores an unknown tab in the URL, and keeps a tab’s cached rows if loading fails', async () => {
   const server = new FakeServer().on('GET /studio/requests', 500);
   const page = await open(server, 'altro');
   const store = TestBed.inject(ArtistRequestsStore);

@@ -37,7 +37,7 @@ export function stationOptions(calendar: StudioCalendar | null): FilterOption[] 
   return bookableStations(calendar).map(({ id, name }) => ({ id, label: name }));
 }
 
-/** Reads the filters from the URL. Ignores ids that aren't in this calendar. */
+/** Reads the filters from the URL. Ignores ids that don't belong to a bookable artist or station. */
 export function agendaFilters(
   calendar: StudioCalendar | null,
   artist: string | undefined,

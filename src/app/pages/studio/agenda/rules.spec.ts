@@ -157,7 +157,7 @@ describe('the table of a day', () => {
   });
 });
 
-it('ignores filters for unknown artists and stations', () => {
+it('ignores filters for artists and stations that can’t be booked', () => {
   expect(agendaFilters(calendar, 'nina', 's1')).toEqual({ memberId: 'nina', stationId: 's1' });
   expect(agendaFilters(calendar, 'paola', 's2')).toEqual(everything);
   expect(agendaFilters(null, 'nina', 's1')).toEqual(everything);
@@ -186,7 +186,7 @@ it('shows an appointment that lasts past midnight on both days', () => {
   ]);
 });
 
-it('shows a day as free only if at least one artist has time', () => {
+it('shows a day as full only if no artist has time', () => {
   const block = (from: string, to: string) => entry(from, from, to, { kind: 'BLOCK' });
   const holiday = [block('3T22:00', '4T22:00')];
   const hours = [block('4T08:00', '4T12:00'), block('4T12:00', '4T18:00')];

@@ -74,7 +74,7 @@ export class AddGuestSheet {
   protected readonly removing = new Mutation();
 
   protected readonly form = formState(() => guestForm(this.guest(), this.timezone()));
-  /** The fields that have lost focus. Errors are only shown for these. */
+  /** The fields whose errors are shown. Others are added when they lose focus. */
   private readonly left = formState<readonly Field[]>(() => (this.guest() ? ['name', 'to'] : ['to']));
   private readonly allProblems = computed(() => guestProblems(this.form(), !!this.guest()));
   protected readonly problems = computed<Partial<Record<Field, string>>>(() =>

@@ -15,7 +15,7 @@ interface DraftOptions<Form> {
   readonly saved: () => void;
 }
 
-/** The form of a sheet that edits a part of the studio's profile. All its fields are saved together. */
+/** The form of a sheet that edits a part of the studio's profile. All changes are saved together. */
 export class ProfileDraft<Form extends object> {
   private readonly options: DraftOptions<Form>;
   private readonly store = inject(StudioStore);
