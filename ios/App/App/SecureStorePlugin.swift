@@ -1,8 +1,8 @@
 import Capacitor
 import Security
 
-/// The Keychain as the app's pages see it. Its entries stay on this phone and can be read once the phone has
-/// been unlocked after a restart.
+/// Gives the web app access to the Keychain. Entries never leave this phone. After a restart, they can be read once
+/// the phone has been unlocked.
 @objc(SecureStorePlugin)
 public class SecureStorePlugin: CAPPlugin, CAPBridgedPlugin {
     public let identifier = "SecureStorePlugin"
@@ -13,7 +13,8 @@ public class SecureStorePlugin: CAPPlugin, CAPBridgedPlugin {
         CAPPluginMethod(name: "remove", returnType: CAPPluginReturnPromise)
     ]
 
-    /// The Keychain outlives the app: whoever installs it anew must not find an old sign-in.
+    /// Deletes the entries of an earlier installation. The Keychain keeps them when the app is removed, so the next
+    /// user would be signed in with the old session.
     override public func load() {
         let installed = "vellora.installed"
         guard !UserDefaults.standard.bool(forKey: installed) else { return }
@@ -56,7 +57,7 @@ public class SecureStorePlugin: CAPPlugin, CAPBridgedPlugin {
         return entry
     }
 
-    /// All entries of the app.
+    /// Matches all entries of the app.
     private func query() -> [String: Any] {
         [kSecClass as String: kSecClassGenericPassword, kSecAttrService as String: "app.vellora.secrets"]
     }

@@ -76,7 +76,8 @@ it('keeps counting a page’s history entries when the page stores filters in it
 
 /**
  * Pages with sheets, but without `InPageHistory`. In the first two, sheets only set filters, which the page
- * keeps in its URL. The third only opens in the native app, where the back button closes sheets anyway.
+ * keeps in its URL. The third only opens in the native app, where the back button closes sheets anyway. The
+ * widget gallery (`/_ui`) isn't checked.
  */
 const LEFT_BY_BACK = [
   'client-discovery/search/cerca-artista.ts',

@@ -12,7 +12,7 @@ public class MainActivity extends BridgeActivity {
     protected void onCreate(Bundle savedInstanceState) {
         registerPlugin(SecureStorePlugin.class);
         super.onCreate(savedInstanceState);
-        // On a phone in a light theme the bars would otherwise be white stripes.
+        // Otherwise the system bars would be white on phones with a light theme.
         SystemBarStyle dark = SystemBarStyle.dark(Color.TRANSPARENT);
         EdgeToEdge.enable(this, dark, dark);
     }

@@ -16,9 +16,9 @@ import javax.crypto.SecretKey;
 import javax.crypto.spec.GCMParameterSpec;
 
 /**
- * Texts encrypted with a key that never leaves the phone's keystore. Each is stored as the 12 bytes that the
- * cipher started from, followed by what it made of the text. The name of an entry is sealed in, so that one
- * cannot be passed off as another.
+ * Stores texts, encrypted with a key that never leaves the phone's keystore. Each entry consists of the
+ * initialisation vector (12 bytes) and the ciphertext. The entry's name is authenticated too, so that one entry
+ * can't be swapped for another.
  */
 final class SecureStore {
 
@@ -34,7 +34,7 @@ final class SecureStore {
         entries = context.getSharedPreferences("vellora.secrets", Context.MODE_PRIVATE);
     }
 
-    /** Null for an entry that is missing or can no longer be read, for instance after a move to a new phone. */
+    /** Returns null if the entry is missing or can't be decrypted, for example on a new phone. */
     synchronized String get(String name) {
         String stored = entries.getString(name, null);
         if (stored == null) return null;
@@ -46,7 +46,7 @@ final class SecureStore {
             byte[] text = cipher.doFinal(Arrays.copyOfRange(bytes, START_BYTES, bytes.length));
             return new String(text, StandardCharsets.UTF_8);
         } catch (GeneralSecurityException | RuntimeException error) {
-            // Phones report a keystore in trouble in both ways.
+            // Keystore errors can be of either type, depending on the phone.
             return null;
         }
     }
@@ -65,7 +65,7 @@ final class SecureStore {
         entries.edit().remove(name).apply();
     }
 
-    /** Made on first use. */
+    /** Returns the key, and generates it on first use. */
     private static SecretKey key() throws GeneralSecurityException {
         KeyStore keystore = KeyStore.getInstance(KEYSTORE);
         try {

@@ -8,7 +8,7 @@ import com.getcapacitor.annotation.CapacitorPlugin;
 import java.security.GeneralSecurityException;
 import java.security.ProviderException;
 
-/** The keystore as the app's pages see it. */
+/** Gives the web app access to `SecureStore`. */
 @CapacitorPlugin(name = "SecureStore")
 public class SecureStorePlugin extends Plugin {
 
