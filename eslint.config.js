@@ -70,7 +70,7 @@ const filesIn = (folder) =>
     .filter((name) => /^[^.]+\.ts$/.test(name))
     .join('|')})$`;
 
-/** Returns patterns for all that stands above a folder, in its own list and in those of the outer folders. */
+/** Returns patterns for the folders and files above a folder, in its own list and in those of the outer folders. */
 function above(folder) {
   if (folder === '.') return [];
   const outer = dirname(folder);
@@ -92,7 +92,7 @@ const rooms = [
   { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
 ];
 
-/** Rules for the folders in `floors`: that of the whole room, and the direction of imports. */
+/** Rules for the folders in `floors`. They repeat those in `rooms`, because ESLint only applies the last match. */
 const floorRooms = Object.entries(floors).flatMap(([folder, names]) => {
   const room = rooms.find(({ files }) => folder.startsWith(files[0].replace('/**/*.ts', '')));
   return names.map((name) => ({

@@ -67,7 +67,10 @@ const visits = (times: number, address: string, cookie = '') =>
     await promisify(execFile)(process.execPath, [visitors, address, String(times), cookie]);
   });
 
-/** Renders an empty page with the framework alone. On any machine, our pages cost a multiple of it. */
+/**
+ * Renders an empty page with the framework alone. The cost of our pages is compared with it, so that the result hardly
+ * depends on the machine.
+ */
 const emptyPages = (times: number) =>
   costOf(times, async () => {
     const Empty = Component({ selector: 'app-root', template: '' })(class {});

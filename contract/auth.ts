@@ -9,8 +9,8 @@ export const User = Type.Object({
   id: Type.String(),
   email: Type.String(),
   /**
-   * Whether the email address is verified. Until then, records that merely contain the address stay hidden from the
-   * user.
+   * Whether the email address is verified. Until then, the user can't see records that only this email address links to
+   * the account.
    */
   emailProven: Type.Optional(Type.Boolean()),
   name: Type.String(),

@@ -184,9 +184,9 @@ export const Booking = Type.Object({
   depositDueCents: Nullable(Cents),
   /** When the appointment is cancelled automatically, unless the artist confirms it first. */
   lostAt: Type.Optional(Instant),
-  /** What the artist has said about the deposit. */
+  /** The artist's statement about the deposit. */
   depositNote: Type.Optional(DepositNote),
-  /** Where the client expects the appointment, if the artist now works elsewhere that day. */
+  /** Place at which the client expects the appointment, if the artist now works elsewhere that day. */
   placeElsewhere: Type.Optional(Type.String()),
 });
 export type Booking = Static<typeof Booking>;
@@ -368,7 +368,7 @@ export const OfferOpenSlotBody = Body({
 });
 export type OfferOpenSlotBody = Static<typeof OfferOpenSlotBody>;
 
-/** Number of people who were notified. Clients without an email address aren't counted. */
+/** Number of clients who were notified. Those without an email address aren't counted. */
 export const OfferedCount = Type.Object({ offered: Type.Integer() });
 export type OfferedCount = Static<typeof OfferedCount>;
 

@@ -55,7 +55,7 @@ export type ConsentPrintQuery = Static<typeof ConsentPrintQuery>;
 export const SentConsent = Type.Object({ sentAt: Instant });
 export type SentConsent = Static<typeof SentConsent>;
 
-/** What the client sees when they open the link. */
+/** The questionnaire that the client opens with the emailed link. */
 export const ConsentQuestionnaire = Type.Object({
   studioName: Type.String(),
   artistName: Type.String(),

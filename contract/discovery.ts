@@ -145,7 +145,7 @@ export const WalkInClaim = Body({
 });
 export type WalkInClaim = Static<typeof WalkInClaim>;
 
-/** `queued` is true if other people have asked too. */
+/** `queued` is true if other clients have asked too. */
 export const WalkInClaimed = Type.Object({ queued: Type.Boolean() });
 export type WalkInClaimed = Static<typeof WalkInClaimed>;
 

@@ -19,7 +19,7 @@ export const PreRegBody = Body({
   instagram: Type.Optional(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
   /** Campaign code of the link that the artist followed. Invalid codes are dropped. */
   source: Type.Optional(Type.String()),
-  /** Honeypot: hidden from people, so only bots fill it in. */
+  /** Honeypot: hidden from users, so only bots fill it in. */
   website: Type.Optional(Type.String()),
 });
 export type PreRegBody = Static<typeof PreRegBody>;

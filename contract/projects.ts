@@ -37,7 +37,7 @@ import {
 
 // The brief
 
-/** What a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
+/** Target of a project: any artist, one artist, a wanted post, a design or a studio. */
 export const EntryMode = OneOf('DISCOVERY', 'DIRECT', 'WANTED', 'FLASH', 'STUDIO');
 export type EntryMode = Static<typeof EntryMode>;
 
@@ -168,7 +168,7 @@ export const OfferedSlot = Type.Object({
   status: OneOf('OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN'),
   startsAt: Instant,
   endsAt: Instant,
-  /** Where the session would take place. Only while the date is available. */
+  /** Place of the session. Only set while the date is available. */
   place: Type.Optional(Nullable(Place)),
 });
 export type OfferedSlot = Static<typeof OfferedSlot>;

@@ -39,7 +39,7 @@ export type ArtistRequestState = Static<typeof ArtistRequestState>;
 export const SubmissionState = OneOf(...ArtistRequestState.enum, 'WITHDRAWN');
 export type SubmissionState = Static<typeof SubmissionState>;
 
-/** What a request in progress is waiting for. */
+/** Current step of a request in progress. */
 export const RequestMicroState = OneOf('PROPOSAL_SENT', 'INFO_REQUESTED', 'DATE_CHOSEN');
 export type RequestMicroState = Static<typeof RequestMicroState>;
 
@@ -137,7 +137,7 @@ export const ArtistRequestDetail = Type.Object({
       ok: Type.Boolean(),
     }),
   ),
-  /** What the artist looks for (`strongSignal`) or refuses (`notAcceptingMatch`), if the project matches it. */
+  /** Work that the artist looks for (`strongSignal`) or refuses (`notAcceptingMatch`), if the project matches it. */
   strongSignal: Nullable(Type.String()),
   notAcceptingMatch: Nullable(Type.String()),
   radiusKm: Nullable(RadiusKm),

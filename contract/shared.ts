@@ -70,7 +70,7 @@ export type BookingStatus = Static<typeof BookingStatus>;
 export const DepositState = OneOf('NONE', 'DUE', 'PAID_VERIFIED');
 export type DepositState = Static<typeof DepositState>;
 
-/** What an artist has said about a deposit, while they can still correct it. */
+/** An artist's statement about a deposit, while they can still correct it. */
 export const DepositNote = Type.Object({
   amountCents: Cents,
   /** Null if the appointment was cancelled before the artist said anything about the deposit. */
@@ -170,7 +170,7 @@ export type MediaUploadQuery = Static<typeof MediaUploadQuery>;
 
 // Errors
 
-/** What is already in an artist's calendar at the requested time. */
+/** Why an artist's calendar isn't free at the requested time. */
 export const CalendarConflict = Type.Object({
   kind: OneOf('APPOINTMENT', 'BLOCKED', 'BUSY', 'UNAVAILABLE'),
   startsAt: Instant,
@@ -189,7 +189,7 @@ export const BookingConflict = Type.Object({
     'OUTSIDE_AVAILABILITY',
   ),
   stationName: Nullable(Type.String()),
-  /** Who has the station, or the artist's other client or commitment. */
+  /** Name of the artist at the station, or of the artist's other client or commitment. */
   otherName: Nullable(Type.String()),
   /** The time that is already taken, or otherwise the requested one. */
   startsAt: Instant,
@@ -202,7 +202,7 @@ export const BookingConflict = Type.Object({
 });
 export type BookingConflict = Static<typeof BookingConflict>;
 
-/** What a project still needs before it can be sent. */
+/** Answer that a project still needs before it can be sent. */
 export const MissingItem = OneOf('ZONE', 'SCOPE', 'TRAVEL', 'TIMING');
 export type MissingItem = Static<typeof MissingItem>;
 

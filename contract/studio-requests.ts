@@ -20,7 +20,7 @@ export const StudioRequest = Type.Object({
   formerAssignee: Type.Optional(Type.String()),
   /** State of the request at the assigned artist. */
   submissionState: Type.Optional(SubmissionState),
-  /** What the client is waiting for after a proposal: another proposal, or other dates. */
+  /** After a proposal, the client is waiting for another one (`CHANGE`) or for other dates (`DATES`). */
   needs: Type.Optional(OneOf('CHANGE', 'DATES')),
   session: Type.Optional(
     Type.Object({
@@ -46,7 +46,7 @@ export const StudioRequest = Type.Object({
     'Entro 6 mesi',
     'Nessuna fretta',
   ),
-  /** "Marta R." `clientName` is the same while the contact details are hidden. */
+  /** Short name, such as "Marta R.", which `clientName` also has while the contact details are hidden. */
   clientShort: Type.String(),
   clientName: Type.String(),
   clientCity: Nullable(Type.String()),
@@ -80,7 +80,7 @@ export const StudioRequestDetail = Type.Object({
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),
-  /** Where the session takes place, if not in this studio. */
+  /** Place of the session, if it isn't in this studio. */
   sessionPlace: Type.Optional(Type.String()),
   /** Equal to the assignee's name if they took the request themselves. */
   assignedByName: Nullable(Type.String()),

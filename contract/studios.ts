@@ -231,7 +231,7 @@ export const StudioAttentionCard = Type.Object({
       /** The best candidate for each request is already preselected. */
       suggested: Type.Boolean(),
       stationName: Type.String(),
-      /** The two people whose appointments conflict. */
+      /** The two artists or clients whose appointments conflict. */
       names: Type.Array(Type.String()),
       guestName: Type.String(),
       /** The artist works elsewhere that day, or not at all. */

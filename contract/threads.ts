@@ -27,7 +27,7 @@ export const ThreadItemKind = OneOf(
 );
 export type ThreadItemKind = Static<typeof ThreadItemKind>;
 
-/** Details of an event. The comments name the kinds of event that have the fields below them. */
+/** Details of an event. Its kind decides which fields it has: each comment names the kinds for the fields below. */
 export const ThreadItemData = Type.Object({
   /** `BRIEF_RECEIVED` */
   sizeCm: Type.Optional(Nullable(Type.Integer())),
@@ -86,7 +86,7 @@ export const Thread = Type.Object({
   hasMore: Type.Boolean(),
   /** No more messages can be sent. */
   closed: Type.Boolean(),
-  /** The other side has deleted their account, or a guest has taken the project back. */
+  /** The other side has deleted their account, or a client without an account has withdrawn the whole project. */
   readerGone: Type.Optional(Type.Boolean()),
   project: Type.Object({
     title: Nullable(Type.String()),

@@ -79,7 +79,7 @@ test('a client becomes an artist, publishes their page and hides it again', asyn
   });
 });
 
-test('an artist removes somebody from the waiting list, and publishes a wanted post', async ({
+test('an artist removes a client from the waiting list, and publishes a wanted post', async ({
   page,
   server: { db },
 }) => {

@@ -38,7 +38,7 @@ test('staff create a page for an artist, who claims it and signs in', async ({
     ).toBeVisible();
   });
 
-  await test.step('two people claim the page', async () => {
+  await test.step('two visitors claim the page', async () => {
     for (const [email, instagram] of [
       [OWNER, 'ada.remoldini'],
       [OTHER, 'ada_fan'],

@@ -142,8 +142,8 @@ test('messages from two tabs arrive once and in order, even if requests fail', a
   };
   let answers = 0;
   await context.route(/\/thread\/messages$/, async (route) => {
-    // The first message is stored, but its response is lost. The second one never arrives. Each is sent twice, and
-    // again with the next message.
+    // The first message is stored, but its response is lost. Its retry fails, and so do the first four attempts to send
+    // the second message.
     if (++answers === 1) await route.fetch();
     if (answers <= 6) await route.abort();
     else await route.continue();

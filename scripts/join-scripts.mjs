@@ -1,7 +1,7 @@
 // node scripts/join-scripts.mjs FOLDER: merges the scripts of a finished build into fewer files.
 //
-// The builder creates some 200 small files for shared code, of which a page needs up to 90. Far from the server, so
-// many requests take longer than a few extra kilobytes.
+// The builder creates some 200 small files for shared code, and a page needs up to 90 of them. With a high
+// latency, 90 requests take longer than a few extra kilobytes.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';

@@ -18,8 +18,8 @@ export interface Books {
 
 /**
  * Returns the status of an artist's books. They close automatically at `booksUntil`, but only the artist can
- * open them. The announced opening day is stored as midnight in the artist's time zone, and counts until it
- * ends.
+ * open them. The announced opening day is stored as midnight in the artist's time zone. The status stays
+ * `SOON` until that day has ended.
  */
 export function booksStatus({ booksOpen, booksUntil, nextOpeningAt }: Books): BooksStatus {
   if (booksOpen && !(booksUntil && isPast(booksUntil))) return 'OPEN';

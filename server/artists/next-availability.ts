@@ -140,7 +140,7 @@ async function readJourneys(db: Database, ids: readonly string[]) {
   return Map.groupBy(found, ({ artistId }) => artistId);
 }
 
-/** The shortest session, in minutes, that an artist can choose as their usual one. */
+/** Minimum of the artist's setting `defaultBookingMin`, the usual length of a session in minutes. */
 const SESSION_MIN = 120;
 
 /**

@@ -1,13 +1,11 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 
-/**
- * `stamp` is the expiry time in an access token, and the session's generation in the others. A code is only valid
- * together with a secret, whose hash is part of the kind.
- */
+/** A code is only valid together with a secret, whose hash is part of the kind. */
 export type TokenKind = 'access' | 'refresh' | `code for ${string}`;
 
 export interface SessionToken {
   readonly sessionId: string;
+  /** Expiry time of an access token. In the other kinds, the session's generation. */
   readonly stamp: number;
 }
 

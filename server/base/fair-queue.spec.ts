@@ -23,7 +23,7 @@ it('work doesn’t wait for a busy caller or for a busy network', async () => {
   expect(done.indexOf('artist')).toBeLessThan(16);
 });
 
-it('a sign-in doesn’t wait for somebody else’s password attempts', async () => {
+it('a sign-in doesn’t wait for password attempts from another network', async () => {
   const { app } = await openTestApp();
   let left = 0;
   const signIn = async (remoteAddress: string) => {

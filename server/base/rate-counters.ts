@@ -15,8 +15,8 @@ export interface Limit {
   readonly perIp?: number;
   readonly perUser?: number;
   /**
-   * Anybody can use up this limit for somebody else's email address. Together with a lower `perEmailAndIp`,
-   * it only stops callers who use many networks.
+   * Strangers can use up this limit for another user's email address. A lower `perEmailAndIp` prevents that,
+   * unless they use many networks.
    */
   readonly perEmail?: number;
   readonly perEmailAndIp?: number;

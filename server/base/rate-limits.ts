@@ -24,7 +24,7 @@ import {
 } from './rate-counters.ts';
 
 interface Kind {
-  /** Message for users who reach a limit. The app adds when it ends. */
+  /** Message for users who reach a limit. The app adds the time at which they can try again. */
   readonly says: string;
   /** The email address in the request may belong to a stranger. */
   readonly toStranger?: true;
@@ -65,7 +65,10 @@ const LIMITS = {
       { within: DAY, tries: true, perIp: 20_000 },
     ],
   },
-  /** What visitors send to artists and studios: projects, alerts, claims and waiting-list entries. */
+  /**
+   * Forms that visitors can send without an account: projects, alerts, claims, waiting lists and
+   * pre-registrations.
+   */
   visitorWrite: {
     says: msg('Troppe richieste in poco tempo.'),
     toStranger: true,
@@ -78,7 +81,7 @@ const LIMITS = {
     says: msg('Da questa rete sono partiti troppi progetti.'),
     limits: [{ within: HOUR, perIp: 3000 }],
   },
-  /** Keeps users from having too many studios, because every request reads all those of its caller. */
+  /** Keeps users from having too many studios, because every request reads all studios of its caller. */
   newStudio: {
     says: msg('Hai aperto troppi studi in un giorno.'),
     limits: [{ within: DAY, perUser: 20 }],

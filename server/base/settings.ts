@@ -178,7 +178,7 @@ function keptSecret(dataDir: string): string {
 /** Warnings for the log about settings that a public site needs. The server runs without them. */
 export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, mailFrom, operator }: Settings): string[] {
   const missing: string[] = [];
-  // An embedded database and no mail server mean that somebody is only trying out the product.
+  // An embedded database and no mail server mean that the operator is only trying out the product.
   if (!databaseUrl && !smtpUrl) return missing;
   if (new URL(webOrigin).hostname === 'localhost') {
     missing.push('Links in mails only work on this machine: set WEB_ORIGIN.');

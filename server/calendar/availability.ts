@@ -50,8 +50,8 @@ export async function clashes(tx: Database, planned: PlannedTime): Promise<Calen
 }
 
 /**
- * Returns the times that are still free in the calendars of their people, using a few queries for all of
- * them.
+ * Returns the times that are still free, each in the calendar of its own person. Uses a few queries for all
+ * of them.
  */
 export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'startsAt' | 'endsAt'>>(
   db: Database,

@@ -10,8 +10,8 @@ export const booksCause = (artistId: string) => `books ${artistId}`;
 /** Closes an artist's open books, and emails the artist the reason. */
 export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
   const { booksClosedAt, booksOpenedAt } = artistSettings;
-  // If followers haven't been notified of the last opening yet, keep the previous closing time. Then they are
-  // notified when the books open again.
+  // If followers haven't been notified of the last opening yet, keep the previous closing time. Otherwise,
+  // reopening the books at once would count as correcting a mistake, and followers would never be notified.
   const closedAt = sql`CASE WHEN coalesce(${booksOpenedAt}, '-infinity') < ${booksClosedAt}
     THEN ${booksClosedAt} ELSE now() END`;
   const [closed] = await tx

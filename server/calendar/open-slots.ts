@@ -67,7 +67,7 @@ export async function tellWhoWantedThem(tx: Database, where: SQL | undefined): P
     .select({
       ...{ id: openSlots.id, userId, email, locale, artist: artists.displayName, startsAt },
       // `isPlain` removes links from the email. It depends on the artist's account, because the current user
-      // may be somebody else.
+      // isn't always the artist.
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
     })
     .from(openSlotClaims)
@@ -85,7 +85,7 @@ export async function tellWhoWantedThem(tx: Database, where: SQL | undefined): P
   }
 }
 
-/** The open slots of these artists that somebody has asked for, with the number of claims, soonest first. */
+/** The open slots of these artists that clients have asked for, with the number of claims, soonest first. */
 export function claimedSlots(db: Database, where: SQL) {
   return db
     .select({ id: openSlots.id, personId: artists.userId, kind, startsAt, claims: count() })
@@ -98,9 +98,9 @@ export function claimedSlots(db: Database, where: SQL) {
 }
 
 /**
- * Runs a change that may take these artists to another city. If it does, sessions that somebody has asked for
- * are taken off the board, because clients asked for them in the old city. Entering a missing city doesn't
- * count as a change.
+ * Runs a change that may take these artists to another city. If it does, sessions that clients have asked for
+ * are taken off the board, because they asked for them in the old city. Entering a missing city doesn't count
+ * as a change.
  */
 export function changeJourneys<Result>(
   db: Database,

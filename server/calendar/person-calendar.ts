@@ -21,7 +21,7 @@ export interface Taken extends Span {
   readonly live: boolean;
   /** The client, or the reason why the time is taken. */
   readonly who: string | null;
-  /** Where an appointment takes place. */
+  /** Studio in which the appointment takes place. */
   readonly studioId: string | null;
 }
 
@@ -30,7 +30,7 @@ export interface WorkingHours {
   readonly hours: readonly HoursRule[];
 }
 
-/** What a person's free time depends on. */
+/** The data that determines a person's free time. */
 export interface PersonCalendar extends WorkingHours {
   readonly pause: number;
   readonly maxPerDay: number | null;

@@ -37,7 +37,7 @@ export function mergeSpans(spans: readonly Span[]): Span[] {
   return joined;
 }
 
-/** What is left of `spans` without the times in `taken`. */
+/** Returns `spans` without the times in `taken`. */
 export function subtract(spans: readonly Span[], taken: readonly Span[]): Span[] {
   const away = mergeSpans(taken);
   const left: Span[] = [];

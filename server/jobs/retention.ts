@@ -152,8 +152,8 @@ async function inBatches<Id>(
 }
 
 /**
- * Deletes the rows that match `where`, in batches. If `where` is slow, pass a wider condition that can use an
- * index as `among`.
+ * Deletes the rows that match `where`, in batches. If `where` is slow, `among` should be a wider condition
+ * that can use an index.
  */
 async function deleteInBatches(
   db: Database,

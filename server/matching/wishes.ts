@@ -93,7 +93,7 @@ export function readBrief(work: DescribedWork) {
     const isSaid = (isMet: (word: string) => boolean) => things.some((thing) => thing.every(isMet));
     return {
       /**
-       * Words from the catalogue count only if the client chose that style, mood or zone: somebody who writes
+       * Words from the catalogue count only if the client chose that style, mood or zone: a client who writes
        * "senza colore" (without colour) doesn't want colour. Other words are looked up in the client's free
        * text.
        */

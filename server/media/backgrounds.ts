@@ -12,8 +12,8 @@ const BATCH_SIZE = 500;
 const LONGEST_RUN = 10 * SECOND;
 
 /**
- * Checks once each image that was stored before transparent drawings got a background, and adds one if
- * needed. Browsers cache images for a year, so the new image gets another path.
+ * Adds a background to transparent drawings that an older version stored without one. Checks each image only
+ * once. Browsers cache images for a year, so the new image gets another path.
  */
 export async function addMissingBackgrounds(db: Database, dataDir: string): Promise<void> {
   const end = Date.now() + LONGEST_RUN;

@@ -95,8 +95,8 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
         .toFile(join(dataDir, size.url)),
     );
     const sizes = await Promise.all(writing).catch(async (error) => {
-      // Delete the files that were written: they have no record, so every retry would use up more of a full
-      // disk for good.
+      // Delete the files already written. They have no record, so no job would ever delete them, and every
+      // retry would take up more of a full disk.
       await Promise.allSettled(writing);
       await removeImage(path, dataDir);
       throw error;

@@ -11,8 +11,8 @@ import { openPlace } from './request-templates.ts';
 import { template, type MailContent } from './template.ts';
 
 /**
- * What an alert is about. An alias, because interfaces aren't assignable to `Record<string, unknown>`, the
- * type of stored data.
+ * The event that an alert reports. An alias, because interfaces aren't assignable to
+ * `Record<string, unknown>`, the type of stored data.
  */
 type AlertData = { readonly artist: string; readonly targets?: readonly string[] } & (
   | {

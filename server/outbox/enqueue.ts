@@ -26,7 +26,7 @@ export interface Mail<Name extends TemplateName> {
   readonly to: Recipient;
   readonly data: TemplateData<Name>;
   readonly replyTo?: string;
-  /** What causes the email, so that `cancelQueued` can cancel it. */
+  /** The event that causes the email. `cancelQueued` uses it to find the email. */
   readonly cause?: string;
   /** Of two emails with the same key, only the first is sent. */
   readonly dedupeKey?: string;
@@ -56,7 +56,7 @@ export function enqueueMail<Name extends TemplateName>(tx: Database, mail: Mail<
   return enqueueMails(tx, [mail]);
 }
 
-/** Like `enqueueMail`, for news that may concern thousands of people at once. */
+/** Like `enqueueMail`, for news that may have thousands of recipients. */
 export async function enqueueMails<Name extends TemplateName>(
   tx: Database,
   mails: readonly Mail<Name>[],

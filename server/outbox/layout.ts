@@ -16,7 +16,7 @@ export function renderMail(
 ): { text: string; html: string } {
   const linkTo = (path: string) => {
     const link = new URL(path, webOrigin);
-    // Without this, the link would open in Italian on any other device.
+    // On another device, the link would otherwise open in Italian.
     if (locale !== 'it') link.searchParams.set('lang', locale);
     return link.href;
   };

@@ -247,7 +247,7 @@ describe('a mail server', () => {
     await server.close();
   });
 
-  it('that refuses an address ends only that email, whose content is kept', async () => {
+  it('that rejects an email address stops only that email, whose content is kept', async () => {
     const answers = {
       ada: '550 5.1.1 <ada@example.org> isn’t here',
       bea: '450 busy',

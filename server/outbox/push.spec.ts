@@ -17,7 +17,7 @@ const { db } = await openTestDatabase();
 const google = generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey;
 const apple = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey;
 
-/** What each phone has received, and the errors that the providers return for some of them. */
+/** Notifications that each phone has received, and errors that the providers return for some phones. */
 const received: { phone: string; message: unknown }[] = [];
 const answers = new Map<string, { status: number; body?: object }>();
 

@@ -225,7 +225,7 @@ const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, a
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
-/** What happens to the deposit of a cancelled date. */
+/** Says what happens to the deposit of a cancelled date. */
 function moneyOfCancelled({
   artist,
   reason,
@@ -496,7 +496,7 @@ export const REQUEST_TEMPLATES = {
       ...whenAndWhere(data),
       ...depositLines(data, data.artist),
       ...[depositHowTo({ ...data, note: null })].filter(Boolean),
-      // The project doesn't open from an email address that the artist typed.
+      // The email has no link to the project if the artist typed the email address.
       data.hasThread
         ? translate('Per sapere dove versarla apri il progetto.')
         : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
@@ -530,7 +530,7 @@ export const REQUEST_TEMPLATES = {
       data: ToClient & {
         slug: string;
         amountCents: number;
-        /** The deposit for a date that the client has chosen since. */
+        /** The deposit that is still to be paid for an upcoming date. */
         dueCents?: number;
         isClosed: boolean;
         isBooked: boolean;
@@ -588,7 +588,7 @@ export const REQUEST_TEMPLATES = {
         depositCents?: number;
         /** The conversation in which to settle the deposit. */
         threadPath?: string | null;
-        /** Without a conversation: replies to the email reach the artist. */
+        /** Whether replies to the email reach the artist, because there is no conversation. */
         byMail?: boolean;
         /** Absent in emails queued by older versions. */
         entry?: Pick<EventData, 'id' | 'endsAt' | 'place'>;
@@ -769,7 +769,7 @@ export const REQUEST_TEMPLATES = {
   ),
 
   /**
-   * Sent to people who asked for the open slot. The email address may be a stranger's, so the subject
+   * Sent to clients who asked for the open slot. The email address may be a stranger's, so the subject
    * contains no text that other users chose.
    */
   'slot-gone': template((data: { id: string; artist: string; startsAt: Instant }) => ({

@@ -68,8 +68,8 @@ const MAX_PARALLEL = 10;
  */
 const HOLDS_UP = { MAIL: 2, PUSH: 0 };
 /**
- * Attempt after which a refused email is given up. It is reached after more than a day: until then, we may
- * have hit the server's daily limit, whatever its response says.
+ * Number of attempts after which a refused email is given up. They take more than a day, because the reason
+ * may be the server's daily limit, whatever its response says.
  */
 const LAST_TRY_OF_REFUSED = 40;
 /** How long a message is reserved for the server that is sending it. Sending never takes longer. */
@@ -162,7 +162,7 @@ async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<
 }
 
 /**
- * Reserves the next due rows for this server: it counts the attempt and postpones the next one. So no
+ * Reserves the next due rows for this server, by counting the attempt and postponing the next one. So no
  * transaction stays open while emails are sent, and after a crash the rows are retried automatically.
  */
 async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: number): Promise<Row[]> {

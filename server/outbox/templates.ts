@@ -26,7 +26,7 @@ const ADDRESS_OR_STOP = /[\w.+-]+@[\w-]+\.[\w.-]+|(?<=[\p{L}\p{N}])\.(?=\p{L}{2}
 /**
  * Prevents email clients from turning text into links, by removing URLs and adding a space after full stops.
  * So texts with a missing space, or with "C.so Como", lose no words. Email addresses stay, because some
- * people receive deposits through them.
+ * artists receive deposits through them.
  */
 export const withoutLinks = (text: string) =>
   text.replace(/\S+/g, (word) =>
@@ -41,7 +41,7 @@ type Invitation = {
   readonly isArtist?: boolean;
   /** Whether the recipient can tattoo there. The studio then sees their clients' contact details. */
   readonly mayTattoo?: boolean;
-  /** The new role of somebody who is already in the team. */
+  /** The new role of a recipient who is already in the team. */
   readonly role?: StudioRole;
   /** The guest's dates. A single stay only in emails that an older version queued. */
   readonly stay: Stay | readonly Stay[] | null;
@@ -55,7 +55,7 @@ const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsA
 type LeftTeam = {
   readonly studio: string;
   readonly appointments: number;
-  /** Where the artist's clients should go from now on. */
+  /** The places of the artist's appointments from now on. */
   readonly places?: readonly string[];
 };
 
@@ -67,8 +67,8 @@ type SentProject = {
 };
 
 /**
- * What was removed when the owner of an email address took over the account, and who is still in the team of
- * the studio that the account founded.
+ * The settings that were removed when the owner of an email address took over the account, and the members
+ * who are still in the team of the studio that the account founded.
  */
 type ShutOut = {
   readonly calendars: boolean;

@@ -90,9 +90,9 @@ async function releaseBatch(tx: Database, channel: Row['channel']): Promise<numb
 function countersFor({ channel, sender, toEmail, userId, data }: Row) {
   if (!sender) return [];
   const who = { ...sender, email: toEmail ?? userId ?? undefined };
-  // The limits for strangers apply only to emails. People without an account get no push notifications, and
-  // clients with one should get chat messages on their phones at once, even from an artist with an unverified
-  // email address.
+  // The limits for strangers apply only to emails. Recipients without an account get no push notifications,
+  // and clients with one should get chat messages on their phones at once, even from an artist with an
+  // unverified email address.
   const kinds =
     data['stranger'] && channel === 'MAIL' ? ([sender.writes, 'toStranger'] as const) : [sender.writes];
   return kinds.flatMap((kind) => countersOf(`${channel} ${kind}`, LIMITS[kind], who));

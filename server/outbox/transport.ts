@@ -79,7 +79,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   };
 }
 
-/** The only status codes that refer to the address itself. */
+/** The only status codes that refer to the email address itself. */
 const OF_ADDRESS = /^5\d\d[ -]5\.1\.([1236]|10)\b/;
 
 function isRefused(error: unknown, command: string, answer: RegExp): error is Error {

@@ -31,7 +31,7 @@ const INLINE_SCRIPTS = /<script(?: type="text\/javascript")?(?: id="[\w-]+")?>([
 const LINKS = /<link rel="modulepreload" [^>]*>\n?/g;
 const FONTS = /<link rel="preload" [^>]*as="font"[^>]*>/g;
 
-/** Element found in every signed-in area. The pages in it show nothing until their scripts have loaded. */
+/** Element that marks the pages of signed-in areas. They show nothing until their scripts have loaded. */
 const NAVIGATION = 'vl-area-navigation';
 
 /**

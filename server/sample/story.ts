@@ -17,7 +17,7 @@ import { propose } from '../submissions/proposals/proposals.ts';
 import { answerQuestion, ask } from '../submissions/proposals/questions.ts';
 import { onDay } from './days.ts';
 
-/** What each step of a sample request works on. */
+/** Context that each step of a sample request receives. */
 interface Scene {
   readonly tx: Database;
   readonly artist: Owner;
@@ -114,7 +114,7 @@ export const daysPass =
     if (appointmentToo) await past.moveAppointments(`${days} days`);
   };
 
-/** Moves the history of the project so that it ends the last time that clocks in Italy showed `hour`. */
+/** Moves the history of the project into the past, so that it ends at `hour` in Italy, today or yesterday. */
 async function settleAt(tx: Database, id: string, hour: number): Promise<void> {
   const today = onDay(0, hour);
   const minutes = minutesBetween(isPast(today) ? today : onDay(-1, hour), isoNow());

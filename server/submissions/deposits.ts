@@ -126,7 +126,7 @@ export function depositsByDate(
   });
 }
 
-/** What the artist has said about the deposit, and can correct. */
+/** The artist's record of the deposit, which the artist can correct. */
 export function depositNote({
   paidCents,
   unconfirmedCents,

@@ -117,8 +117,8 @@ export async function keepDesign(tx: Database, locked: LockedSubmission, until: 
 }
 
 /**
- * Shortens the design's reservation after a date is withdrawn. It then ends with the last date still on offer, or in 24
- * hours if there is none.
+ * Shortens the design's reservation after a date is withdrawn. It then ends with the latest date that is still offered,
+ * or in 24 hours if there is none.
  */
 export async function shortenHold(tx: Database, submissionId: string, lastDate = isoNow(DAY)): Promise<void> {
   const { heldBy, status } = flashDesigns;

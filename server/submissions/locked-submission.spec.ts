@@ -229,7 +229,7 @@ describe('a request', () => {
   it.each([
     ['confirm', ['booked', 'booked', changed]],
     ['cancel', ['quoted', 'quoted', changed]],
-  ] as const)('changes its stage with its appointment on "%s"', async (event, outcomes) => {
+  ] as const)('has the right stage after the event "%s" of its appointment', async (event, outcomes) => {
     const found: string[] = [];
     for (const stage of ['date-chosen', 'booked', 'done'] as const) {
       const request = await requestAt(stage);
@@ -792,7 +792,7 @@ describe('a chosen date', () => {
   it.each([
     ['marta@example.org', true],
     ['nina@example.org', false],
-  ])('entered for %s sends an email with the link to a guest’s project: %s', async (clientEmail, hasKey) => {
+  ])('entered for %s sends an email with a link to Marta’s project: %s', async (clientEmail, hasKey) => {
     const artist = await newArtist(db);
     const { id, project } = await newRequest(db, artist);
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), clientEmail });
@@ -989,7 +989,7 @@ describe('a refusal', () => {
     expect((await kindsOf(id)).at(-1)).toBe('PROPOSAL_SENT');
   });
 
-  it('that is undone later turns the request into a new one', async () => {
+  it('that is undone after a minute turns the request into a new one', async () => {
     const { artist, id } = await requestAt('quoted');
     await declineRequests(db, artist, [id], NO);
     await db
@@ -1256,7 +1256,7 @@ it('lets the artist return a deposit after another client has got the flash desi
   expect(heldBy).toBe(other.id);
 });
 
-it('reserves a flash design only until the last date on offer', async () => {
+it('reserves a flash design only until the latest offered date', async () => {
   const artist = await newArtist(db);
   const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();

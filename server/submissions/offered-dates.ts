@@ -116,7 +116,7 @@ export async function remindAnew(tx: Database, projectId: string): Promise<void>
 }
 
 /**
- * Withdraws the dates on offer, and drops unsent emails about them. With `undoable`, the emails are only held back, for
+ * Withdraws the offered dates, and drops unsent emails about them. With `undoable`, the emails are only held back, for
  * an undo to release.
  */
 export async function withdrawDates(
@@ -133,7 +133,7 @@ export async function withdrawDates(
   await (undoable ? holdQueued(tx, ...causes) : cancelQueued(tx, ...causes));
 }
 
-/** Returns the start of the latest date on offer. */
+/** Returns the start of the latest offered date. */
 export async function lastOfferedDate(tx: Database, submissionId: string): Promise<string | undefined> {
   const [last] = await tx
     .select({ startsAt: offeredDates.startsAt })

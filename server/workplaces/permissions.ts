@@ -16,7 +16,7 @@ const NOTHING: StudioPermissions = {
 const DESK = { ...NOTHING, requests: true, calendar: true, banco: true, consents: true };
 const HOUSE = { ...DESK, team: true, stations: true, guests: true };
 
-/** What each role may do. Sent to the app with every membership. */
+/** The permissions of each role. Sent to the app with every membership. */
 export const PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   OWNER: { ...HOUSE, profile: true, settings: true, account: true },
   MANAGER: HOUSE,

@@ -164,7 +164,7 @@ export interface AgreedPlace {
   readonly city?: string | null;
 }
 
-/** Returns the agreed places of appointments, and the current ones for dates on offer. */
+/** Returns the agreed places of appointments, and the current places of offered dates. */
 export async function workplacesOf(
   db: Database,
   sessions: readonly (PlannedSession | (PlannedSession & AgreedPlace))[],

@@ -189,7 +189,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     if (others.length) throw new HttpError('LAST_OWNER');
     await closeStudio(tx, { id: studioId, name });
   }
-  // Returns the person's open requests to the studio's desk, so that somebody else can take them.
+  // Returns the person's open requests to the studio's desk, so that another member can take them.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
   // Requests that the person assigned now show the studio's name instead of theirs.

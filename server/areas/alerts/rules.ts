@@ -16,7 +16,7 @@ import { isVisibleUnclaimed } from '../directory/unclaimed.ts';
 export type AlertOwner =
   { readonly userId: string } | { readonly email: string; readonly locale: LocaleCode };
 
-/** What a rule waits for. `target` is unique per owner and kind. */
+/** Columns for the event that a rule waits for. `target` is unique per owner and kind. */
 type Wish = Pick<typeof alertRules.$inferInsert, 'kind' | 'target'> & Partial<typeof alertRules.$inferInsert>;
 
 export async function readRules(db: Database, where: SQL | undefined): Promise<AlertRule[]> {

@@ -143,7 +143,7 @@ describe('an appointment', () => {
     const write = async (notes: string | null, from?: string) =>
       (await browser.call('PUT', `${path}/notes`, { notes, from })).json<Booking>().notes;
     expect(await write('Pelle sensibile')).toBe('Pelle sensibile');
-    // Another device still shows an empty note. It can't overwrite the text, only send the same one again.
+    // Another device still shows an empty note. It can't overwrite the saved text, but it can send the same text again.
     expect(codeOf(await browser.call('PUT', `${path}/notes`, { notes: 'x', from: '' }))).toBe(
       'STATE_CHANGED',
     );
@@ -211,7 +211,7 @@ describe('an appointment', () => {
     ['made longer', inDays(-1, 10), 180, 0],
     ['moved to another day for a client who didn’t come', inDays(5, 10), 120, 1],
   ])(
-    'changed after its end emails the client only if they have to come again: %s',
+    'that is over emails the client about a change only if they have to come again: %s',
     async (_, to, length, mails) => {
       const { browser, personId } = await openCalendar();
       const clientEmail = `${personId}@example.org`;
@@ -241,7 +241,7 @@ describe('an appointment', () => {
     expect(await due()).toBeNull();
   });
 
-  it('shows where the client will come if the artist is announced in another city', async () => {
+  it('shows the agreed city if the artist will be in another one that day', async () => {
     const { browser, artist } = await openCalendar();
     await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
     const { id } = await enterAppointment(db, artist, entered());
@@ -554,8 +554,7 @@ it('finds only clients whose contact details the artist may see', async () => {
     clientEmail: 'zoe@example.org',
   } as const;
   await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
-  // The artist typed one of these clients, and a guest's request named the other. They may be different
-  // people.
+  // One client was entered by the artist, the other comes from a guest's request. They may be different people.
   const typed = { name: 'Zoé D’Angelo', email: 'zoe@example.org', phone: null };
   expect(await find(" ZOE D'A")).toEqual([
     { ...typed, submissionId: null, projectCount: 0, lastAppointmentAt: startsAt },

@@ -14,7 +14,7 @@ import { isOpenRequest } from '../../submissions/stages.ts';
 
 const MAX_RESULTS = 10;
 
-/** Where a client is known from: an appointment, or a request without one. */
+/** An appointment with a client, or a client's request without an appointment. */
 export interface Meeting {
   readonly name: string | null;
   readonly email: string | null;
@@ -89,8 +89,8 @@ export function beginsLike(typed: string): SQL {
 }
 
 /**
- * Returns the clients whose name starts with `typed`, in the order of the meetings. Clients with the same
- * name are sorted by `rankOf`.
+ * Returns the clients whose name starts with `typed`, in the order of `meetings`. Clients with the same name
+ * are sorted by `rankOf`.
  */
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
   const beginning = foldName(typed);
@@ -119,15 +119,18 @@ const hasTakenPlace = ({ startsAt, waits }: Meeting) => startsAt !== null && isP
 const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
 
 /**
- * Key for merging meetings of the same client. Anybody can send a project under somebody else's name and
- * email address, and can then read all appointments booked for it. If such a project were merged, that
- * person's new appointments might be booked for it. So a guest's request is never merged, and typed entries
- * are merged only if all their details are the same.
+ * Key for merging the appointments and requests of one client. A stranger can send a project under a client's
+ * name and email address, and can then read all appointments booked for it. If it were merged with the
+ * client's own, the client's next appointment might be booked for it. So a guest's request is never merged,
+ * and typed entries are merged only if all their details are the same.
  */
 const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
   sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);
 
-/** Sorts clients with the same name, most reliable first, because some apps only offer the first one. */
+/**
+ * Rank among clients with the same name. The most reliable one comes first, because older versions of the app
+ * offer only that one.
+ */
 function rankOf({ submissionId, email, phone }: KnownClient, sender: string | null): number {
   if (sender) return 0;
   if (submissionId) return 2;

@@ -131,7 +131,8 @@ export class LinkedCalendars {
         lastSyncAt: null,
         lastError: null,
       })
-      // In the meantime, the artist may have unlinked the calendar, or lost the account to its real owner.
+      // In the meantime, the artist may have unlinked the calendar, or the owner of the email address may have
+      // taken over the account.
       .where(and(ofArtist(artistId), eq(linkState, taken)));
     await cancelQueued(this.#db, endCause(artistId));
     await this.sync(artistId);

@@ -62,7 +62,7 @@ export async function readSlot(db: Database, artistId: string, id: string): Prom
   return slotRecord(slot);
 }
 
-/** Returns the people who asked for the slot, earliest first. */
+/** Returns the clients who asked for the slot, earliest first. */
 export async function claimsOf(db: Database, artistId: string, id: string): Promise<OpenSlotClaim[]> {
   await readSlot(db, artistId, id);
   return db
@@ -82,7 +82,7 @@ export async function fillSlot(db: Database, artistId: string, id: string): Prom
   if (!filled.length) throw new HttpError('NOT_FOUND');
 }
 
-/** Deletes the slot and notifies everybody who asked for it. Succeeds if the slot is already gone. */
+/** Deletes the slot and notifies the clients who asked for it. Succeeds if the slot is already gone. */
 export async function withdrawSlot(db: Database, artistId: string, id: string): Promise<void> {
   await db.transaction(async (tx) => {
     await tellWhoWantedThem(tx, ownSlot(artistId, id));

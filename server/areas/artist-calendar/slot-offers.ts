@@ -1,4 +1,4 @@
-/** Finds people who would fit into an open slot, and offers it to them by email. */
+/** Finds clients who would fit into an open slot, and offers it to them by email. */
 import { and, asc, eq, inArray, notExists, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { OfferOpenSlotBody, OpenSlot, OpenSlotMatch } from '../../../contract/calendar.ts';
 import type { Instant } from '../../../contract/shared.ts';
@@ -71,7 +71,7 @@ const NOBODY = {
   project: null,
 };
 
-/** Whether the slot is long enough for the person, and far enough ahead. */
+/** Whether the slot is long enough for the client, and far enough ahead. */
 function suits(
   { startsAt, durationMin }: OpenSlot,
   { neededHours, noticeHours }: { neededHours: number | null; noticeHours: number | null },
@@ -79,7 +79,7 @@ function suits(
   return (neededHours ?? 0) * 60 <= durationMin && !isPast(startsAt, -(noticeHours ?? 0) * HOUR);
 }
 
-/** Deduplication key: one email per person and slot, even if the person is on several of the artist's lists. */
+/** Deduplication key: one email per client and slot, even if the client is on several of the artist's lists. */
 const offerKey = (slotId: string, to: Recipient) =>
   `slot-offer:${slotId}:${'userId' in to ? to.userId : to.email}`;
 
@@ -89,7 +89,7 @@ export function isNotOffered(db: Database, slotId: SQLWrapper, person: SQLWrappe
   return notExists(db.select({ id: outbox.id }).from(outbox).where(eq(outbox.dedupeKey, key)));
 }
 
-/** Offers the slot to these people, with at most one email each. Returns how many could be reached. */
+/** Offers the slot to these clients, with at most one email each. Returns how many could be reached. */
 export function offerSlot(
   db: Database,
   artistId: string,

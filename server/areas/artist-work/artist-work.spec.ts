@@ -244,7 +244,7 @@ it('publishes, pauses, reopens and deletes wanted posts', async () => {
   expect((await browser.get('/studio/wanted')).json()).toEqual([]);
 });
 
-it('lets artists remove people only from their own waiting list', async () => {
+it('lets artists remove clients only from their own waiting list', async () => {
   const { browser, artist } = await signUpArtist();
   const people = ['Primo', 'Secondo'].map((name, second) => ({
     artistId: artist.id,

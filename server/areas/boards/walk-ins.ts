@@ -147,8 +147,8 @@ function slugsNear(from: string): string[] {
 }
 
 /**
- * Asks the artist for a slot. There is one claim per email address, and only the person who made it can change its name
- * and note. Returns whether other people have also asked.
+ * Asks the artist for a slot. There is one claim per email address, and only the client who made it can change its name
+ * and note. Returns whether other clients have also asked.
  */
 export function claimPlace(
   db: Database,

@@ -1,4 +1,4 @@
-/** What the desk does with a consent form: sends it, opens it at the counter, prints it and marks it as signed. */
+/** Lets the desk send a consent form, open it at the counter, print it and mark it as signed. */
 import { randomBytes } from 'node:crypto';
 import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
 import type { SentConsent } from '../../../contract/consents.ts';

@@ -275,7 +275,7 @@ describe('an artist’s page', () => {
     expect(items).toMatchObject([{ city: 'Torino', studioName: 'Bottega Nera, Milano' }]);
   });
 
-  it('created by staff stays up until the artist publishes their own', async () => {
+  it('created by staff stays public until the artist publishes their own', async () => {
     await makeUnclaimed('fausto', { instagram: 'fausto.ink' });
     const { browser } = await signUp(app);
     const claim = (email: string, instagram = 'fausto.ink', who = browser) =>

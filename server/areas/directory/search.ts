@@ -95,8 +95,8 @@ function withWords(text: AnyColumn | SQL, { q = '' }: DirectoryQuery): SQL[] {
 }
 
 /**
- * Conditions for style, city, distance and search words. All words must appear in name, studio or city, unless `found`
- * is true.
+ * Conditions for style, city, distance and search words. All words must appear in name, studio or city, unless the row
+ * matches `found`.
  */
 function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | undefined)[] {
   const { style, city } = query;

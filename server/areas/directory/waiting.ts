@@ -1,4 +1,4 @@
-/** What visitors submit on an artist's page: waiting list entries, and claims that the page is theirs. */
+/** Stores visitors' entries in an artist's waiting list, and their claims that an artist's page is theirs. */
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../../contract/directory.ts';
 import { pageAt } from '../../artists/cards.ts';

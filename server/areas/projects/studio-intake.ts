@@ -17,7 +17,7 @@ type StudioRow = typeof studios.$inferSelect;
 
 /**
  * Sends a project to a studio: to its desk, or to the member whom the client prefers. Returns whether the project is
- * assigned to somebody. Repeated calls change nothing.
+ * assigned to a member. Repeated calls change nothing.
  */
 export function sendToStudio(
   db: Database,

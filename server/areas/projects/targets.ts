@@ -1,4 +1,4 @@
-/** What a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
+/** Target of a project: any artist, one artist, a wanted post, a design or a studio. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { DraftPatch } from '../../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../../artists/designs.ts';

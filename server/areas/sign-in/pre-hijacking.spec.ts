@@ -33,7 +33,7 @@ async function furnish() {
   const friend = { name: 'Leo', email: `friend.of.${user.email}`, role: 'MANAGER' };
   await browser.post(`/studios/${studio.id}/team`, friend);
 
-  /** Returns which of these still work. */
+  /** Returns which of the links, calendars and payment details still work. */
   const left = async () => {
     const [link] = await db.select().from(calendarLinks).where(eq(calendarLinks.artistId, artist.id));
     const [own] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));

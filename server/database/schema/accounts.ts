@@ -83,7 +83,8 @@ export const outbox = pgTable('outbox', {
   /** Values for the template, including links. Emptied once sent. */
   data: jsonb().$type<Record<string, unknown>>().notNull().default({}),
   /**
-   * What caused the message, e.g. 'close:<submission id>'. Undoing that drops messages that are still unsent.
+   * Identifies the cause of the message, e.g. 'close:<submission id>'. If the cause no longer applies, unsent
+   * messages are dropped.
    */
   cause: text(),
   /** Unique, e.g. 'appointment:<id>:<start>', so that nothing is sent twice. */

@@ -41,7 +41,7 @@ export const alertEvents = pgTable('alert_events', {
   targetKind: text(),
   targetSlug: text(),
   data: jsonb().$type<Record<string, unknown>>(),
-  /** What triggered the alert. Nobody is notified twice of the same cause. */
+  /** Identifies what triggered the alert, e.g. 'claimed:<artist id>'. Nobody is notified twice of the same cause. */
   cause: text().notNull(),
 });
 

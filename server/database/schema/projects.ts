@@ -167,7 +167,7 @@ export interface KeptSession {
   readonly title: string | null;
 }
 
-/** What an artist told a client, kept after the request has been deleted. */
+/** An artist's last reply and the conversation, kept for the client after the request has been deleted. */
 export const keptReplies = pgTable('kept_replies', {
   /** Same id as the submission. */
   id: uuid().primaryKey(),
@@ -191,7 +191,7 @@ export const studioRequests = pgTable('studio_requests', {
   receivedAt: stamp(),
   assignedAt: instant(),
   archivedAt: instant(),
-  /** When the request last became unassigned. Meaningless while somebody has it. */
+  /** When the request last became unassigned. Meaningless while it is assigned. */
   unassignedSince: stamp(),
   /** When the desk was reminded that nobody has taken the request. */
   remindedAt: instant(),

@@ -165,7 +165,7 @@ export async function enterAppointment(
     const proposal = await newestProposal(tx, locked.submission.id);
     const known = fromSubmission(locked, proposal);
     const isConfirmed = entered.status === 'CONFIRMED';
-    // Further sessions need no second deposit, and don't prove that the first was paid.
+    // A further session needs no second deposit, and confirming it doesn't prove that the first deposit was paid.
     const deposit =
       canMove('propose', locked.stage) &&
       (isConfirmed ? await arrivedDeposit(tx, locked) : await depositFor(tx, locked, proposal));
@@ -255,8 +255,8 @@ export async function setAppointmentStatus(
 }
 
 /**
- * Cancels an appointment. Unless the request has another one, it returns to its previous stage, and dates that are
- * still free are offered again. Needs the locks of the request and the calendar. `couldCome` comes from
+ * Cancels an appointment. Unless the request has another appointment, the request returns to its previous stage, and
+ * dates that are still free are offered again. Needs the locks of the request and the calendar. `couldCome` comes from
  * `countFitting`, which is too slow to run under these locks.
  */
 export async function cancelAppointment(
@@ -290,7 +290,7 @@ export async function cancelAppointment(
       await reopenStudioRequest(tx, submission.id);
       // A client who has paid a deposit keeps the design and can choose another date.
       if (!held?.isPaid) await releaseDesigns(tx, submission.id);
-      // After a no-show, only the artist can offer another date. `offerAgain` would restore single ones.
+      // After a no-show, only the artist can offer another date. `offerAgain` would restore dates offered one by one.
       if (!isPast(startsAt)) await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
     }

@@ -99,7 +99,7 @@ async function dropDeposit(
     .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
   await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
   if (paidCents && isOpenStage(stage)) {
-    // Without the deposit, the client only keeps the design while a date is on offer.
+    // Without the deposit, the client only keeps the design while the artist offers a date.
     await releaseDesigns(tx, submission.id);
     const last = await lastOfferedDate(tx, submission.id);
     if (last && !(await isDesignTaken(tx, locked.project, artist.id))) await keepDesign(tx, locked, last);

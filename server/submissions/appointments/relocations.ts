@@ -73,7 +73,7 @@ export async function formerPlace(
   return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
 }
 
-/** Where the client expects the appointment, if the artist now works elsewhere on that day. */
+/** Returns the place where the client expects the appointment, if the artist now works elsewhere on that day. */
 export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
   if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
   return (await placesElsewhere(db, [entry])).get(entry.id);
@@ -98,7 +98,7 @@ export async function placesElsewhere(
   return new Map(elsewhere);
 }
 
-/** What a client needs to find the place. A new name at the same address doesn't count as a change. */
+/** The details that a client needs to find the place. A new name at the same address doesn't count as a change. */
 const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
 
 /** Whether this may be the same place as `other`, described in less detail. */

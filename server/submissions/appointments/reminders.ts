@@ -51,17 +51,17 @@ export async function remindOfAppointments(db: Database): Promise<void> {
 }
 
 /**
- * Latest time after the last message at which a reminder is still sent. A server that was down would otherwise send
- * outdated ones.
+ * Maximum time between the last message and its reminder. A server that was down would otherwise send outdated
+ * reminders.
  */
 const LATEST_REMINDER = 7 * DAY;
 
-/** Latest time for a reminder: this long before the last date on offer. */
+/** Latest time for a reminder: this long before the latest offered date. */
 const LAST_CHANCE = DAY;
 
 /**
- * Reminds clients of unanswered proposals, after the delay set by the artist or shortly before the last date on
- * offer. The delay starts with the last message, or when a date for the same project is cancelled.
+ * Reminds clients of unanswered proposals, after the delay set by the artist or shortly before the latest offered date.
+ * The delay starts with the last message, or when a date for the same project is cancelled.
  */
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;

@@ -62,7 +62,7 @@ export function declineRequests(
   });
 }
 
-/** Needs the lock of the request. `studio` is its name if the desk declines instead of the artist. */
+/** Needs the lock of the request. `studio` is the studio's name if its desk declines instead of the artist. */
 export async function decline(
   tx: Database,
   locked: LockedSubmission,
@@ -294,7 +294,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
   } else {
     await tx.delete(submissions).where(eq(submissions.id, id));
   }
-  // This request may have continued a different one in the meantime, so restore its origin.
+  // Restore the origin: it changed if another request was passed on to this artist in the meantime.
   const originId = originOf(taken.submission);
   await tx.update(submissions).set({ originId }).where(eq(submissions.id, submission.id));
   return true;

@@ -74,7 +74,7 @@ export async function waitingAtStudios(db: Database, projectIds: string[]): Prom
 }
 
 /**
- * The projects that a studio's desk has declined itself, so that no artist's reply tells the client. Those closed
+ * The projects that a studio's desk has declined itself. No artist's reply shows this to the client. Projects closed
  * after a booking don't count.
  */
 export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {

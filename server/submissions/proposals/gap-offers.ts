@@ -23,7 +23,7 @@ import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { offerCause, undoableOffer } from '../undo.ts';
 
-/** Offers an additional date. Returns its id, even if it was already on offer. */
+/** Offers an additional date. Returns its id, even if it was already offered. */
 export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
   const { startsAt } = slot;
   const endsAt = addMinutes(startsAt, slot.durationMin);

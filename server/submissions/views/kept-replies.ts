@@ -20,8 +20,8 @@ export async function keepReplies(
 ): Promise<void> {
   const allDetails = (await readSubmissions(tx, where)).filter(
     (details) =>
-      // Clients see the colleague's reply instead of a request that was passed on. Keep it only if a leaving artist
-      // may still have their money.
+      // If a request was passed on, the client sees the colleague's reply. Keep the former artist's reply only if that
+      // artist closes the account and may still have the client's money.
       (details.stage !== 'passed' || (artistGoes && isOwed(details))) &&
       (details.project.ownerId ?? details.project.contactEmail),
   );
@@ -94,7 +94,7 @@ function lastReply(reply: Reply): Reply {
   };
 }
 
-/** What the client loses with the artist's account. */
+/** The appointment and the deposit that the client loses with the artist's account. */
 function loss({ bookings, deposit: { paidCents, openCents } }: SubmissionDetails) {
   const coming = bookings.find(({ startsAt }) => !isPast(startsAt));
   const money = paidCents ? { paidCents: openCents } : { paidCents: 0, dueCents: openCents };

@@ -161,7 +161,7 @@ export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
   return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 
-/** Loads the places of the displayed appointments and of the dates on offer. */
+/** Loads the places of the displayed appointments and of the offered dates. */
 async function readPlaces(db: Database, allDetails: readonly SubmissionDetails[]) {
   const booked = allDetails.flatMap(({ bookings }) => appointmentOf(bookings) ?? []);
   const offered = allDetails.flatMap(({ artist, dates }) =>

@@ -135,8 +135,7 @@ export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
     return isArtist && user.artistOnboarded === true ? router.parseUrl('/artista') : true;
   }
   if (!isArtist) {
-    // Links to a single request or day come from emails, and are often opened while somebody else is signed
-    // in.
+    // Links to a single request or day come from emails, and are often opened while another user is signed in.
     const isMailed = route.paramMap.has('id') || route.queryParamMap.keys.length > 0;
     return isMailed ? wrongAccount(router, state) : router.parseUrl(await auth.landingUrl());
   }
@@ -172,7 +171,7 @@ export function leaveWithSession(): void {
     const needsAccount = isProtectedPath(url) || isProjectsListPath(url);
     const opener = (location.getState() as Readonly<Record<string, unknown>> | null)?.[OPENER_KEY];
     const isLeft = hasLeft && typeof opener === 'string';
-    // Don't return to the secret link, because somebody else may sign in next.
+    // Don't return to the secret link, because another user may sign in next.
     const back = isLeft ? { url: needsAccount ? pathOf(url) : '/app/progetti' } : router;
     if (needsAccount || isLeft) void router.navigateByUrl(loginRedirect(router, back), { replaceUrl: true });
   });

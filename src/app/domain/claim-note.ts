@@ -1,4 +1,4 @@
 import { msg } from './translate.ts';
 
-/** Note that the server stores with a claim when someone else was given the profile. The app translates it. */
+/** Review note of a claim that was rejected because another user got the profile. The app translates it. */
 export const GIVEN_TO_ANOTHER = msg('Profilo assegnato a un altro richiedente');

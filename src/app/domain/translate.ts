@@ -25,7 +25,7 @@ export function setMessageSource(read: () => Catalogue): void {
   shownCatalogue = read;
 }
 
-/** Runs `write` in another language, for texts that are sent to someone else. `write` must be synchronous. */
+/** Runs `write` in another language, for texts that the server writes, such as emails. `write` must be synchronous. */
 export function inCatalogue<T>(catalogue: Catalogue, write: () => T): T {
   const before = shownCatalogue;
   shownCatalogue = () => catalogue;

@@ -6,7 +6,7 @@ import { Avatar } from './avatar.ts';
 import { BooksBadge } from './books-badge.ts';
 import { PersonRowWidget } from './person-row.ts';
 
-/** An artist in a list of people, such as a team or search results. */
+/** An artist in a list, such as a team or search results. */
 @Component({
   selector: 'vl-artist-person-row',
   imports: [Avatar, BooksBadge, NgTemplateOutlet, PersonRowWidget, RouterLink],

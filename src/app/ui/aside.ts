@@ -1,6 +1,8 @@
 import { afterNextRender, DestroyRef, Directive, ElementRef, inject, signal } from '@angular/core';
 
-/** A side panel that stays in view as the page scrolls. One taller than the window sticks once its end is visible. */
+/**
+ * A side panel that stays in view as the page scrolls. A panel taller than the window sticks once its end is visible.
+ */
 @Directive({
   selector: '[vl-aside]',
   host: { class: 'vl-aside', '[style.--vl-aside-height.px]': 'height()' },

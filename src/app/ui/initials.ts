@@ -1,6 +1,6 @@
 import { seedHash } from './stock-pictures.ts';
 
-/** Background and text colour of the initials, for people without a photo. */
+/** Background and text colour of the initials, for avatars without a photo. */
 export const AVATAR_PAIRS: readonly (readonly [background: string, foreground: string])[] = [
   ['var(--vl-lime-fill)', 'var(--vl-lime)'],
   ['var(--vl-line-soft)', 'var(--vl-cream-soft)'],

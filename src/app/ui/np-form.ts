@@ -104,7 +104,7 @@ export class NpForm {
     // Wait, because hiding the field moves the content below it, which the user may be pressing at this
     // moment.
     setTimeout(() => {
-      // The field is still active if the whole window lost the focus, or if the chip returned it.
+      // The field is still active if the whole window lost the focus, or if the date chip has focused it again.
       const isLeft = field.ownerDocument.activeElement !== field;
       if (isLeft && field.validity.valid) this.dateShown.set(false);
     }, LONGEST_PRESS);

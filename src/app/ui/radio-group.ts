@@ -19,7 +19,7 @@ export function keyTarget(event: KeyboardEvent, from: number, count: number): nu
   }
 }
 
-/** A radio button that tells its group whether it is selected. */
+/** A radio button whose group can read whether it is selected. */
 export interface GroupRadio {
   readonly checked: () => boolean;
 }

@@ -10,7 +10,7 @@ export interface SettingsLink {
   readonly label: string;
   readonly value: string;
   readonly danger?: boolean;
-  /** Where the row leads. Without a link, the list emits `open` instead. */
+  /** Path of the page that the row opens. Without a link, the list emits `open` instead. */
   readonly link?: string;
 }
 

@@ -118,7 +118,7 @@ export interface SettingRowError {
   readonly retry: boolean;
 }
 
-/** Explains to artists what open and closed books mean for clients, by the Italian name of the state. */
+/** Help texts for artists about open and closed books, by the Italian name of the state. */
 export const BOOKS_STATE_HELP: Readonly<Partial<Record<string, string>>> = {
   get Aperti() {
     return translate('Chiunque può mandarti un progetto.');

@@ -120,7 +120,7 @@ describe('Sheet', () => {
   });
 
   it.each([true, false])(
-    'lets the parent decide when the browser closes it (stays open: %s)',
+    'is reopened after the browser closes it, if the parent keeps it: %s',
     async (stays) => {
       await openFrom('#opener');
       fixture.componentInstance.staysOpen.set(stays);

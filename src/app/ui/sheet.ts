@@ -20,7 +20,7 @@ import { OPEN_SHEETS } from './sheet-registry-token.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** What a title needs from its sheet in order to label it. */
+/** Interface through which a title labels its sheet. */
 interface TitledSheet {
   readonly titleId: () => string;
   addTitle(): void;

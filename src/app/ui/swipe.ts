@@ -4,7 +4,7 @@ const FLAT = 1.5;
 /** Clicks within this time after a swipe are part of the swipe. */
 const SWIPE_TAP_GUARD_MS = 400;
 
-/** Tells a horizontal swipe from a tap and from scrolling. */
+/** Distinguishes horizontal swipes from taps and scrolling. */
 export class Swipe {
   private start: Pick<PointerEvent, 'pointerId' | 'clientX' | 'clientY'> | null = null;
   private swipedAt = -Infinity;

@@ -11,7 +11,7 @@ import {
 import { HAPTIC_TAP } from './haptic-tap.ts';
 import { uniqueId } from './unique-id.ts';
 
-/** What a switch needs from the row around it. */
+/** The label and the blocked state that a switch takes from the row around it. */
 interface LabelledRow {
   readonly labelId: string;
   readonly blocked: () => boolean;

@@ -36,7 +36,7 @@ export async function readAgenda(
   const personIds = people.map(({ userId }) => userId);
   const taken = await readStudioEntries(db, studioId, personIds, span);
   const isSeen = ({ personId }: StudioEntry) =>
-    // The desk also sees the appointments of people who have left the team.
+    // The desk also sees the appointments of former members.
     personIds.includes(personId) || !(permissions.ownOnly || memberId);
   const entries = taken.filter(isSeen).map((entry) => {
     const person = people.find(({ userId }) => userId === entry.personId);

@@ -91,8 +91,8 @@ export function readSessions(
 type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
 
 /**
- * Returns what an appointment conflicts with: other people at its station, and the artist's other entries at
- * that time. If the appointment has no station because all are taken, returns the first person who has one.
+ * Returns what an appointment conflicts with: other artists at its station, and the artist's other entries at
+ * that time. If the appointment has no station because all are taken, returns the first artist who has one.
  */
 export function inTheWayOf(
   { people, occupancies, chairs }: Pick<StudioCalendar, 'people' | 'occupancies' | 'chairs'>,

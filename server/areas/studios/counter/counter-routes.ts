@@ -7,7 +7,7 @@ import type { RoutePlugin } from '../../../base/services.ts';
 import { findStudioClients } from './clients.ts';
 import { readCounter } from './counter.ts';
 
-/** What reception needs while a client is at the counter or on the phone. */
+/** Available artists and known clients, for reception while a client is at the counter or on the phone. */
 export const counterRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/studios/:studioId/counter',

@@ -58,8 +58,8 @@ interface Available {
 }
 
 /**
- * Everybody who tattoos in the studio. Available people are sorted by how long they are free, longest first,
- * and busy ones by when they are back.
+ * Returns the members who tattoo in the studio. Available ones are sorted by how long they are free, longest
+ * first, and busy ones by when they are back.
  */
 async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: readonly Day[]) {
   const people = (await readPeople(db, studio.id)).filter(({ bookable }) => bookable);

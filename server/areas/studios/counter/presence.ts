@@ -85,9 +85,9 @@ interface Chair {
 }
 
 /**
- * Assigns a station to each person: the usual one if it stays free as long as the person does, or else the
- * one that is free longest. If there are too few stations, several people get the same one, because a walk-in
- * client needs only one of them.
+ * Assigns a station to each artist: the usual one if it stays free as long as the artist does, or else the
+ * one that is free longest. If there are too few stations, several artists get the same one, because a walk-in
+ * client needs only one artist.
  */
 export function seat<P extends Standing, C extends Chair>(
   people: readonly P[],

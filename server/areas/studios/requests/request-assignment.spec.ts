@@ -578,7 +578,7 @@ it('shows waiting requests in the studio’s overview, and reminds the desk afte
   ]);
 });
 
-it('shows people’s stations in the studio’s overview only while the studio uses stations', async () => {
+it('shows members’ stations in the studio’s overview only while the studio uses stations', async () => {
   const stay = { studioId: studio.id, name: 'Nina', startsAt: isoNow(-DAY), endsAt: isoNow(DAY) };
   await db.insert(studioGuests).values({ ...stay, memberId: nina.id, stationId: guestChair });
   const seatOfNina = async () => {

@@ -1,4 +1,4 @@
-/** What a studio's desk does with its requests: assigns, closes and reopens them. */
+/** Lets a studio's desk assign, close and reopen its requests. */
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { ArchiveBody, AssignBody } from '../../../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../../../src/app/domain/studios/studio-options.ts';

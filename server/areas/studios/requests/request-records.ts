@@ -140,7 +140,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   };
 }
 
-/** Where the session takes place, if not in this studio. Tells the desk that the client won't come here. */
+/** Place of the session, if it isn't in this studio. Tells the desk that the client won't come here. */
 async function placeElsewhere(
   db: Database,
   { row, details }: StudioRequestDetails,

@@ -7,7 +7,7 @@ import type { Database } from '../../../database/connect.ts';
 
 interface ChairDay {
   readonly isTaken: boolean;
-  /** Names of the people who work there, if known to the studio. */
+  /** Names of the artists who work there, if known to the studio. */
   readonly occupants: string[];
   /** The first day within four weeks on which the studio is open and the station is free. */
   readonly nextFreeDate: DateKey | null;

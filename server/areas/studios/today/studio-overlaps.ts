@@ -12,7 +12,7 @@ import { inTheWayOf, readSessions, type Session } from '../agenda/studio-entries
 
 interface Overlap {
   readonly id: string;
-  /** What is double-booked. */
+  /** Whether a station or an artist is double-booked. */
   readonly what: 'STATION' | 'ARTIST';
   /** Null if an artist is double-booked, or if all stations are taken and there is more than one. */
   readonly station: string | null;

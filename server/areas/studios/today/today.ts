@@ -125,7 +125,7 @@ async function rosterOf(
   );
 }
 
-// What needs attention
+// Cards that need attention
 
 const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target' | 'data'>): Card => ({
   id: `${kind}:${id}`,

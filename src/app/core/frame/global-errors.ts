@@ -6,7 +6,7 @@ import { pathOf } from '../navigation/route-meta.ts';
 import { isUrlSync } from '../navigation/url-sync.ts';
 import { AuthService, USER_CHANGED } from '../session/auth.ts';
 
-/** What the user tried to do, in words that make sense on any page. */
+/** The user's action, in words that make sense on any page. */
 export interface Task {
   /** Completes the sentence "Non siamo riusciti a …". */
   readonly task: string;

@@ -33,7 +33,7 @@ it('scrolls to the sections of the home page instead of opening other pages', as
     let isTaken = false;
     const last = (event: Event) => {
       isTaken = event.defaultPrevented;
-      // Keep the browser from following the links that the app leaves to it.
+      // Keep the browser from opening a link that the app hasn't handled.
       event.preventDefault();
     };
     document.addEventListener('click', last, { once: true });

@@ -25,8 +25,9 @@ export const NO_IDEMPOTENCY_KEY = { context: new HttpContext().set(HAS_IDEMPOTEN
 export const IS_USER_ACTION = new HttpContextToken(() => true);
 
 /**
- * Option for requests that the app sends by itself, without the user having changed anything. They don't
- * count as writes, so cached data stays valid. They have no idempotency key, so a retry may run them twice.
+ * Option for requests that the app sends in the background, without the user having changed anything. They
+ * don't count as writes, so cached data stays valid. They have no idempotency key, so a retry may run them
+ * twice.
  */
 export const BACKGROUND_REQUEST = { context: new HttpContext().set(IS_USER_ACTION, false) } as const;
 
@@ -169,7 +170,7 @@ export const OUTCOME_UNKNOWN_TEXT = msg(
 );
 
 interface Undone {
-  /** What the user tried to do. Completes the sentence "Non siamo riusciti a …". */
+  /** The user's action. Completes the sentence "Non siamo riusciti a …". */
   readonly task: string;
   readonly values?: MessageParams;
   readonly fallback: string;

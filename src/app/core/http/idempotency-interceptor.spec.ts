@@ -76,12 +76,13 @@ it('reuses the idempotency key when the user repeats a write without a response,
   send(add('a'));
   expect(loseBoth()).toBe(key);
 
-  // The DELETE may have undone the POST. A write whose response is lost counts too.
+  // The DELETE may have undone the POST.
   void firstValueFrom(api().delete('/api/a/1'));
   next().flush(null);
   send(add('a'));
   const another = loseBoth();
   expect(another).not.toBe(key);
+  // Another write drops the key even if it gets no response itself.
   send(add('b'));
   expect(loseBoth()).not.toBe(another);
   send(add('a'));

@@ -89,7 +89,7 @@ export class LocaleService {
   /**
    * Applies the account's language until the page is reloaded, unless one is stored on the device. An account
    * without a language gets the device's, so that emails match the app. A language that came with a link
-   * isn't saved to the account, because the link may have been meant for somebody else.
+   * isn't saved to the account, because the link may have been meant for another user.
    */
   adoptFromAccount(locale: LocaleCode | null): void {
     const onDevice = this.storage.get(STORAGE_KEYS.locale);

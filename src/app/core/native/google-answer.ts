@@ -8,8 +8,8 @@ interface SignIn {
   /** Return path after the sign-in. */
   readonly ritorno?: string;
   /**
-   * Proves that the app has started this sign-in. It never appears in a URL, so a code intercepted from one
-   * is useless without it.
+   * Proves that the app has started this sign-in. It never appears in a URL. So if the callback URL is
+   * intercepted, its code is useless.
    */
   readonly secret: string;
 }
@@ -19,7 +19,7 @@ interface Begun extends Partial<SignIn> {
 }
 
 /**
- * Remembers a sign-in or calendar link that was started with Google in the phone's browser, until the
+ * Remembers that a Google sign-in or the linking of a calendar has started in the phone's browser, until the
  * callback arrives.
  */
 @Injectable({ providedIn: 'root' })

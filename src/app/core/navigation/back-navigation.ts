@@ -41,7 +41,7 @@ interface HandlerOptions {
   chevron?: boolean;
 }
 
-/** Where "back" leads from public pages that were opened directly, by screen. */
+/** Targets of "back" on public pages that were opened directly, by screen. */
 const PUBLIC_BACK_FALLBACKS: Readonly<Record<string, string>> = {
   artista: '/artisti',
   'studio-pub': '/artisti',
@@ -160,7 +160,8 @@ export class BackNavigationService {
       this.pending = { id: event.id, kind: this.nextKind ?? this.kindOfCurrentNavigation() };
       this.nextKind = null;
     } else if (event instanceof NavigationSkipped) {
-      // Moving between two history entries of the same page has used up `nextKind`.
+      // The router skips a move between two history entries with the same URL. `nextKind` was meant for that
+      // move, not for the next navigation.
       this.nextKind = null;
     } else if (event instanceof NavigationEnd) {
       const kind = this.pending?.id === event.id ? this.pending.kind : 'push';

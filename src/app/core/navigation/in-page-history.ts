@@ -32,8 +32,8 @@ export class InPageHistory {
   private readonly injector = inject(Injector);
   private readonly history = new StepHistory((step) => this.undo(step));
   /**
-   * The step on the page's first history entry. Later entries store it, because the first one was made by the
-   * router.
+   * The step on the page's first history entry. The router creates that entry without the step, so the later
+   * entries store it.
    */
   private first = this.history.initial()?.data[FIRST_KEY];
   private depth = stepCount(this.location);

@@ -5,8 +5,8 @@
 export type Shell = 'pub' | 'cli' | 'art' | 'std';
 
 /**
- * What a visitor needs to open a page of the client area: nothing (`anon`), a project's token in the URL, a
- * project on this device, an account, or a link from an alert email.
+ * The requirement for opening a page of the client area: none (`anon`), a project's token in the URL, a project
+ * on this device, an account, or a link from an alert email.
  */
 export type ClientAccess = 'anon' | 'token' | 'projects' | 'account' | 'alertLink';
 
@@ -38,8 +38,8 @@ export interface RouteData {
   readonly bare?: boolean;
   readonly narrow?: boolean;
   /**
-   * Where the back button leads, unless the URL names the page from which this one was opened. ":name" stands
-   * for a route parameter.
+   * Target of the back button, unless the URL names the page from which this one was opened. ":name" stands for
+   * a route parameter.
    */
   readonly back?: string;
   /** Screens that visitors usually open next. They are preloaded. */

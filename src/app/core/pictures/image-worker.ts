@@ -13,9 +13,9 @@ async function draw(file: Blob): Promise<Blob | null> {
   context.imageSmoothingQuality = 'high';
   context.drawImage(image, 0, 0, width, height);
   image.close();
-  // Don't use an image with transparent pixels. It may be a drawing, whose transparency a JPEG would lose. Or
-  // memory is short: browsers then draw nothing and report no error. The limit isn't 255, because WebKit leaves
-  // some pixels at 254 when it scales an image.
+  // Discard the scaled image if it has transparent pixels. It may be a drawing, whose transparency a JPEG would
+  // lose. Or memory is short: browsers then draw nothing and report no error. The limit isn't 255, because
+  // WebKit leaves some pixels at 254 when it scales an image.
   const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer);
   const isWhole = pixels.every((pixel) => pixel >>> 24 > 250);
   return isWhole ? context.canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 }) : null;

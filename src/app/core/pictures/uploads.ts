@@ -75,8 +75,8 @@ export class Uploads<T> {
   constructor(options: UploadOptions<T>) {
     this.options = options;
     this.turns.pipe(mergeAll(MAX_PARALLEL_UPLOADS)).subscribe();
-    // Remove these uploads instead of only hiding them. Otherwise, they would reappear when the user deletes
-    // the image.
+    // Remove uploads whose image is already in the page's data. If they were only hidden, they would reappear
+    // when the user deletes the image.
     effect(() => {
       const arrived = this.list().filter(({ url }) => url && options.isThere?.(url));
       untracked(() => arrived.forEach((upload) => this.discard(upload)));

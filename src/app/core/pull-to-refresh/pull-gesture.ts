@@ -3,7 +3,7 @@ export const PULL_CONFIG = { slop: 8, resistance: 0.5, threshold: 64, max: 104, 
 
 export interface PullState {
   readonly phase: 'idle' | 'pending' | 'pulling' | 'refreshing';
-  /** Where the touch started. */
+  /** Start of the touch. */
   readonly x0: number;
   readonly y0: number;
   readonly offset: number;

@@ -7,8 +7,8 @@ import { RefetchTrigger } from './refetch-trigger.ts';
 
 interface MutationOptions<T, What> extends Pick<Task, 'values'> {
   /**
-   * What the user tried to do (see `Task`). The app frame needs it to show an error after the user has left
-   * the page. Null if that isn't necessary, as when loading data.
+   * The user's action (see `Task`). The app frame needs it to show an error after the user has left the page.
+   * Null if that isn't necessary, as when loading data.
    */
   readonly task: Task['task'] | null;
   /** Identifies the request on a page that can send several, such as the id of a row. See `Mutation.what`. */

@@ -26,9 +26,9 @@ export function pollWhileVisible(ask: () => void, everyMs = MAX_AGE_MS): void {
 }
 
 /**
- * Emits when to retry a request that got no response: exponential backoff with jitter, after `repeats`
- * retries. Waits until the page is visible. Emits nothing while offline, because `RefetchTrigger` reloads
- * everything once the device is back online.
+ * Emits when it is time to retry a request that got no response. Uses exponential backoff with jitter, where
+ * `repeats` is the number of retries so far. Waits until the page is visible. Emits nothing while offline,
+ * because `RefetchTrigger` reloads everything once the device is back online.
  */
 export function retryBackoff(repeats: number): Observable<unknown> {
   const isSeen = () => (document.hidden ? fromEvent(document, 'visibilitychange').pipe(take(1)) : of(null));

@@ -370,7 +370,7 @@ describe('signing in and out', () => {
     expect([after > before, start().auth.person()]).toEqual([true, after]);
   });
 
-  it('opens the session, and remembers that somebody has signed in on this device', async () => {
+  it('opens the session, and remembers that a user has signed in on this device', async () => {
     server.on('POST /auth/login', { user: ada });
     const { auth, events } = start();
     await auth.login('ada@example.com', 'segretissima');

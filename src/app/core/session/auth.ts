@@ -420,7 +420,7 @@ export class AuthService {
   }
 
   /**
-   * Retries while the server is unavailable, unless somebody signs in or out in the meantime. After a 429, it
+   * Retries while the server is unavailable, unless a user signs in or out in the meantime. After a 429, it
    * only retries if there are `crowdedPauses`.
    */
   private async untilAnswered<T>(
@@ -501,8 +501,9 @@ export class AuthService {
   }
 
   /**
-   * Stores `person` for the next load of the page. Only called on the tab where the user signs in or out. If
-   * other tabs stored their larger numbers too, a reload would block the back button for a visitor's own pages.
+   * Stores `person` for the next load of the page. Only called on the tab where the user signs in or out. Other
+   * tabs may have larger numbers. If they stored them too, `person` would change when this tab is reloaded, and
+   * a visitor couldn't go back to the pages opened here since.
    */
   private storePerson(): void {
     if (!this.platform.isNative()) this.storage.set(SIGNED_OUT, String(this.person()));

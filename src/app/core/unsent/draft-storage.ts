@@ -27,8 +27,8 @@ interface DraftEntry extends UnsentRecord {
 const MAX_DRAFTS = 50;
 
 /**
- * Stores text that the user is typing for other people, until it is sent. It survives closing the page and an
- * expired session. Fields use it through `savedDraft`.
+ * Stores text that the user is typing for another person, until it is sent. It survives closing the page and
+ * an expired session. Fields use it through `savedDraft`.
  */
 @Injectable({ providedIn: 'root' })
 export class DraftStorage {
@@ -98,8 +98,8 @@ export class DraftStorage {
 const isFor = (name: string) => (entry: DraftEntry) => entry.name === name;
 
 /**
- * Signal for a form field whose text is meant for somebody else. Like `formState`, but `DraftStorage` stores the
- * text until `forget` is called with its name. Needs an injection context.
+ * Signal for a form field whose text is meant for another person. Like `formState`, but `DraftStorage` stores
+ * the text until `forget` is called with its name. Needs an injection context.
  */
 export function savedDraft<T>(name: () => DraftKey, first: () => T): WritableSignal<T> {
   const drafts = inject(DraftStorage);

@@ -181,8 +181,8 @@ export class MessageQueue {
       this.departures.next({ message, item: { ...item, clientMessageId: message.id } });
       return true;
     } catch (error) {
-      // A closing page aborts its requests. After this pause its code no longer runs, so the message stays in
-      // the queue for the next page.
+      // A closing page aborts its requests. Pause, so that the code below doesn't run on such a page: the
+      // message must stay in the queue for the next one.
       await new Promise((resolve) => setTimeout(resolve));
       // The message was delivered, and only the response was lost.
       if (!this.unsent.isWaiting(message) || (await this.hasArrived(message, error))) return true;

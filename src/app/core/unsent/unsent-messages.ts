@@ -16,7 +16,7 @@ export interface UnsentMessage extends UnsentRecord {
   readonly id: string;
   readonly to: ConversationRef;
   readonly writtenAt: number;
-  /** What the user typed. Empty when `text` only names the image. */
+  /** The typed text. Empty when `text` only names the image. */
   readonly typed: string;
   readonly text: string;
   /** URLs of uploaded images. */

@@ -33,7 +33,7 @@ describe('flashAction', () => {
     ['RESERVED', { watching: true }, 'WATCHING'],
     ['RESERVED', {}, 'NOTIFY'],
     ['SOLD', { watching: true }, 'SIMILAR'],
-  ] as const)('for clients and a design that is %s with %o returns %s', (status, options, action) => {
+  ] as const)('with status %s and %o returns %s for clients', (status, options, action) => {
     expect(flashAction(status, 'client', options)).toMatchObject({ action, primary: action === 'REQUEST' });
   });
 });

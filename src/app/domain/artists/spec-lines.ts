@@ -52,7 +52,7 @@ function placesText(places: readonly Named[]): string {
   return upperFirst(new Intl.ListFormat(currentLocaleTag(), { type: 'disjunction' }).format(labels));
 }
 
-/** Removes the side and the extent from a zone's name, and lower-cases it. */
+/** Removes endings such as "sx" and "intero" from a zone's name, and lower-cases it. */
 function placeBase(name: string): string {
   return name
     .trim()

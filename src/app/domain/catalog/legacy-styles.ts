@@ -6,7 +6,7 @@ export interface LegacyStyleMapping {
   readonly project: string | null;
   /** The mood that replaced the old style in clients' projects. */
   readonly mood: string | null;
-  /** Whether none of the current styles has exactly the old meaning. */
+  /** True if no current style has exactly the old meaning. */
   readonly lossy: boolean;
 }
 

@@ -1,8 +1,8 @@
 import { MAX_EMAIL_LENGTH } from '../../../../contract/limits.ts';
 
 /**
- * One at sign and a domain with a dot. Before the at sign, only characters that need quotes in a mail header are refused.
- * `?`, `&` and `%` are allowed there, so links have to escape the address.
+ * One at sign and a domain with a dot. Before the at sign, only characters that need quotes in a mail header are
+ * refused. `?`, `&` and `%` are allowed there, so links have to escape the address.
  */
 const PLAIN = /^[^\s@\p{C},:;<>"()]+@(?:[^\s@\p{C}?&%,:;<>"().]+\.)+[^\s@\p{C}?&%,:;<>"().]{2,}$/u;
 

@@ -70,7 +70,7 @@ describe('formatters with a language argument', () => {
     expect(formatBooksStatusIn('CLOSED', new Date(), 'de')).toBe('BOOKS ZU');
   });
 
-  it('change their hint at the right radius, size and budget', () => {
+  it('return one hint per range of sizes and budgets, and “Anywhere” for a large radius', () => {
     expect([150, 500].map((km) => formatRadiusIn(km, 'en'))).toEqual(['150 km', 'Anywhere']);
     const sizes = [12, 13, 25, 26].map((cm) => sizeHintIn(cm));
     expect([sizes[0] === sizes[1], sizes[1] === sizes[2], sizes[2] === sizes[3]]).toEqual([

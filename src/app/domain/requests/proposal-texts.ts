@@ -171,7 +171,7 @@ export function heldDepositLines(
     : [translate('Caparra: {amount}', { amount }), unconfirmedDepositText(artist)];
 }
 
-/** Tells the studio's desk, or the artist who took over the request, about a deposit with the previous artist. */
+/** Text about a deposit with the previous artist, for the studio's desk or the artist who took over the request. */
 export function leftDepositText({ artist, amountCents, isPaid }: LeftDeposit): string {
   const values = { amount: formatMoney(amountCents), artist: artist.displayName };
   return isPaid

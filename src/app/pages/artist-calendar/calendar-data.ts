@@ -42,8 +42,8 @@ export class CalendarData {
   /** Retries since the last successful response. */
   private repeats = 0;
   /**
-   * True until the first response. Only until then is data from an earlier visit shown, because it may have
-   * appointments at their old time.
+   * True until the first response. After that, cached data from an earlier visit is ignored, because it may
+   * have appointments at their old time.
    */
   private isNew = true;
 

@@ -35,7 +35,7 @@ const DECLINE_PHRASES: Readonly<Record<DeclineReason, string>> = {
   OTHER: msg('altro'),
 };
 
-/** What the artist asked for, such as "foto della zona". */
+/** Returns the information that the artist asked for, such as "foto della zona". */
 export function askPresetPhrase(preset: AskPreset | null | undefined): string {
   return translate(ASK_PRESET_PHRASES[preset ?? 'CUSTOM'] ?? ASK_PRESET_PHRASES.CUSTOM);
 }

@@ -22,7 +22,7 @@ it.each([
   [500, AUTH_MESSAGES.generic],
   [0, AUTH_MESSAGES.network],
 ])(
-  'for the response %j, shows the error %j, or confirms the email if there is none',
+  'for the response %j, shows the error %j, or says that the email was sent if there is none',
   async (answer, problem) => {
     const server = new FakeServer().on(FORGOT, answer);
     const page = await openPage(RecoverPage, server);

@@ -130,7 +130,7 @@ export function registerBody(draft: AuthDraft): Omit<RegisterRequest, 'native'> 
   };
 }
 
-/** What to show for each error code of a 400 response. */
+/** The problem to show for each error code of a 400 response. */
 const PROBLEM_BY_CODE: Readonly<Partial<Record<ErrorCode, AuthProblem>>> = {
   EMAIL_INVALID: problemAt('email', 'email'),
   NAME_INVALID: problemAt('name', 'name'),

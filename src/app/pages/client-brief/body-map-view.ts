@@ -194,8 +194,8 @@ export function closeMapRegion(state: BodyMapState): BodyMapState {
 }
 
 /**
- * Returns the zones that cover a whole region, for clients who skip the map. They don't turn the figure, so
- * the front view includes the back as well.
+ * Returns the zones that cover a whole region, for clients who skip the map. These clients don't turn the
+ * figure, so the front view includes the back as well.
  */
 export function quickZones(viewId: BodyViewId): QuickZone[] {
   const zones = quickZonesIn(viewId);

@@ -101,4 +101,4 @@ it.each([
   [99, 7],
   [-1, 0],
   [Number.NaN, 0],
-])('turns the step number %s into %s', (given, step) => expect(clampStep('discovery', given)).toBe(step));
+])('replaces the invalid step %s with %s', (given, step) => expect(clampStep('discovery', given)).toBe(step));

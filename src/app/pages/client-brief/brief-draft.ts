@@ -414,7 +414,7 @@ export class BriefDraft {
 
   /**
    * Merges the server's version. `known` is the last version that the device and the server had in common.
-   * `pictureAnswers` is the counter's value when the request was sent.
+   * `pictureAnswers` is the value of `this.pictureAnswers` when the request was sent.
    */
   private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number, isNewest = false): void {
     this.isInTouch = true;

@@ -649,7 +649,7 @@ describe('opening the wizard', () => {
     });
   });
 
-  it('goes to the last step if everything is answered, and the results reopen the brief to all artists', async () => {
+  it('goes to the last step if everything is answered, and can open the brief to all artists again', async () => {
     const found = [fakeMatch('a'), fakeMatch('b')];
     server.on('GET /projects/t1/matches', found);
     const store = await restored();

@@ -35,7 +35,7 @@ export class ConversationScroll {
     return () => observer.disconnect();
   }
 
-  /** Runs a change above the visible messages without moving them. */
+  /** Calls `change`, which adds messages above the visible ones, and keeps the visible ones in place. */
   keepPlace(change: () => void): void {
     const container = this.scroll.container();
     const below = container ? container.scrollHeight - container.scrollTop : 0;

@@ -59,7 +59,7 @@ export interface ThreadEvent {
 
 export type EventWords = (event: ThreadEvent) => readonly [title: string, text: string];
 
-/** What differs between the client's and the artist's view of a conversation. */
+/** The differences between the client's and the artist's view of a conversation. */
 export interface TimelineSide {
   readonly isArtist: boolean;
   /** Events without an entry here aren't shown. */

@@ -43,7 +43,7 @@ const optionOf = (availability: DirectoryAvailability) =>
 
 // URLs
 
-/** What the path of a directory URL refers to. */
+/** The style or city that the path of a directory URL names, if any. */
 export type FacetResolution =
   | { readonly kind: 'none' }
   /** A style that doesn't exist. */

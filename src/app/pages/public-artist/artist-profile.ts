@@ -123,7 +123,7 @@ export class ArtistProfile {
     return artist && booksSummaryFromArtist(artist);
   });
 
-  // What the visitor can do
+  // Actions for the visitor
 
   /** Null for visitors who haven't started a brief. */
   protected readonly fit = signal<BriefFit | null>(null);

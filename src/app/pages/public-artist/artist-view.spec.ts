@@ -62,7 +62,7 @@ it('lists one contact of each kind, and skips unsafe links and invalid email add
   ]);
 });
 
-it('shows at most six photos, either fresh or healed', () => {
+it('shows at most six photos, of either fresh or healed tattoos', () => {
   const photo = (healed: boolean) => ({ imageUrl: '/a.webp', alt: null, style: null, zone: null, healed });
   const portfolio = [...Array.from({ length: 8 }, () => photo(false)), photo(true)];
   expect([false, true].map((healed) => portfolioTiles(portfolio, healed).length)).toEqual([6, 1]);

@@ -17,7 +17,7 @@ import {
 } from './visitor-forms.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
 
-/** What the visitor waits for: the artist claims the profile, or opens the books. */
+/** The event that the visitor waits for: the artist claims the profile, or opens the books. */
 export type NotifySheetMode = 'claim' | 'books';
 
 @Component({

@@ -119,12 +119,12 @@ it('keeps the form for a new page when its sheet is closed', async () => {
   expect(page.text()).toContain('C’è già una pagina con questo nome: Ada.');
 });
 
-describe('a user without access', () => {
+describe('a staff page that fails to load', () => {
   it.each([
     [401, 'Accedi per continuare'],
     [403, 'Sei entrato come staff@example.org.'],
     [500, 'Le richieste non si sono caricate'],
-  ])('sees why after status %s', async (status, text) => {
+  ])('explains why after status %s', async (status, text) => {
     server.on('GET /admin/claims', status);
     expect((await open()).text()).toContain(text);
     expect(server.calls).not.toContain('GET /admin/unclaimed');

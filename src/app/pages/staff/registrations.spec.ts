@@ -37,7 +37,7 @@ it('counts registrations by progress and by source', () => {
   });
 });
 
-it('sorts options by number of answers, and ignores people who didn’t answer', () => {
+it('sorts options by number of answers, and ignores artists who didn’t answer', () => {
   const answers: PreRegistration['answers'][] = [
     { books: 'CLOSED' },
     { books: 'OPEN' },
@@ -65,11 +65,11 @@ it.each([
   ['@', true],
   ['@forli', false],
   ['Milano', false],
-])('with the search "%s" finds a person: %s', (query, found) => {
+])('with the search "%s" finds an artist: %s', (query, found) => {
   expect(matchesPreRegQuery(person(), query)).toBe(found);
 });
 
-it('shows a person’s progress and contact details', () => {
+it('shows an artist’s progress and contact details', () => {
   expect(preRegRow(person({ phone: null, instagram: null }))).toMatchObject({
     progress: 'contacts',
     handle: '',

@@ -15,7 +15,7 @@ import { foldAccents } from '../../domain/slug.ts';
 import { translate } from '../../domain/translate.ts';
 
 export interface PreRegSourceCount {
-  /** Campaign code; null for people who came without one. */
+  /** Campaign code; null for artists who came without one. */
   readonly source: string | null;
   readonly count: number;
 }
@@ -54,7 +54,7 @@ export interface PreRegTally {
   readonly id: PreRegQuestionId;
   readonly label: string;
   readonly kind: 'one' | 'many';
-  /** Number of people who answered the question. */
+  /** Number of artists who answered the question. */
   readonly answered: number;
   readonly rows: readonly (PreRegOption & { readonly count: number; readonly share: number })[];
 }

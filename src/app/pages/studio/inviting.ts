@@ -1,4 +1,4 @@
-/** The roles that people can be invited for, and the request that invites them. */
+/** The roles that new members can be invited for, and the request that invites them. */
 import { MIN_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../contract/studios.ts';

@@ -8,7 +8,7 @@ import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { FaqItem } from '../../ui/faq-list.ts';
 
-/** One sentence, split into three lines. */
+/** A single message, shown in three lines. */
 export const HOME_HERO_TEXT = msg('Dimmi cosa vuoi tatuarti.\nTi dico chi può fartelo,\ndove sarà e quando.');
 
 export const HOME_STEPS = [

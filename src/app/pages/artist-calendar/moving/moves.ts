@@ -335,7 +335,7 @@ export class Moves {
     this.moveNote.set(null);
   }
 
-  /** Explains how to change the length. Called when the artist taps another block instead. */
+  /** Explains how to change the length of the chosen appointment, after a tap on another block. */
   explainResize(): void {
     const who = this.moveMode()?.item.who ?? '';
     this.moveNote.set(

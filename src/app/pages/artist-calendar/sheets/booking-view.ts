@@ -42,7 +42,7 @@ export interface BookingView {
   readonly whatLine: string;
   /** Explains that a deposit is still due, and that confirming the appointment marks it as received. */
   readonly deposit: string | null;
-  /** What the artist has said about the deposit. Null while it is due. */
+  /** The artist's statement about the deposit. Null while it is due. */
   readonly depositNote: DepositNote | null;
   /** Message from a client who can't come at that time. */
   readonly words: string | null;
@@ -56,7 +56,7 @@ export interface BookingView {
   readonly contacts: readonly ContactLink[];
   readonly canMove: boolean;
   readonly menu: readonly BookingMenuItem[];
-  /** Where to change a block that can't be changed here. */
+  /** Explains where to change a block that can't be changed here. */
   readonly info: string | null;
   /** Whether cancelling the appointment notifies the client. */
   readonly cancelNotice: boolean;
@@ -65,7 +65,7 @@ export interface BookingView {
 export const isBooking = ({ source }: Pick<CalendarItem, 'source'>): boolean =>
   source === 'appointment' || source === 'cancelled';
 
-/** Builds the content of the sheet. Until `detail` is loaded, it shows only what the calendar knows. */
+/** Builds the content of the sheet. Until `detail` is loaded, it has only the data of the block. */
 export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: CalendarNow): BookingView {
   const status = detail?.status ?? item.status;
   const { email = null, phone = null } = detail?.client ?? {};

@@ -79,7 +79,7 @@ export class SlotSheet {
   );
 
   protected readonly writing = new Mutation();
-  /** What the next tap confirms: the id of the claim that gets the slot, or `WITHDRAW`. */
+  /** The action that the next tap confirms: `WITHDRAW`, or the id of the claim that gets the slot. */
   protected readonly armed = signal<string | null>(null);
   protected readonly withdrawKey = WITHDRAW;
   protected readonly inReach = chunkRows;

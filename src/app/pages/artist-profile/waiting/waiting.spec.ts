@@ -45,7 +45,7 @@ it('delays a removal until the next one or until the page is left, so that it ca
   expect(deletions()).toEqual(['DELETE /studio/waitlist/a', 'DELETE /studio/waitlist/b']);
 });
 
-it('shows a person again if removing them fails', async () => {
+it('shows a client again if removing them from the list fails', async () => {
   const { page } = await open(500);
   await page.tap('Togli Anna dalla lista');
   await page.tap('Togli Bruno dalla lista');

@@ -31,7 +31,7 @@ async function open(server: FakeServer, stato?: string) {
     page.detectChanges();
   };
   await wait();
-  /** Compares a tab's label without its count, or a row's title. */
+  /** Compares `name` with a row's title, or with a tab's label without its count. */
   const isCalled = (name: string, control: HTMLElement) => {
     const label = (control.querySelector('.title') ?? control).textContent?.trim();
     return label?.split(' · ')[0] === name;

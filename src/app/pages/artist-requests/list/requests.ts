@@ -236,7 +236,7 @@ export class ArtistRequestsPage {
   private hold(items: ArtistRequest[]): void {
     const page = this.page();
     if (page) this.store.remember(this.tab(), { ...page, items });
-    // A response in flight may contain fewer rows, so load the list again.
+    // A response in flight may lack the rows that were just added, so load the list again.
     if (this.list.busy()) this.list.refresh();
   }
 

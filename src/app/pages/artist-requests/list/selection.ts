@@ -16,7 +16,7 @@ export class Selection {
   readonly has = computed(() => new Set(this.chosen()));
   readonly allLabel = computed(() => selectAllLabel(this.chosen(), this.isWhole() ? this.all() : []));
 
-  /** `isWhole` tells whether all rows of the list are loaded. */
+  /** `isWhole` returns whether all rows of the list are loaded. */
   constructor(all: () => readonly string[], isWhole: () => boolean) {
     this.all = all;
     this.isWhole = isWhole;

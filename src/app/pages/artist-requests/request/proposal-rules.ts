@@ -116,8 +116,8 @@ export function keepPickedWindows(
 
 /**
  * Preselects up to two dates, near the client if possible. If the artist works in several cities, the dates are
- * in different ones, preferably including the artist's own. Leaves out today, because only the artist can
- * promise that.
+ * in different ones, preferably including the artist's own. Leaves out today, because the artist has to decide
+ * whether that is too soon.
  */
 export function preselectWindows(
   visible: readonly FreeWindow[],

@@ -160,8 +160,8 @@ function changedItems(before: List = [], after: List = []): List {
 }
 
 /**
- * Returns a copy of `list` that differs from it in every changed item. Sent as the previous state, it makes
- * the server apply all these changes.
+ * Returns what to send as the previous state of `list`. It differs from `list` in every changed item, because
+ * the server applies only the differences.
  */
 function unlike(list: List, changed: List): List {
   const idOf = (item: List[number]) => (typeof item === 'string' ? item : item.weekday);

@@ -75,7 +75,7 @@ export class SettingsDesk {
   /** The group that currently shows "Saved". */
   readonly saved = signal<SettingsGroupId | null>(null);
   readonly error = signal<SettingsError | null>(null);
-  /** Tells whether a group is visible. Set by the page, because phones show at most one group. */
+  /** Returns whether a group is visible. Set by the page, because phones show at most one group. */
   isShown: (group: SettingsGroupId) => boolean = () => true;
   readonly sheet = signal<SheetIntent | null>(null);
   /** Origin of the last sheet. Kept after the sheet is closed, because its request may still be in flight. */

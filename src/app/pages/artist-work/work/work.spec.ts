@@ -128,7 +128,7 @@ it.each([
   chooser.dispatchEvent(new Event('change'));
   await page.settle();
   expect(page.textsOf('[role=alert]')).toEqual([why]);
-  // The error is above the upload, because all other photos are below it.
+  // The error is above the photos, because below them it could be out of view.
   expect(page.all('[role=alert], vl-upload-tile').map(({ localName }) => localName)).toEqual([
     ...['vl-callout', 'vl-upload-tile'],
   ]);
@@ -243,7 +243,7 @@ describe('a portfolio photo', () => {
     expect(sent).toMatchObject([{ imageUrl: '/media/a.webp' }, { imageUrl: '/media/b.webp' }]);
   });
 
-  it('shows no upload error if only the response was lost, even after it is deleted', async () => {
+  it('shows no upload error if only the response was lost, even after the photo is deleted', async () => {
     server
       .on('POST /media/upload', { url: '/media/a.webp' })
       .on('POST /studio/work/portfolio', 0)

@@ -11,7 +11,7 @@ import { cityChoiceLabel } from '../../client-discovery/city-choices.ts';
 export type AccountSheet =
   'nome' | 'email' | 'password' | 'dispositivi' | 'lingua' | 'citta' | 'notifiche' | 'esporta' | 'cancella';
 
-/** What is known about the account. Until it is loaded, only the name and email address from the session. */
+/** The account. Until it is loaded, only the name and email address from the session are known. */
 export type AccountView = Pick<Account, 'name' | 'email'> &
   Partial<Pick<Account, 'hasPassword' | 'activeSessions' | 'notifications'>>;
 

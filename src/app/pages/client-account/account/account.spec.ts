@@ -160,7 +160,7 @@ it('warns that appointments, and data sent without an account, remain after the 
 });
 
 describe('deleting the account', () => {
-  it('asks for the password, and signs out even if the user just closes the final step', async () => {
+  it('asks for the password, and signs out if the sheet is closed after the deletion', async () => {
     server.on('DELETE /me', wrongPassword, null);
     localStorage.setItem('vellora.prereg', '{"email":"Marta@example.org"}');
     const page = await open();

@@ -98,7 +98,7 @@ describe('an alert event', () => {
     ['SLOT_OPEN', { startsAt }, 'Nina Ferri ha un posto libero l’8 maggio alle 10:00.'],
     ['FLASH_AVAILABLE', null, 'Il flash di Nina Ferri che aspettavi è di nuovo disponibile.'],
     ['ARTIST_CLAIMED', null, 'Nina Ferri ha preso in mano la sua pagina su Vellora.'],
-  ])('of type %s with %o is described correctly', (kind, data, text) => {
+  ])('of type %s with %o is described as "%s"', (kind, data, text) => {
     expect(eventText({ id: 'e', kind, occurredAt: startsAt, artist, target: null, data })).toBe(text);
   });
 

@@ -84,7 +84,7 @@ describe('a deleted alert', () => {
   });
 
   it.each(['', LINK.email])(
-    'is deleted at once if the page is closed, also through an emailed link (signed in as "%s")',
+    'is deleted at once if a page opened from an emailed link is closed (signed in as "%s")',
     async (user) => {
       const page = await open(LINK, user);
       await remove(page, 'Blackwork');
@@ -152,7 +152,7 @@ it('loads the account’s alerts even if an emailed link to them is broken', asy
   expect(server.queries.at(-1)).not.toContain('email');
 });
 
-it('creates alerts, and lists one that already existed only once', async () => {
+it('creates alerts, and doesn’t list one twice if it already existed', async () => {
   server.on('POST /alerts', { ...radar, id: 'r3', city: 'Bari' }, { ...books, active: true });
   const page = await open();
   await page.tap('Nuovo avviso');

@@ -88,7 +88,7 @@ describe('the confirmation page', () => {
     ['the response', (_: string) => 'POST /me/projects/t1/take-back'],
     ['its token, if there is no response', (key: string) => `GET /projects/${key}`],
   ])(
-    'shows the email address for responses and lets the client correct it, finding the draft by %s',
+    'lets the client correct the email address for responses in a new draft, found through %s',
     async (_, call) => {
       const store = TestBed.inject(BriefStore);
       store.setNotes('x');

@@ -1,7 +1,7 @@
 import type { SendResult } from '../../../../../contract/projects.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
-/** What the artists may do next. */
+/** The possible responses of the artists. */
 export const SENT_NEXT_STEPS: readonly string[] = [
   msg('Chiedono informazioni in più'),
   msg('Mandano una proposta con prezzo, ore e date'),

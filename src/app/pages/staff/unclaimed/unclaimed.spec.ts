@@ -35,7 +35,7 @@ it.each<[Partial<UnclaimedForm>, string[]]>([
   [{ sourceUrl: 'fiera' }, ['sourceUrl']],
   [{ sourceUrl: `a.it/${'x'.repeat(495)}` }, ['sourceUrl']],
   [{ sourceUrl: 'ftp://a.it' }, ['sourceUrl']],
-])('with %o reports errors in %o', (change, fields) => {
+])('checks a form with %o: invalid fields are %o', (change, fields) => {
   const known = [page('Irma Zano', { hidden: true })];
   expect(Object.keys(checkUnclaimedForm({ ...FORM, ...change }, known))).toEqual(fields);
 });

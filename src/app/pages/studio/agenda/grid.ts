@@ -51,7 +51,7 @@ const isBooking = ({ kind }: AgendaEntry) => kind === 'BOOKING';
 /** Turns "Guest · Yuki" into "Yuki". */
 export const withoutGuestPrefix = (name: string): string => name.replace(/^Guest\s*·\s*/, '').trim();
 
-/** Replaces the details of other artists' appointments when the agenda shows only one artist. */
+/** Fields that reduce other artists' appointments to busy time when the agenda shows only one artist. */
 const BLOCKED = { kind: 'BLOCK', conflict: false } as const;
 
 function bookingIdsOf(calendar: StudioCalendar, memberId: string): Set<string> {
@@ -94,7 +94,7 @@ function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
   }));
 }
 
-/** First names for the column headings. If two people share one, the initial of the last name is added. */
+/** First names for the column headings. If two artists share one, the initial of the last name is added. */
 export function artistHeads(names: readonly string[]): string[] {
   const firstNames = names.map((name) => firstWord(name).toLocaleLowerCase('it'));
   return names.map((name, place) => {

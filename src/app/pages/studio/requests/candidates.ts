@@ -66,7 +66,7 @@ function candidateSubLine({ booksStatus, availabilityLabel, guestDatesLabel }: A
   );
 }
 
-/** Translates a value within one of the server's sentences. */
+/** Translates the value of a placeholder in a sentence from the server. */
 function wordOf(place: string, value: string): string {
   switch (place) {
     case 'zones':

@@ -16,7 +16,7 @@ import { InviteSheet } from '../invite-sheet.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { teamRows } from './members.ts';
 
-/** The studio's members, and the people it has invited. */
+/** The studio's members, including invited ones who haven't accepted yet. */
 @Component({
   selector: 'vl-page-studio-team',
   imports: [
