@@ -9,12 +9,15 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 export function changedFields<T extends object>(before: T, after: T): Changed<T> {
   const changed = Object.keys(after).filter((key) => !isSame(before[key as keyof T], after[key as keyof T]));
   const lists = changed.filter((key) => Array.isArray(before[key as keyof T]));
-  const fieldsOf = (record: T, keys: readonly string[]) =>
-    Object.fromEntries(keys.map((key) => [key, record[key as keyof T]]));
   return {
-    ...fieldsOf(after, changed),
-    ...(lists.length && { from: fieldsOf(before, lists) }),
+    ...pickFields(after, changed),
+    ...(lists.length && { from: pickFields(before, lists) }),
   } as Changed<T>;
+}
+
+/** Returns a copy of the record with only these fields. Ignores names that the record doesn't have. */
+export function pickFields<T extends object>(record: T, names: readonly string[]): Partial<T> {
+  return Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name))) as Partial<T>;
 }
 
 type Changed<T> = Partial<T> & { readonly from?: Readonly<Record<string, string[]>> };

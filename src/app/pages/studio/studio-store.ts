@@ -12,6 +12,7 @@ import type {
 import { StudiosApi } from '../../core/api/studios-api.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { permissionsForRole } from '../../core/session/studio-permissions.ts';
+import { pickFields } from '../../domain/changes.ts';
 
 /** The pages of the studio that the user may open. */
 export interface StudioDestinations {
@@ -187,15 +188,14 @@ export class StudioStore {
    */
   take(answer: Studio, sent: StudioPreferencesPatch | StudioProfilePatch): Studio {
     if (this.activeId() !== answer.id) return answer;
-    const changed = <T extends object>(record: T) =>
-      Object.fromEntries(Object.entries(record).filter(([key]) => key in sent)) as Partial<T>;
+    const fields = Object.keys(sent);
     const open = this.studio();
     const studio = open?.id === answer.id ? open : answer;
     this.set({
       ...studio,
-      ...changed(answer),
+      ...pickFields(answer, fields),
       contactsCount: answer.contactsCount,
-      preferences: { ...studio.preferences, ...changed(answer.preferences) },
+      preferences: { ...studio.preferences, ...pickFields(answer.preferences, fields) },
     });
     // A response in flight may be older than this change.
     if (this.opening) this.refreshQuietly();

@@ -12,7 +12,7 @@ import {
   ranksToPayload,
   type StyleRanks,
 } from '../../../domain/catalog/style-ranks.ts';
-import { changedFields } from '../../../domain/changes.ts';
+import { changedFields, pickFields } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -34,15 +34,21 @@ import { contactsForm, whoForm } from './profile-forms.ts';
 import { ProfileWhoBlock } from './who-block.ts';
 
 /**
- * Names of the fields that each part of the page takes from the response when it saves. The other fields may
- * be outdated, because another part may have sent newer values.
+ * Fields that each part of the page takes from the response when it saves. The other fields may be outdated,
+ * because another part may have sent newer values.
  */
 const PARTS = {
-  published: () => ['published'],
-  who: (answer) => [...Object.keys(whoForm(answer)), 'slug', 'publicUrl'],
-  contacts: (answer) => [...Object.keys(contactsForm(answer)), 'socials'],
-  styles: () => ['stylesMain', 'stylesSecondary'],
-} satisfies Record<string, (answer: ArtistProfile) => string[]>;
+  published: ({ published }) => ({ published }),
+  who: (answer) => {
+    const { slug, publicUrl } = answer;
+    return { ...pickFields(answer, Object.keys(whoForm(answer))), slug, publicUrl };
+  },
+  contacts: (answer) => ({
+    ...pickFields(answer, Object.keys(contactsForm(answer))),
+    socials: answer.socials,
+  }),
+  styles: ({ stylesMain, stylesSecondary }) => ({ stylesMain, stylesSecondary }),
+} satisfies Record<string, (answer: ArtistProfile) => Partial<ArtistProfile>>;
 
 const PUBLISHED = 'published';
 const STYLES = 'styles';
@@ -123,8 +129,7 @@ export class ArtistEditPage {
   }
 
   protected adopt(part: keyof typeof PARTS, answer: ArtistProfile): void {
-    const names = PARTS[part](answer);
-    const fields = Object.fromEntries(Object.entries(answer).filter(([name]) => names.includes(name)));
-    this.profile.update((profile) => ({ ...profile, ...fields, missing: answer.missing }));
+    const { missing } = answer;
+    this.profile.update((profile) => ({ ...profile, ...PARTS[part](answer), missing }));
   }
 }
