@@ -8,7 +8,7 @@ import tseslint from 'typescript-eslint';
  * Subfolders from top to bottom: their files import only from folders further down. `*` stands for the files directly in
  * the outer folder.
  */
-const floors = {
+const layers = {
   server: [
     'testing',
     '*',
@@ -74,7 +74,7 @@ const filesIn = (folder) =>
 function above(folder) {
   if (folder === '.') return [];
   const outer = dirname(folder);
-  const names = floors[outer] ?? [];
+  const names = layers[outer] ?? [];
   const higher = names.slice(0, names.indexOf(basename(folder)));
   return [...higher.map((name) => (name === '*' ? filesIn(outer) : `${name}/`)), ...above(outer)];
 }
@@ -83,7 +83,7 @@ function above(folder) {
 const upwards = ['server/database/connect.ts', 'server/database/schema/columns.ts'];
 
 /** Folders that each folder may not import from, so that imports only point in one direction. */
-const rooms = [
+const importRules = [
   { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages', 'server'], also: ['@angular/*'] },
   { files: ['src/app/ui/**/*.ts'], closed: ['core', 'pages', 'server'] },
   { files: ['src/app/core/**/*.ts'], closed: ['pages', 'server'], except: ['src/app/core/routes.ts'] },
@@ -92,14 +92,14 @@ const rooms = [
   { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
 ];
 
-/** Rules for the folders in `floors`. They repeat those in `rooms`, because ESLint only applies the last match. */
-const floorRooms = Object.entries(floors).flatMap(([folder, names]) => {
-  const room = rooms.find(({ files }) => folder.startsWith(files[0].replace('/**/*.ts', '')));
+/** Rules for the folders in `layers`. They repeat those in `importRules`, because ESLint only applies the last match. */
+const layerRules = Object.entries(layers).flatMap(([folder, names]) => {
+  const rule = importRules.find(({ files }) => folder.startsWith(files[0].replace('/**/*.ts', '')));
   return names.map((name) => ({
-    ...room,
+    ...rule,
     files: [`${folder}/${name === '*' ? name : `${name}/**/*`}.ts`],
     higher: above(`${folder}/${name}`),
-    except: ['**/*.spec.ts', ...upwards, ...(room.except ?? [])],
+    except: ['**/*.spec.ts', ...upwards, ...(rule.except ?? [])],
   }));
 });
 
@@ -112,11 +112,11 @@ const appPatterns = [
   {
     regex: '^(\\.\\./)+contract/(?!limits\\.ts)',
     allowTypeImports: true,
-    message: 'The app takes only types from the contract: schemas would travel to every browser.',
+    message: 'Import only types from the contract. Schemas would add weight to every download.',
   },
   {
     regex: `^(\\.\\./)+(${areas.join('|')})/.+/`,
-    message: 'The folders of another area are its own business.',
+    message: 'Import only files directly in the folder of another area, not from its subfolders.',
   },
 ];
 
@@ -185,7 +185,7 @@ export default defineConfig(
       '@angular-eslint/template/elements-content': 'off',
     },
   },
-  ...[...rooms, ...floorRooms].map(({ files, closed, higher = [], also = [], except = [] }) => ({
+  ...[...importRules, ...layerRules].map(({ files, closed, higher = [], also = [], except = [] }) => ({
     files,
     ignores: except,
     rules: {
@@ -193,13 +193,13 @@ export default defineConfig(
         'error',
         {
           patterns: [
-            ...(also.length ? [{ group: also, message: 'This room stays free of the framework.' }] : []),
+            ...(also.length ? [{ group: also, message: 'Don’t import Angular here.' }] : []),
             {
               regex: [
                 `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
                 ...higher.map((each) => `^\\.{1,2}/(\\.\\./)*${each}`),
               ].join('|'),
-              message: 'Imports point one way: see ARCHITECTURE.md.',
+              message: 'Imports point in one direction: see ARCHITECTURE.md.',
             },
             ...(files[0].startsWith('src/') ? appPatterns : []),
           ],

@@ -12,7 +12,7 @@ import { rolldown } from 'rolldown';
 const REQUEST = 2000;
 
 /** Pages on which visitors arrive. On all other pages, most scripts are already loaded. */
-const ENTRANCES = [
+const ENTRY_ROUTES = [
   '/',
   '/accedi',
   '/app/cerca',
@@ -24,7 +24,7 @@ const ENTRANCES = [
 ];
 
 /** How much more a visit to one of these pages counts than a visit to any other page. */
-const ENTRANCE_WEIGHT = 30;
+const ENTRY_WEIGHT = 30;
 
 /**
  * Decides which scripts to merge into one file: those that mostly the same pages need, as long as the saved requests
@@ -79,7 +79,7 @@ function inVain(pages, { needs }) {
 
 function loadsOf(pages) {
   let loads = 0;
-  for (const page of pages) loads += entrances.has(basename(page)) ? ENTRANCE_WEIGHT : 1;
+  for (const page of pages) loads += entryScripts.has(basename(page)) ? ENTRY_WEIGHT : 1;
   return loads;
 }
 
@@ -147,8 +147,8 @@ function renameIn(file, newNames) {
 const [browser, server] = ['browser', 'server'].map((part) => join(process.argv[2], part));
 const { default: manifest } = await import(pathToFileURL(join(server, 'angular-app-manifest.mjs')));
 /** A route lists its page's own script first, followed by the script's imports. */
-const entrances = new Set(
-  manifest.routes.filter(({ route }) => ENTRANCES.includes(route)).map(({ preload }) => preload[0]),
+const entryScripts = new Set(
+  manifest.routes.filter(({ route }) => ENTRY_ROUTES.includes(route)).map(({ preload }) => preload[0]),
 );
 const newNames = await joinScripts(browser);
 renameIn(join(browser, 'index.csr.html'), newNames);
