@@ -28,7 +28,7 @@ export async function openServer(databaseUrl?: string) {
   const constant: RoutePlugin = async (app) => {
     app.get('/constant', async () => ({ refreshable: true }));
   };
-  const server = await serve(settings, { moreFamilies: [constant] });
+  const server = await serve(settings, { morePlugins: [constant] });
   return {
     url: server.url,
     close: async () => {

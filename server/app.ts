@@ -134,7 +134,7 @@ export async function buildApp({
       registerAuthentication(api, services);
       trackRequests(api, db);
       registerIdempotency(api, db);
-      for (const family of plugins) await api.register(family, services);
+      for (const plugin of plugins) await api.register(plugin, services);
     },
     { prefix: '/api' },
   );

@@ -24,7 +24,7 @@ export interface RunningServer {
 /** Starts the whole product on one port: the API, the pages and the background jobs. */
 export async function serve(
   settings: Settings,
-  { moreFamilies = [] }: { moreFamilies?: RoutePlugin[] } = {},
+  { morePlugins = [] }: { morePlugins?: RoutePlugin[] } = {},
 ): Promise<RunningServer> {
   const tellPort = (error: Error & { code?: string }) => {
     const { host, port } = settings;
@@ -43,7 +43,7 @@ export async function serve(
   const app = await buildApp({
     settings,
     db: connection.db,
-    plugins: [...ROUTE_PLUGINS, ...moreFamilies],
+    plugins: [...ROUTE_PLUGINS, ...morePlugins],
   });
   const site = describeSite(settings, await willHoldSamples(connection, settings));
   await servePages(app, { buildFolder, site });

@@ -41,7 +41,7 @@ export interface PersonCalendar extends WorkingHours {
 const ms = (moment: unknown) => sql<number>`(extract(epoch FROM ${moment}) * 1000)::float8`;
 
 /** Selects the working hours of the person in this column. */
-export const hoursOf = (personId: Column) => sql<HoursRule[]>`(
+export const selectHours = (personId: Column) => sql<HoursRule[]>`(
   SELECT coalesce(json_agg(json_build_object(
     'weekday', ${workingHours.weekday}, 'startMin', ${workingHours.startMin}, 'endMin', ${workingHours.endMin})), '[]')
   FROM ${workingHours} WHERE ${workingHours.personId} = ${personId})`;
@@ -61,7 +61,7 @@ export async function readCalendars(
       zone: artists.timezone,
       bufferMin: artistSettings.bufferMin,
       maxPerDay: artistSettings.maxPerDay,
-      hours: hoursOf(users.id),
+      hours: selectHours(users.id),
     })
     .from(users)
     .leftJoin(artists, sql`${artists.userId} = ${users.id}`)

@@ -7,7 +7,7 @@ interface RequestTransaction {
   readonly lastSteps: (() => Promise<void>)[];
 }
 
-const calls = new AsyncLocalStorage<RequestTransaction>();
+const transactions = new AsyncLocalStorage<RequestTransaction>();
 
 /**
  * Runs `work` in one transaction. Everything that it does through `requestScoped(db)` becomes part of that
@@ -18,24 +18,24 @@ export function runInRequestTransaction<Result>(
   work: (tx: Database) => Promise<Result>,
 ): Promise<Result> {
   return db.transaction((tx) => {
-    const call: RequestTransaction = { tx, lastSteps: [] };
-    return calls.run(call, async () => {
+    const transaction: RequestTransaction = { tx, lastSteps: [] };
+    return transactions.run(transaction, async () => {
       try {
         const result = await work(tx);
-        for (const step of call.lastSteps) await step();
+        for (const step of transaction.lastSteps) await step();
         return result;
       } finally {
-        call.tx = null;
+        transaction.tx = null;
       }
     });
   });
 }
 
-export const isInRequestTransaction = (): boolean => Boolean(calls.getStore()?.tx);
+export const isInRequestTransaction = (): boolean => Boolean(transactions.getStore()?.tx);
 
 /** Runs `step` at the end of the request's transaction, so that the rows it locks are locked only briefly. */
 export function beforeCommit(step: () => Promise<void>): void {
-  calls.getStore()?.lastSteps.push(step);
+  transactions.getStore()?.lastSteps.push(step);
 }
 
 /**
@@ -45,7 +45,7 @@ export function beforeCommit(step: () => Promise<void>): void {
 export function requestScoped(db: Database): Database {
   return new Proxy(db, {
     get(_, name) {
-      const tx = calls.getStore()?.tx;
+      const tx = transactions.getStore()?.tx;
       if (tx && name === 'transaction') return (work: (tx: Database) => Promise<unknown>) => work(tx);
       const current = tx ?? db;
       const value: unknown = Reflect.get(current, name, current);

@@ -3,7 +3,7 @@ import type { FastifyRequest, onSendHookHandler } from 'fastify';
 import { isThisMachine } from '../base/rate-limits.ts';
 
 /** Minimum length of a response worth compressing. Below it, compression takes longer than it saves. */
-const MIN_COMPRESSED_LENGTH = 4000;
+const COMPRESSION_THRESHOLD = 4000;
 
 export const acceptsBrotli = ({ headers }: FastifyRequest): boolean =>
   /\bbr\b/.test(headers['accept-encoding'] ?? '');
@@ -12,7 +12,7 @@ export const acceptsBrotli = ({ headers }: FastifyRequest): boolean =>
  * Compresses large responses. The boards of a busy marketplace are hundreds of kilobytes of repetitive JSON.
  */
 export const compressLargeResponses: onSendHookHandler<unknown> = (request, reply, payload, done) => {
-  const isLarge = typeof payload === 'string' && payload.length >= MIN_COMPRESSED_LENGTH;
+  const isLarge = typeof payload === 'string' && payload.length >= COMPRESSION_THRESHOLD;
   if (!isLarge || !acceptsBrotli(request) || isThisMachine(request.ip)) return done(null, payload);
 
   const varying = [reply.getHeader('vary') ?? [], 'accept-encoding'].flat().join(', ');

@@ -43,14 +43,14 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
     .sort((one, other) => other.atBest - one.atBest)
     .slice(0, FINALISTS);
 
-  const meetingOf = await readPossibleAppointments(db, finalists);
+  const appointmentOf = await readPossibleAppointments(db, finalists);
   return finalists
     .flatMap((finalist) => {
-      const meeting = meetingOf(finalist);
+      const appointment = appointmentOf(finalist);
       // The artist is within reach only during a guest spot that is already fully booked.
-      if (meeting?.distanceKm === undefined) return [];
-      const { distanceKm, hint: next, from } = meeting;
-      const { isWished, ...match } = wish.matchOf(finalist.work, meeting);
+      if (appointment?.distanceKm === undefined) return [];
+      const { distanceKm, hint: next, from } = appointment;
+      const { isWished, ...match } = wish.matchOf(finalist.work, appointment);
       return [{ id: finalist.artistId, distanceKm, next, from: from ?? NEVER, ...match }];
     })
     .sort((one, other) => other.score - one.score || one.from.localeCompare(other.from))
@@ -129,10 +129,10 @@ export async function fitOf(db: Database, project: ProjectRow, slug: string): Pr
   const work = (await readArtistWork(db, [artistId])).get(artistId);
   const wish = readWish(project);
   const pair = { project, artistId };
-  const meeting = (await readPossibleAppointments(db, [pair]))(pair);
-  if (!work || !meeting) throw new HttpError('NOT_FOUND');
+  const appointment = (await readPossibleAppointments(db, [pair]))(pair);
+  if (!work || !appointment) throw new HttpError('NOT_FOUND');
   // Don't list points in favour of an artist who refuses the work.
   if (wish.isRefused(work)) return { rows: [], seekMatch: false };
-  const { checks, isWished } = wish.matchOf(work, meeting);
+  const { checks, isWished } = wish.matchOf(work, appointment);
   return { rows: checks, seekMatch: isWished || wish.isNamedIn(lookingForText) };
 }

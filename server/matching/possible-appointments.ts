@@ -39,11 +39,11 @@ export async function readPossibleAppointments(
 
 /** Compares an artist's openings from the client's point of view. */
 function choiceOf(project: Wish, reach: Reach) {
-  const meetingAt = (occasion: Occasion) => {
+  const appointmentAt = (occasion: Occasion) => {
     const isOther = occasion.flashOnly && project.entryMode !== 'FLASH';
     return { ...occasion, distanceKm: isOther ? undefined : kmTo(reach, occasion.citySlug) };
   };
-  const points = (occasion: Occasion) => appointmentPoints(project, meetingAt(occasion));
+  const points = (occasion: Occasion) => appointmentPoints(project, appointmentAt(occasion));
   const isBetter = (one: Occasion, other: Occasion) => points(one) > points(other);
   return {
     isBetter,
@@ -51,6 +51,6 @@ function choiceOf(project: Wish, reach: Reach) {
      * Returns the opening in the artist's home city, unless one at a guest spot or convention suits the client better.
      */
     bestOf: (occasions: Occasions) =>
-      meetingAt(occasions.reduce((best, other) => (isBetter(other, best) ? other : best))),
+      appointmentAt(occasions.reduce((best, other) => (isBetter(other, best) ? other : best))),
   };
 }

@@ -182,12 +182,12 @@ export function readWish(wish: Wish) {
     /** The match as shown to the client. */
     matchOf(
       work: ArtistWork,
-      meeting: PossibleAppointment,
+      appointment: PossibleAppointment,
     ): Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons'> & { isWished: boolean } {
       const { wished, bonus, findings } = compare(work);
       const { score, checks } = weigh(
         CLIENT_POINTS,
-        { ...findings, ...meetingFindings(wish, meeting) },
+        { ...findings, ...appointmentFindings(wish, appointment) },
         bonus,
       );
       return {
@@ -224,15 +224,15 @@ export function readWish(wish: Wish) {
 
 export type ReadWish = ReturnType<typeof readWish>;
 
-const meetingFindings = (wish: Wish, meeting: PossibleAppointment) => ({
-  DISTANCE: distanceFinding(wish.radiusKm, meeting.distanceKm),
-  AVAILABILITY: timeFinding(wish, meeting),
+const appointmentFindings = (wish: Wish, appointment: PossibleAppointment) => ({
+  DISTANCE: distanceFinding(wish.radiusKm, appointment.distanceKm),
+  AVAILABILITY: timeFinding(wish, appointment),
 });
 
 /** Points for a place and time, to compare the artist's openings. -1 if the client won't travel that far. */
-export function appointmentPoints(wish: Wish, meeting: PossibleAppointment): number {
-  if (meeting.distanceKm === undefined) return -1;
-  const { DISTANCE, AVAILABILITY } = meetingFindings(wish, meeting);
+export function appointmentPoints(wish: Wish, appointment: PossibleAppointment): number {
+  if (appointment.distanceKm === undefined) return -1;
+  const { DISTANCE, AVAILABILITY } = appointmentFindings(wish, appointment);
   return CLIENT_POINTS.DISTANCE * DISTANCE.share + CLIENT_POINTS.AVAILABILITY * AVAILABILITY.share;
 }
 

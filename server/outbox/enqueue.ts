@@ -187,7 +187,7 @@ export async function cancelQueued(tx: Database, ...causes: string[]): Promise<U
 }
 
 /** Drops unsent messages that link to these projects, because the links no longer work. */
-export async function cancelLinksTo(tx: Database, where: SQL | undefined): Promise<void> {
+export async function cancelQueuedLinksTo(tx: Database, where: SQL | undefined): Promise<void> {
   const { ownerId, contactEmail, publicToken } = projects;
   const named = await tx.select({ ownerId, contactEmail, publicToken }).from(projects).where(where);
   if (!named.length) return;

@@ -48,15 +48,15 @@ export function pageMaker({ buildFolder, site }: PageSource) {
   const navigation = scripts.filter(({ code }) => code.includes(NAVIGATION)).map(({ name }) => name);
   const facts = `<script>const VELLORA_SITE = ${JSON.stringify(site).replaceAll('<', '\\u003c')};</script>`;
 
-  return (drawn: string, { status, headers } = new Response()): Page => {
-    const isArea = drawn.includes(`<${NAVIGATION}`);
+  return (rendered: string, { status, headers } = new Response()): Page => {
+    const isArea = rendered.includes(`<${NAVIGATION}`);
     // Iterating over a Set includes items that are added during the loop.
-    const needed = new Set([...namesIn(drawn, NAMED), ...(isArea ? navigation : [])]);
+    const needed = new Set([...namesIn(rendered, NAMED), ...(isArea ? navigation : [])]);
     for (const script of needed) for (const other of imports.get(script) ?? []) needed.add(other);
     const links = [...needed].map((script) => `<link rel="modulepreload" href="${script}">`).join('');
     // Public pages load images and fonts before scripts.
     const place = isArea ? '<link rel="icon"' : '</body>';
-    const page = isArea ? drawn.replace(FONTS, '') : drawn;
+    const page = isArea ? rendered.replace(FONTS, '') : rendered;
     const text = page
       .replace(LINKS, '')
       .replace('</head>', `${facts}</head>`)

@@ -67,14 +67,17 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
   });
 
   const { hostname, host } = new URL(source.site.webOrigin);
-  const draw = startRenderer(app, source);
+  const render = startRenderer(app, source);
   app.get('/*', async (request, reply) => {
     if (request.url.startsWith('/api/')) throw new HttpError('NOT_FOUND');
     // Redirect 127.0.0.1 to localhost: it is another origin, and the API refuses to write for other origins.
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
     }
-    const { status, location, tag, policy, html, packed } = await draw(request.ip, drawnAddress(request.url));
+    const { status, location, tag, policy, html, packed } = await render(
+      request.ip,
+      renderedUrl(request.url),
+    );
     if (location) reply.header('location', withQueryOf(request.url, location));
     reply
       .code(status)
@@ -106,21 +109,21 @@ export function readableUrl({ url = '/' }: IncomingMessage): string {
   }
 }
 
-const parseAddress = (url: string) => new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost');
+const parsePath = (url: string) => new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost');
 
 /**
  * The URL that a page has moved to, with the whole query of the request. The renderer sees only the
  * parameters in `QUERY_KEYS`.
  */
 function withQueryOf(url: string, location: string): string {
-  const { pathname, searchParams } = parseAddress(location);
-  for (const [key, value] of parseAddress(url).searchParams) searchParams.set(key, value);
+  const { pathname, searchParams } = parsePath(location);
+  for (const [key, value] of parsePath(url).searchParams) searchParams.set(key, value);
   return searchParams.size ? `${pathname}?${searchParams}` : pathname;
 }
 
 /** The part of a URL that affects how its page is rendered. */
-function drawnAddress(url: string): string {
-  const { pathname, searchParams } = parseAddress(url);
+function renderedUrl(url: string): string {
+  const { pathname, searchParams } = parsePath(url);
   const query = new URLSearchParams([...searchParams].filter(([key]) => QUERY_KEYS.includes(key)));
   return query.size ? `${pathname}?${query}` : pathname;
 }

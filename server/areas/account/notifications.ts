@@ -4,7 +4,7 @@ import type {
   NotificationSettings,
   NotificationSettingsBody,
 } from '../../../contract/account.ts';
-import { CLIENT_NOTIFICATION_KINDS } from '../../../src/app/domain/studios/notification-kinds.ts';
+import { CLIENT_NOTIFICATION_KINDS } from '../../../src/app/domain/notification-kinds.ts';
 import { changedList } from '../../base/changes.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';

@@ -25,7 +25,7 @@ import { isOpenStage, OPEN_STATES } from '../../submissions/stages.ts';
 import { addToThread } from '../../submissions/thread-items.ts';
 import { closingCause } from '../../submissions/undo.ts';
 import { bridgeHandOvers } from '../../submissions/views/hand-overs.ts';
-import { keepReplies } from '../../submissions/views/kept-replies.ts';
+import { keepReplies } from '../../submissions/lifecycle/kept-replies.ts';
 import { WITH_NOBODY } from '../studios/requests/request-assignment.ts';
 
 interface Leaver {

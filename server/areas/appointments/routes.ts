@@ -5,7 +5,7 @@ import { localeOf } from '../../base/languages.ts';
 import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { askToMove } from '../../submissions/appointments/appointments.ts';
-import { deviceTokens } from '../projects/mine.ts';
+import { parseProjectTokens } from '../projects/mine.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 
 /** A client's own appointments. */
@@ -16,7 +16,7 @@ export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
       onRequest: allow.anyone,
       schema: { querystring: DeviceTokensQuery, response: { 200: AppointmentList } },
     },
-    async ({ query, caller }) => listAppointments(db, caller, deviceTokens(query.tokens)),
+    async ({ query, caller }) => listAppointments(db, caller, parseProjectTokens(query.tokens)),
   );
 
   // The key is enough, because calendars and phones fetch this file without a valid session.

@@ -15,7 +15,7 @@ import { isOpenRequest } from '../../submissions/stages.ts';
 const MAX_RESULTS = 10;
 
 /** An appointment with a client, or a client's request without an appointment. */
-export interface Meeting {
+export interface ClientRecord {
   readonly name: string | null;
   readonly email: string | null;
   readonly phone: string | null;
@@ -34,7 +34,7 @@ export interface Meeting {
  */
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
   const theirs = and(eq(calendarEntries.personId, personId), beginsLike(typed));
-  const appointments = typed ? await meetingsIn(db, theirs) : [];
+  const appointments = typed ? await clientRecordsIn(db, theirs) : [];
   const clients = clientsAmong(appointments, typed).slice(0, MAX_RESULTS);
   const depositOf = await readDeposits(
     db,
@@ -51,7 +51,7 @@ export async function findClients(db: Database, personId: string, typed: string)
  * its request is open. Clients who have deleted their account are left out, because their contact details are
  * kept for that one appointment only.
  */
-export function meetingsIn(db: Database, where: SQL | undefined): Promise<Meeting[]> {
+export function clientRecordsIn(db: Database, where: SQL | undefined): Promise<ClientRecord[]> {
   const { clientName, clientEmail, clientPhone, clientGone, submissionId, startsAt } = calendarEntries;
   return db
     .select({
@@ -89,12 +89,12 @@ export function beginsLike(typed: string): SQL {
 }
 
 /**
- * Returns the clients whose name starts with `typed`, in the order of `meetings`. Clients with the same name
+ * Returns the clients whose name starts with `typed`, in the order of `records`. Clients with the same name
  * are sorted by `rankOf`.
  */
-export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
+export function clientsAmong(records: readonly ClientRecord[], typed: string): KnownClient[] {
   const beginning = foldName(typed);
-  const named = meetings.filter(({ name }) => foldName(name ?? '').startsWith(beginning));
+  const named = records.filter(({ name }) => foldName(name ?? '').startsWith(beginning));
   const clients = [...Map.groupBy(named, personOf).values()].map((theirs) => {
     const request = theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest);
     const { name, sender, email, phone } = theirs[0];
@@ -115,8 +115,8 @@ export function clientsAmong(meetings: readonly Meeting[], typed: string): Known
   );
 }
 
-const hasTakenPlace = ({ startsAt, waits }: Meeting) => startsAt !== null && isPast(startsAt) && !waits;
-const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
+const hasTakenPlace = ({ startsAt, waits }: ClientRecord) => startsAt !== null && isPast(startsAt) && !waits;
+const isForRequest = ({ submissionId }: ClientRecord) => submissionId !== null;
 
 /**
  * Key for merging the appointments and requests of one client. A stranger can send a project under a client's
@@ -124,7 +124,7 @@ const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
  * client's own, the client's next appointment might be booked for it. So a guest's request is never merged,
  * and typed entries are merged only if all their details are the same.
  */
-const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
+const personOf = ({ sender, submissionId, name, email, phone }: ClientRecord): string =>
   sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);
 
 /**
@@ -137,7 +137,7 @@ function rankOf({ submissionId, email, phone }: KnownClient, sender: string | nu
   return email || phone ? 1 : 3;
 }
 
-function titleParts(request: Meeting | undefined): KnownClient['project'] {
+function titleParts(request: ClientRecord | undefined): KnownClient['project'] {
   if (!request?.project) return undefined;
   const { title, zoneSlugs, styleSlugs } = request.project;
   return { title, zones: zonesOf(zoneSlugs), styles: stylesOf(styleSlugs) };

@@ -24,7 +24,7 @@ import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { sameForAll } from '../../base/shared-response.ts';
 import { knownStyle } from '../../catalog/values.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
-import { deviceTokens } from '../projects/mine.ts';
+import { parseProjectTokens } from '../projects/mine.ts';
 import { conventionBoard } from './conventions.ts';
 import { flashBoard, readDesigns } from './flash.ts';
 import { guestCities, guestSpots } from './guest-spots.ts';
@@ -41,7 +41,7 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
       return flashBoard(
         db,
         { ...filter, style: style && knownStyle(style) },
-        { caller, tokens: deviceTokens(tokens) },
+        { caller, tokens: parseProjectTokens(tokens) },
       );
     },
   );
@@ -62,7 +62,7 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
       onRequest: allow.anyone,
       schema: { querystring: DeviceTokensQuery, response: { 200: Type.Array(WantedPost) } },
     },
-    async ({ query, caller }) => wantedBoard(db, { caller, tokens: deviceTokens(query.tokens) }),
+    async ({ query, caller }) => wantedBoard(db, { caller, tokens: parseProjectTokens(query.tokens) }),
   );
 
   app.get(

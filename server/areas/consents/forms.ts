@@ -97,9 +97,9 @@ export const isKnownAsMinor = (request: typeof submissionId | string | null) => 
   SELECT former.is_minor FROM ${consents} AS former JOIN ${calendarEntries} AS session ON session.id = former.entry_id
   WHERE session.submission_id = ${request} ORDER BY session.starts_at DESC LIMIT 1), false)`;
 
-type Reading = Awaited<ReturnType<typeof readForms>>[number];
+type FormRow = Awaited<ReturnType<typeof readForms>>[number];
 
-function toForm({ entry, form, wasMinor, artistName, project, studio, locale }: Reading): ConsentForm {
+function toForm({ entry, form, wasMinor, artistName, project, studio, locale }: FormRow): ConsentForm {
   const { state, isMinor, sentAt, printedAt } = form ?? { ...UNTOUCHED, isMinor: wasMinor };
   const [style] = stylesOf(project?.styleSlugs ?? []);
   // The client can fill in the form until the day after the appointment.
@@ -159,9 +159,9 @@ export function forClient(form: ConsentForm): ConsentForm {
   return { ...form, client: { ...client, firstName } };
 }
 
-function found([reading]: Reading[]): ConsentForm {
-  if (!reading) throw new HttpError('NOT_FOUND');
-  return toForm(reading);
+function found([row]: FormRow[]): ConsentForm {
+  if (!row) throw new HttpError('NOT_FOUND');
+  return toForm(row);
 }
 
 /** Counts the unsigned forms by next step: send, print or sign. */

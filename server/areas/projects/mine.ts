@@ -11,7 +11,7 @@ import { ownerOf } from './drafts.ts';
 import { projectRecords } from './records.ts';
 
 /** Splits the tokens from the URL. Ignores more than a device can store. */
-export function deviceTokens(joined: string | undefined): string[] {
+export function parseProjectTokens(joined: string | undefined): string[] {
   return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS);
 }
 

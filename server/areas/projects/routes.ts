@@ -33,7 +33,7 @@ import {
   removeReference,
   updateDraft,
 } from './drafts.ts';
-import { claimProjects, deviceTokens, listProjects } from './mine.ts';
+import { claimProjects, parseProjectTokens, listProjects } from './mine.ts';
 import { projectRecord } from './records.ts';
 import { sendProject } from './sending.ts';
 import { sendToStudio } from './studio-intake.ts';
@@ -145,7 +145,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/me/projects',
     { schema: { querystring: DeviceTokensQuery, response: { 200: Type.Array(Project) } } },
-    async ({ query, caller }) => listProjects(db, caller, deviceTokens(query.tokens)),
+    async ({ query, caller }) => listProjects(db, caller, parseProjectTokens(query.tokens)),
   );
 
   app.post(

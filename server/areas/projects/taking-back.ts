@@ -4,7 +4,7 @@ import { linkHash } from '../../auth/tokens.ts';
 import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { projectReferences, projects } from '../../database/schema/projects.ts';
-import { cancelLinksTo } from '../../outbox/enqueue.ts';
+import { cancelQueuedLinksTo } from '../../outbox/enqueue.ts';
 import { heldDeposit, readDeposit } from '../../submissions/deposits.ts';
 import { giveUp } from '../../submissions/lifecycle/giving-up.ts';
 import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
@@ -49,7 +49,7 @@ export function takeProjectBack(
 
 /** Removes the sender's contact details from these projects and replaces their tokens. Returns the projects' ids. */
 export async function forgetSenders(tx: Database, where: SQL | undefined): Promise<string[]> {
-  await cancelLinksTo(tx, where);
+  await cancelQueuedLinksTo(tx, where);
   const sent = await tx
     .update(projects)
     .set({ ...NO_CONTACT, publicToken: ANOTHER_KEY })

@@ -79,7 +79,7 @@ export async function readFits(
 ): Promise<Fit[]> {
   // The artist's free time only matters while the request is open.
   const isOpen = ({ submission }: (typeof requests)[number]) => OPEN_STATES.includes(submission.state);
-  const [work, meetingOf] = await Promise.all([
+  const [work, appointmentOf] = await Promise.all([
     readArtistWork(db, [artistId]),
     readPossibleAppointments(
       db,
@@ -90,7 +90,10 @@ export async function readFits(
   if (!own) throw new HttpError('NOT_FOUND');
   return requests.map((request) => {
     const { project } = request;
-    return readWish(project).requestFit(own, isOpen(request) ? meetingOf({ project, artistId }) : undefined);
+    return readWish(project).requestFit(
+      own,
+      isOpen(request) ? appointmentOf({ project, artistId }) : undefined,
+    );
   });
 }
 

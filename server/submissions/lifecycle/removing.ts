@@ -7,7 +7,7 @@ import { submissions } from '../../database/schema/projects.ts';
 import { readDeposits } from '../deposits.ts';
 import { lockSubmissions, requestIds, type Owner } from '../locked-submission.ts';
 import { isListed, OPEN_STATES } from '../stages.ts';
-import { keepReplies } from '../views/kept-replies.ts';
+import { keepReplies } from './kept-replies.ts';
 
 /**
  * Hides a closed or booked request from the artist's list, but keeps its conversation and appointments. `forGood`

@@ -21,7 +21,7 @@ import { RETURN_PARAM, returnParamOf } from './session/return-paths.ts';
 import type { ClientAccess, RouteData } from './navigation/route-data.ts';
 import { pathOf } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
-import { projectKeys } from './session/project-tokens.ts';
+import { projectTokens } from './session/project-tokens.ts';
 import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './device/storage.ts';
 
@@ -88,7 +88,7 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   // If the session can still be refreshed, the server hasn't responded, and the user may still be signed in.
   const hasLeft = visitor ? visitor.id !== opener : !auth.mayRefresh();
   // Anyone who uses the device can open the projects in its list.
-  const isListed = projectKeys(storage).includes(route.paramMap.get('token') ?? '');
+  const isListed = projectTokens(storage).includes(route.paramMap.get('token') ?? '');
   if (isAccount ? hasLeft : Number(opener) < auth.person() && !isListed) {
     return loginRedirect(router, { url: hasAlertLink(route) ? '/app/avvisi' : '/app/progetti' });
   }

@@ -9,7 +9,12 @@ import { projects, studioRequests } from '../../../database/schema/projects.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
 import { contactOf } from '../../../submissions/locked-submission.ts';
 import { PROVEN_SENDER } from '../../../submissions/project-access.ts';
-import { beginsLike, clientsAmong, meetingsIn, type Meeting } from '../../artist-calendar/known-clients.ts';
+import {
+  beginsLike,
+  clientsAmong,
+  clientRecordsIn,
+  type ClientRecord,
+} from '../../artist-calendar/known-clients.ts';
 import { seenBy } from '../requests/request-assignment.ts';
 
 /** Minimum length of a search. A single letter would match too many clients. */
@@ -29,11 +34,11 @@ export async function findStudioClients(
   if (typed.length < MIN_QUERY_LENGTH) return [];
   const { studioId, personId } = calendarEntries;
   const own = member.permissions.ownOnly ? eq(personId, userId) : undefined;
-  const appointments = await meetingsIn(db, and(eq(studioId, member.studioId), own, beginsLike(typed)));
+  const appointments = await clientRecordsIn(db, and(eq(studioId, member.studioId), own, beginsLike(typed)));
   return clientsAmong([...appointments, ...(await requestsOf(db, member))], typed);
 }
 
-async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
+async function requestsOf(db: Database, member: Member): Promise<ClientRecord[]> {
   // Artists with a page see their clients' contact details only once there is an appointment.
   const known = member.permissions.ownOnly ? isNull(artists.id) : undefined;
   const requests = await db

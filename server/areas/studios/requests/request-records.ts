@@ -72,12 +72,12 @@ async function readDesk(
     .offset(skip);
   const rows = await (take ? found.limit(take) : found);
   const ids = rows.flatMap(({ row }) => row.submissionId ?? []);
-  const exchanges = ids.length ? await readSubmissions(db, inArray(submissions.id, ids)) : [];
-  const detailsOf = new Map(exchanges.map((details) => [details.submission.id, details]));
-  return rows.map(({ owner, ...reading }) => ({
-    ...reading,
-    contact: contactOf(reading.project, owner),
-    details: detailsOf.get(reading.row.submissionId ?? ''),
+  const allDetails = ids.length ? await readSubmissions(db, inArray(submissions.id, ids)) : [];
+  const detailsOf = new Map(allDetails.map((details) => [details.submission.id, details]));
+  return rows.map(({ owner, ...request }) => ({
+    ...request,
+    contact: contactOf(request.project, owner),
+    details: detailsOf.get(request.row.submissionId ?? ''),
   }));
 }
 
@@ -94,8 +94,8 @@ export async function listRequests(
   pagination: Pagination,
 ): Promise<StudioRequest[]> {
   const where = and(seenBy(member), eq(studioRequests.state, state));
-  const readings = await readDesk(db, where, ORDER[state], pagination);
-  return readings.map((reading) => toRequest(reading, member));
+  const requests = await readDesk(db, where, ORDER[state], pagination);
+  return requests.map((request) => toRequest(request, member));
 }
 
 export async function countRequests(db: Database, member: Member): Promise<StudioRequestCounts> {
@@ -110,9 +110,9 @@ export async function countRequests(db: Database, member: Member): Promise<Studi
 }
 
 async function readOne(db: Database, member: Member, id: string): Promise<StudioRequestDetails> {
-  const [reading] = await readDesk(db, and(seenBy(member), eq(studioRequests.id, id)));
-  if (!reading) throw new HttpError('NOT_FOUND');
-  return reading;
+  const [request] = await readDesk(db, and(seenBy(member), eq(studioRequests.id, id)));
+  if (!request) throw new HttpError('NOT_FOUND');
+  return request;
 }
 
 export async function studioRequest(db: Database, member: Member, id: string): Promise<StudioRequest> {
@@ -120,21 +120,21 @@ export async function studioRequest(db: Database, member: Member, id: string): P
 }
 
 export async function requestDetail(db: Database, member: Member, id: string): Promise<StudioRequestDetail> {
-  const reading = await readOne(db, member, id);
-  const { row, project } = reading;
+  const request = await readOne(db, member, id);
+  const { row, project } = request;
   const references = (await referencesOf(db, [project.id]))(project.id);
-  const contact = seesContacts(reading, member) ? reading.contact : null;
+  const contact = seesContacts(request, member) ? request.contact : null;
   return {
-    ...toRequest(reading, member),
+    ...toRequest(request, member),
     references,
-    leftDeposits: await moneyLeft(db, reading),
+    leftDeposits: await moneyLeft(db, request),
     brief: { ...briefOf(project, references), contact },
     referenceCount: references.length,
     notes: project.notes,
     contact: contact && { email: contact.email, phone: contact.phone },
     source: row.source,
     assignedByName: row.assignedByName,
-    sessionPlace: await placeElsewhere(db, reading),
+    sessionPlace: await placeElsewhere(db, request),
     submissionId: row.submissionId,
     candidates: member.permissions.ownOnly ? [] : await readCandidates(db, member.studioId, project),
   };
@@ -170,8 +170,8 @@ function seesContacts({ row, pageId, details }: StudioRequestDetails, { permissi
   return !permissions.ownOnly || !pageId || details?.submission.state === 'ACCEPTED';
 }
 
-function toRequest(reading: StudioRequestDetails, member: Member): StudioRequest {
-  const { row, project, assignee, contact, details, ended } = reading;
+function toRequest(request: StudioRequestDetails, member: Member): StudioRequest {
+  const { row, project, assignee, contact, details, ended } = request;
   const { zones, styles, sizeCm, budgetBand, timeWindow } = briefOf(project, []);
   const session = details?.bookings[0];
   const clientShort = formatShortName(shortClient(contact.name));
@@ -201,7 +201,7 @@ function toRequest(reading: StudioRequestDetails, member: Member): StudioRequest
     budgetLabel: budgetLabel(budgetBand),
     availabilityLabel: timingLabel(timeWindow),
     clientShort,
-    clientName: (seesContacts(reading, member) && contact.name) || clientShort,
+    clientName: (seesContacts(request, member) && contact.name) || clientShort,
     clientCity: project.originCity,
   };
 }

@@ -14,7 +14,7 @@ import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
-import { hoursOf } from '../../../calendar/person-calendar.ts';
+import { selectHours } from '../../../calendar/person-calendar.ts';
 import { intersect, spanOf, type Span } from '../../../calendar/spans.ts';
 import { isAway, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../../../catalog/values.ts';
@@ -74,7 +74,7 @@ async function readPeople(db: Database, studioId: string) {
       userId: studioMembers.userId,
       name: memberName,
       zone: sql<string>`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`,
-      hours: hoursOf(studioMembers.userId),
+      hours: selectHours(studioMembers.userId),
       styleSlugs: memberStyles,
       photoUrl: artists.logoUrl,
       /** Station of a guest whose stay is in progress. */

@@ -8,8 +8,8 @@ import { ApiClient } from './api-client.ts';
 /** A client's appointments. */
 @Injectable({ providedIn: 'root' })
 export class AppointmentsApi extends ApiClient {
-  appointments(deviceTokens: readonly string[] = []): Observable<AppointmentList> {
-    return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
+  appointments(projectTokens: readonly string[] = []): Observable<AppointmentList> {
+    return this.get('/me/appointments', { tokens: projectTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
   /** Returns the URL of an appointment's calendar file. With `key`, it opens without a session. */

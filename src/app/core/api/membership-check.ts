@@ -11,7 +11,7 @@ import { AuthService } from '../session/auth.ts';
  * to their other studios and told why.
  */
 export function membershipCheck(): (error: unknown) => void {
-  const [auth, router, missed] = [inject(AuthService), inject(Router), inject(GlobalErrors)];
+  const [auth, router, globalErrors] = [inject(AuthService), inject(Router), inject(GlobalErrors)];
   const openStudio = () => /^\/studio\/([\da-f-]{36})/.exec(router.url)?.[1];
   /** Prevents parallel checks: a page sends several requests, and all of them fail. */
   let looking = false;
@@ -20,7 +20,8 @@ export function membershipCheck(): (error: unknown) => void {
     const studios = await auth.loadStudios(true);
     if (studios.some((each) => each.id === id) || openStudio() !== id) return;
     await router.navigateByUrl('/studio', { replaceUrl: true });
-    if (studio) missed.show(() => translate('Non fai più parte del team di {studio}.', { studio }), null);
+    if (studio)
+      globalErrors.show(() => translate('Non fai più parte del team di {studio}.', { studio }), null);
   };
   return (error) => {
     const [status, id] = [httpStatus(error), openStudio()];

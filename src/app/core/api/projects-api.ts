@@ -70,12 +70,12 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/projects/${token}/send`, body);
   }
 
-  myProjects(deviceTokens: readonly string[] = []): Observable<Project[]> {
-    return this.get('/me/projects', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
+  myProjects(projectTokens: readonly string[] = []): Observable<Project[]> {
+    return this.get('/me/projects', { tokens: projectTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
-  claimDrafts(deviceTokens: readonly string[]): Observable<ClaimedProjects> {
-    const body = { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) };
+  claimDrafts(projectTokens: readonly string[]): Observable<ClaimedProjects> {
+    const body = { tokens: projectTokens.slice(0, MAX_KNOWN_TOKENS) };
     return this.post('/me/projects/claim', body, BACKGROUND_REQUEST);
   }
 

@@ -27,7 +27,7 @@ export const STORAGE_KEYS = {
   calendarOffered: 'vellora.calendar.offered',
   preregistration: 'vellora.prereg',
   signingOut: 'vellora.signing-out',
-  signedOut: 'vellora.signed-out',
+  person: 'vellora.signed-out',
   signedIn: 'vellora.signed-in',
 } as const;
 type StorageKey = (typeof STORAGE_KEYS)[keyof typeof STORAGE_KEYS];

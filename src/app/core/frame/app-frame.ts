@@ -81,7 +81,7 @@ export class AppFrame {
   protected readonly platform = inject(PlatformService);
   protected readonly headerTitle = inject(HeaderTitleService);
   protected readonly back = inject(BackNavigationService);
-  protected readonly missed = inject(GlobalErrors);
+  protected readonly globalErrors = inject(GlobalErrors);
   protected readonly unreachable = inject(UnreachablePage);
 
   private readonly outlet = viewChild.required(RouterOutlet);

@@ -12,7 +12,7 @@ export class UnloadQueue {
   private isSending = false;
 
   /** True while the page is closing: requests need `keepalive`, and their responses may never arrive. */
-  get isNow(): boolean {
+  get isClosing(): boolean {
     return this.isSending;
   }
 
@@ -43,4 +43,4 @@ export class UnloadQueue {
 }
 
 export const keepaliveInterceptor: HttpInterceptorFn = (request, next) =>
-  next(inject(UnloadQueue).isNow ? request.clone({ keepalive: true }) : request);
+  next(inject(UnloadQueue).isClosing ? request.clone({ keepalive: true }) : request);

@@ -26,7 +26,7 @@ export function isReturning(): boolean {
  * the rendered `rows`. Needs an injection context.
  */
 export function restoreScroll(rows: () => readonly unknown[]): void {
-  const places = inject(ScrollPositions);
+  const positions = inject(ScrollPositions);
   const location = inject(Location);
   const router = inject(Router);
   const scroll = inject(ScrollService);
@@ -34,11 +34,11 @@ export function restoreScroll(rows: () => readonly unknown[]): void {
   router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
     // On "back" and "forward", the URL has already changed to the next page's.
     if (event instanceof NavigationStart && event.navigationTrigger === 'imperative') {
-      places.set(location.path(), scroll.container()?.scrollTop ?? 0);
+      positions.set(location.path(), scroll.container()?.scrollTop ?? 0);
     }
   });
 
-  const goal = isReturning() ? (places.get(location.path()) ?? 0) : 0;
+  const goal = isReturning() ? (positions.get(location.path()) ?? 0) : 0;
   let reached = 0;
   afterRenderEffect(() => {
     const container = scroll.container();

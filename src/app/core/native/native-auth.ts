@@ -9,7 +9,7 @@ import { API_BASE, PlatformService, WEB_ORIGIN } from '../device/platform.ts';
 import { inAppPath, RETURN_PARAM } from '../session/return-paths.ts';
 import { AuthService } from '../session/auth.ts';
 import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts';
-import { GoogleAnswer } from './google-answer.ts';
+import { PendingGoogleFlow } from './pending-google-flow.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
 /** Deep link to which the server redirects the phone's browser after Google. */
@@ -23,7 +23,7 @@ export class NativeAuth {
   private readonly apiBase = inject(API_BASE);
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
-  private readonly google = inject(GoogleAnswer);
+  private readonly google = inject(PendingGoogleFlow);
   private readonly refetch = inject(RefetchTrigger);
   private started = false;
 

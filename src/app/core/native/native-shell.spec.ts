@@ -11,7 +11,7 @@ import { AuthService } from '../session/auth.ts';
 import { SheetRegistry } from '../navigation/sheet-registry.ts';
 import { StorageService } from '../device/storage.ts';
 import { fakePhone, fakePlugin } from '../testing/fake-phone.ts';
-import { GoogleAnswer } from './google-answer.ts';
+import { PendingGoogleFlow } from './pending-google-flow.ts';
 import { NativeAuth } from './native-auth.ts';
 import { NativeShellService } from './native-shell.ts';
 import { NATIVE_PLUGINS } from './plugins.ts';
@@ -182,7 +182,7 @@ describe('the Google sign-in on a phone', () => {
     await settled();
     server.on('POST /studio/calendar/link/google/answer', { connected: true });
     for (const answer of ['?state=app.s&code=c%2F1', '?error=access_denied&state=app.s']) {
-      TestBed.inject(GoogleAnswer).expect();
+      TestBed.inject(PendingGoogleFlow).expect();
       app.emit('appUrlOpen', { url: `app.vellora://auth${answer}` });
       await settled();
       expect(server.bodies.at(-1)).toEqual({ answer });

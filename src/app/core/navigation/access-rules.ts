@@ -1,6 +1,6 @@
 import type { StudioPermissions } from '../../../../contract/studios.ts';
 import { STORAGE_KEYS, type StorageService } from '../device/storage.ts';
-import { projectKeys } from '../session/project-tokens.ts';
+import { projectTokens } from '../session/project-tokens.ts';
 import type { StudioGate } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 
@@ -28,7 +28,7 @@ export function gateAllows(permissions: StudioPermissions | null | undefined, ga
  * without an account.
  */
 export function deviceHasProjects(storage: StorageService): boolean {
-  if (projectKeys(storage).length) return true;
+  if (projectTokens(storage).length) return true;
   const draft = storage.getJson<{ readonly empty?: boolean }>(STORAGE_KEYS.projectLocal);
   return draft !== null && draft.empty !== true;
 }

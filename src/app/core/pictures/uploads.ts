@@ -56,7 +56,7 @@ export class Uploads<T> {
   private readonly auth = inject(AuthService);
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly list = signal<readonly PendingUpload[]>([]);
   private readonly turns = new Subject<Observable<unknown>>();
@@ -108,7 +108,7 @@ export class Uploads<T> {
   }
 
   private send(upload: PendingUpload): void {
-    const page = this.missed.url();
+    const page = this.globalErrors.url();
     const sent = upload.idempotency.run(this.store(upload).pipe(switchMap(this.options.put))).pipe(
       // Another user may have signed in while the upload was waiting.
       this.auth.whileSameUser(),
@@ -123,8 +123,8 @@ export class Uploads<T> {
         const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
         const problem = lazyErrorText(error, fallback, this.faults);
         const { isRead = () => true } = this.options;
-        const isMissed = !isRead() || this.missed.isLeft(this.life);
-        if (isMissed) this.missed.report({ task: msg('caricare la foto') }, error, page);
+        const isMissed = !isRead() || this.globalErrors.isLeft(this.life);
+        if (isMissed) this.globalErrors.report({ task: msg('caricare la foto') }, error, page);
         // The server deletes unused images after a day. The retry then has to upload the file again.
         const isDeleted = errorCode(error) === 'IMAGE_UNKNOWN';
         this.change(upload.key, { problem, ...(isDeleted && { url: undefined }) });

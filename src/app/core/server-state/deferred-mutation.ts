@@ -38,7 +38,7 @@ export class DeferredMutation {
   private readonly document = inject(DOCUMENT);
   private readonly errors = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly time = new UndoTimer();
   private page = '';
@@ -55,7 +55,7 @@ export class DeferredMutation {
     this.flush();
     const request = defer(action.request).pipe(this.auth.whileSameUser());
     this.held.set({ ...action, request: () => request });
-    this.page = this.missed.url();
+    this.page = this.globalErrors.url();
     this.time.start(this.document, () => this.flush());
   }
 
@@ -74,7 +74,7 @@ export class DeferredMutation {
         const reason = lazyMutationErrorText(error, action, this.errors);
         undo();
         if (isOutdatedError(error)) this.refetch.next();
-        if (this.missed.isLeft(this.life)) this.missed.report(action, error, page);
+        if (this.globalErrors.isLeft(this.life)) this.globalErrors.report(action, error, page);
         else failed(reason, error);
       },
     });

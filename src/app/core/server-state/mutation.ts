@@ -44,7 +44,7 @@ interface MutationOptions<T, What> extends Pick<Task, 'values'> {
 export class Mutation<What = true> {
   private readonly errors = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly running = signal<What | true | null>(null);
   private readonly failure = signal<(() => string) | null>(null);
@@ -75,7 +75,7 @@ export class Mutation<What = true> {
     if (this.busy()) return;
     const { what = true, task, values, fallback, stored, done, failed } = options;
     const turn = this.turn;
-    const page = this.missed.url();
+    const page = this.globalErrors.url();
     this.running.set(what);
     this.failure.set(null);
     from(request).subscribe({
@@ -92,8 +92,8 @@ export class Mutation<What = true> {
         // Requests without a `task` count as reads. They haven't changed anything, even if there was no
         // response.
         if (isOutdatedError(error) && (task || !isNoResponseError(error))) this.refetch.next();
-        const isMissed = !this.isRead() || this.missed.isLeft(this.life);
-        if (task && isMissed) this.missed.report({ task, values }, error, page);
+        const isMissed = !this.isRead() || this.globalErrors.isLeft(this.life);
+        if (task && isMissed) this.globalErrors.report({ task, values }, error, page);
         if (turn !== this.turn) return;
         this.running.set(null);
         this.isUnanswered.set(isNoResponseError(error));

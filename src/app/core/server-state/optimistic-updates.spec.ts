@@ -7,7 +7,7 @@ import { OptimisticUpdates } from './optimistic-updates.ts';
 
 /** A switch that is on, according to the server. The test responds to each request itself. */
 function openSwitch() {
-  const wishes = TestBed.runInInjectionContext(() => new OptimisticUpdates<boolean>());
+  const updates = TestBed.runInInjectionContext(() => new OptimisticUpdates<boolean>());
   const server = { on: true };
   const page = { on: true };
   const sent: {
@@ -29,12 +29,12 @@ function openSwitch() {
       return reply;
     });
   const flip = (on: boolean) =>
-    wishes.send('s', on, request(on), {
+    updates.send('s', on, request(on), {
       task: 'spegnere',
       stored: (stored) => (page.on = stored),
       fallback: 'Riprova.',
     });
-  return { flip, sent, server, wishes, shows: () => wishes.of('s') ?? page.on };
+  return { flip, sent, server, wishes: updates, shows: () => updates.of('s') ?? page.on };
 }
 
 it('sends only the latest change once the request in progress has ended', () => {

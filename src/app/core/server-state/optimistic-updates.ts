@@ -37,7 +37,7 @@ export class OptimisticUpdates<T> {
   private readonly auth = inject(AuthService);
   private readonly errors = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly isUnanswered = signal(false);
@@ -77,7 +77,7 @@ export class OptimisticUpdates<T> {
     const own = request.pipe(this.auth.whileSameUser());
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
-    const page = this.missed.url();
+    const page = this.globalErrors.url();
     this.lastWords.get(id)?.();
     this.lastWords.set(
       id,
@@ -96,8 +96,8 @@ export class OptimisticUpdates<T> {
           const words = failed?.(error, reason) ?? reason;
           this.isUnanswered.set(isNoResponseError(error));
           this.failure.set(this.isUnanswered() ? reason : words);
-          const isMissed = !this.isRead() || this.missed.isLeft(this.life);
-          if (isMissed) this.missed.report({ task, values }, error, page);
+          const isMissed = !this.isRead() || this.globalErrors.isLeft(this.life);
+          if (isMissed) this.globalErrors.report({ task, values }, error, page);
         },
       });
     if (this.sending.has(id)) {

@@ -30,7 +30,7 @@ class RecordPage {
     return answer;
   }, 'Controlla la connessione e riprova.');
   readonly sending = new Mutation();
-  readonly outdated = inject(RefetchTrigger);
+  readonly refetch = inject(RefetchTrigger);
 }
 
 beforeEach(() => {
@@ -76,7 +76,7 @@ it('retries automatically when the device is back online', () => {
 });
 
 it('keeps the value when a background refresh fails, and shows an error when loading fails', () => {
-  const { record, outdated, text } = open();
+  const { record, refetch, text } = open();
   asked[0].answer.error(refused(404));
   expect(text()).toContain('missing');
   record.load();
@@ -84,7 +84,7 @@ it('keeps the value when a background refresh fails, and shows an error when loa
   record.refresh();
   asked[2].answer.error(refused(0));
   expect(text()).toBe('ready Anna');
-  outdated.next();
+  refetch.next();
   record.set('Anna B.');
   asked[3].answer.next('Anna');
   expect(text()).toBe('ready Anna B.');

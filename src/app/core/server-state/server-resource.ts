@@ -33,7 +33,7 @@ export class ServerResource<T> {
   private readonly asking = signal(false);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly life = inject(DestroyRef);
-  private readonly remembered?: CachedResponse<T>;
+  private readonly cached?: CachedResponse<T>;
   private running?: Subscription;
   /** Number of retries since the last response. */
   private repeats = 0;
@@ -51,10 +51,10 @@ export class ServerResource<T> {
    * `fallback` is the error message if the server gives none. `remembered` is a cached response to show while
    * loading.
    */
-  constructor(request: () => ObservableInput<T> | null, fallback: string, remembered?: CachedResponse<T>) {
+  constructor(request: () => ObservableInput<T> | null, fallback: string, cached?: CachedResponse<T>) {
     this.request = request;
     this.fallback = fallback;
-    this.remembered = remembered;
+    this.cached = cached;
     this.life.onDestroy(() => this.running?.unsubscribe());
     inject(RefetchTrigger)
       .pipe(takeUntilDestroyed())
@@ -62,7 +62,7 @@ export class ServerResource<T> {
     effect(() => {
       const source = request();
       untracked(() => {
-        const last = remembered?.last();
+        const last = cached?.last();
         this.held.set(last ?? null);
         if (last !== undefined) this.stage.set('ready');
         this.ask(source, last !== undefined);
@@ -108,7 +108,7 @@ export class ServerResource<T> {
     this.failure.set(null);
     this.asking.set(source !== null);
     if (source === null) return;
-    const keep = this.remembered?.keeper();
+    const keep = this.cached?.keeper();
     this.running = from(source).subscribe({
       next: (value) => {
         keep?.(value);

@@ -57,7 +57,7 @@ const CROWDED_PAUSES = [1000, 4000, 10_000, 20_000, 30_000];
 const SIGNING_OUT = STORAGE_KEYS.signingOut;
 
 /** Storage key of the last stored `AuthService.person` in this browser. */
-const SIGNED_OUT = STORAGE_KEYS.signedOut;
+const PERSON = STORAGE_KEYS.person;
 
 /**
  * Storage key that tells other tabs who has signed in. Tabs share the session cookies, so their requests
@@ -109,7 +109,7 @@ export class AuthService {
    */
   private turn = 0;
 
-  private readonly passedOn = signal(Number(this.storage.get(SIGNED_OUT)));
+  private readonly passedOn = signal(Number(this.storage.get(PERSON)));
   /** Id of the last signed-in user. Stays when the session expires, until the user signs out. */
   private lastUser: string | null = null;
   /** Id of the user who last signed in on another tab. A response that names anyone else may be outdated. */
@@ -327,10 +327,10 @@ export class AuthService {
    * since. Otherwise the next person on the device could see it.
    */
   private coverKeptPages(window: Window): void {
-    let signedOut: string | null = null;
-    window.addEventListener('pagehide', () => (signedOut = this.storage.get(SIGNED_OUT)));
+    let before: string | null = null;
+    window.addEventListener('pagehide', () => (before = this.storage.get(PERSON)));
     window.addEventListener('pageshow', ({ persisted }) => {
-      if (!persisted || this.storage.get(SIGNED_OUT) === signedOut) return;
+      if (!persisted || this.storage.get(PERSON) === before) return;
       this.document.documentElement.style.display = 'none';
       this.document.location.reload();
     });
@@ -506,7 +506,7 @@ export class AuthService {
    * a visitor couldn't go back to the pages opened here since.
    */
   private storePerson(): void {
-    if (!this.platform.isNative()) this.storage.set(SIGNED_OUT, String(this.person()));
+    if (!this.platform.isNative()) this.storage.set(PERSON, String(this.person()));
   }
 
   private endHere(hasLeft: boolean): void {

@@ -4,7 +4,7 @@ import { STORAGE_KEYS, type StorageService } from '../device/storage.ts';
  * Returns the tokens of the projects on this device, newest first. With `projectOwned`, only of those that
  * belong to an account.
  */
-export function projectKeys(
+export function projectTokens(
   storage: StorageService,
   list: 'projectTokens' | 'projectOwned' = 'projectTokens',
 ): string[] {
@@ -35,11 +35,11 @@ export function keepSentAddresses(
  */
 export function forgetOwnedProjects(storage: StorageService, { keepsDraft = false } = {}): void {
   const draft = storage.get(STORAGE_KEYS.projectActive);
-  const owned = projectKeys(storage, 'projectOwned');
+  const owned = projectTokens(storage, 'projectOwned');
   const kept = owned.filter((key) => keepsDraft && key === draft);
   const gone = owned.filter((key) => !kept.includes(key));
   if (!gone.length) return;
-  const others = projectKeys(storage).filter((key) => !gone.includes(key));
+  const others = projectTokens(storage).filter((key) => !gone.includes(key));
   storage.setJson(STORAGE_KEYS.projectTokens, others);
   keepSentAddresses(storage, others);
   storage.setJson(STORAGE_KEYS.projectOwned, kept);

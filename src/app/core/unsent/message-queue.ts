@@ -70,7 +70,7 @@ export class MessageQueue {
   private readonly auth = inject(AuthService);
   private readonly faults = inject(ErrorHandler);
   private readonly media = inject(MediaApi);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly threads = inject(ThreadsApi);
   private readonly drafts = inject(DraftStorage);
@@ -218,7 +218,8 @@ export class MessageQueue {
   private fail({ id, to }: UnsentMessage, error: unknown): void {
     if (httpStatus(error) === null) this.faults.handleError(error);
     this.unsent.update((message) => message.id === id, { hasFailed: true });
-    if (this.isElsewhere(to)) this.missed.report({ task: msg('inviare il messaggio') }, error, pageOf(to));
+    if (this.isElsewhere(to))
+      this.globalErrors.report({ task: msg('inviare il messaggio') }, error, pageOf(to));
   }
 
   private refuse(message: UnsentMessage, error: unknown): void {
@@ -304,7 +305,7 @@ export class MessageQueue {
       this.giveBack(messages);
       messages.slice(0, -1).forEach((message) => this.unsent.releasePicture(message));
     }
-    if (this.isElsewhere(to)) this.missed.show(reason ?? (() => translate(NOT_SENT)), pageOf(to));
+    if (this.isElsewhere(to)) this.globalErrors.show(reason ?? (() => translate(NOT_SENT)), pageOf(to));
   }
 
   /** Puts the text back into the input field, before anything typed since. */
@@ -316,7 +317,7 @@ export class MessageQueue {
   }
 
   private isElsewhere(conversation: ConversationRef): boolean {
-    return this.missed.url().split('?')[0] !== pageOf(conversation);
+    return this.globalErrors.url().split('?')[0] !== pageOf(conversation);
   }
 }
 

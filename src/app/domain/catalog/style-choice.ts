@@ -12,12 +12,12 @@ export interface StyleFamilyGroup {
 /** Finds the styles whose translated name contains the search text, grouped by family. Leaves out empty families. */
 export function styleFamilyGroups(
   search: string,
-  plugins: readonly StyleFamily[] = STYLE_FAMILIES,
+  families: readonly StyleFamily[] = STYLE_FAMILIES,
   styles: readonly Style[] = STYLES,
 ): StyleFamilyGroup[] {
   const wanted = search.trim().toLowerCase();
   const bySlug = new Map(styles.map((style) => [style.slug, style]));
-  return plugins
+  return families
     .map((family) => ({
       id: family.id,
       name: translate(family.name),

@@ -145,10 +145,10 @@ export class CalendarData {
     this.inflight.get(range)?.unsubscribe();
     this.failed.update((failed) => without(failed, range));
     const [view, from] = range.split(':') as ['week' | 'month', DateKey];
-    const remembered = this.cache.of<CalendarRange>(range);
-    const last = remembered.last();
+    const cached = this.cache.of<CalendarRange>(range);
+    const last = cached.last();
     if (last && this.isNew) this.take(range, last);
-    const keep = remembered.keeper();
+    const keep = cached.keeper();
     const request = this.api.calendar({ view, from }).subscribe({
       next: (answer) => {
         keep(answer);

@@ -90,8 +90,8 @@ export class DeclineSheet implements OnInit {
   protected readonly reasons = QUICK_DECLINE_REASONS;
   protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
-  private readonly draftName = (): DraftKey => `decline/${this.ids().join()}`;
-  protected readonly note = savedDraft(this.draftName, () => '');
+  private readonly draftKey = (): DraftKey => `decline/${this.ids().join()}`;
+  protected readonly note = savedDraft(this.draftKey, () => '');
   protected readonly suggest = signal(true);
   protected readonly passOn = signal(false);
   protected readonly passTo = signal<string | null>(null);
@@ -154,7 +154,7 @@ export class DeclineSheet implements OnInit {
         : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),
       failed: (error) => this.hasMoved.set(this.single() && errorCode(error) === 'STATE_CHANGED'),
       stored: ({ left }) => {
-        this.drafts.forget(this.draftName());
+        this.drafts.forget(this.draftKey());
         this.store.moved(without(ids, left), 'declinate');
       },
       done: (answer) => {

@@ -87,7 +87,7 @@ export class BriefStore {
   private readonly claim = inject(ProjectClaim);
   private readonly auth = inject(AuthService);
   private readonly unload = inject(UnloadQueue);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly origin = inject(OriginService);
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly services: DraftServices = {
@@ -364,7 +364,7 @@ export class BriefStore {
   }
 
   async deleteDraft(token: string): Promise<void> {
-    if (this.unload.isNow) {
+    if (this.unload.isClosing) {
       this.projects.deleteDraft(token).subscribe({ error: () => undefined });
       this.forgetDraft(token);
       return;
@@ -524,7 +524,7 @@ export class BriefStore {
     const isAdded = await draft.attach(file, kind, name);
     // Another brief is open by now, so neither the wizard nor sending would report the problem.
     const problem = draft === this.draft() ? null : draft.takeUploadProblem();
-    if (problem && person === this.auth.person()) this.missed.show(() => problem);
+    if (problem && person === this.auth.person()) this.globalErrors.show(() => problem);
     return isAdded;
   }
 

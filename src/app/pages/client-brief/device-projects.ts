@@ -3,7 +3,7 @@ import { EMPTY, filter, fromEvent, type Observable } from 'rxjs';
 import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { PlatformService } from '../../core/device/platform.ts';
-import { keepSentAddresses, projectKeys, sentAddresses } from '../../core/session/project-tokens.ts';
+import { keepSentAddresses, projectTokens, sentAddresses } from '../../core/session/project-tokens.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
 import type { ChangeTimes } from './answer-merge.ts';
@@ -102,7 +102,7 @@ export class DeviceProjects {
 
   /** Newest first. */
   tokens(): string[] {
-    return projectKeys(this.storage);
+    return projectTokens(this.storage);
   }
 
   remember(token: string): void {
@@ -119,7 +119,7 @@ export class DeviceProjects {
   own(...tokens: readonly string[]): void {
     // Artist accounts have no projects of their own.
     if (!this.auth.user() || this.auth.isArtist()) return;
-    const owned = new Set([...tokens, ...projectKeys(this.storage, 'projectOwned')]);
+    const owned = new Set([...tokens, ...projectTokens(this.storage, 'projectOwned')]);
     this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_KNOWN_TOKENS));
   }
 
@@ -129,12 +129,12 @@ export class DeviceProjects {
    */
   disown(token: string): void {
     if (this.auth.state() !== 'anonymous' || !this.isOwned(token)) return;
-    const others = projectKeys(this.storage, 'projectOwned').filter((other) => other !== token);
+    const others = projectTokens(this.storage, 'projectOwned').filter((other) => other !== token);
     this.storage.setJson(STORAGE_KEYS.projectOwned, others);
   }
 
   isOwned(token: string): boolean {
-    return projectKeys(this.storage, 'projectOwned').includes(token);
+    return projectTokens(this.storage, 'projectOwned').includes(token);
   }
 
   forget(token: string): void {

@@ -1,7 +1,7 @@
 import { inject, untracked } from '@angular/core';
 import { StorageService } from '../../core/device/storage.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { projectKeys } from '../../core/session/project-tokens.ts';
+import { projectTokens } from '../../core/session/project-tokens.ts';
 
 /**
  * Returns a getter for the tokens of the projects on this device. The boards send them, so that the server
@@ -9,8 +9,8 @@ import { projectKeys } from '../../core/session/project-tokens.ts';
  * server knows.
  * Call it in an injection context.
  */
-export function deviceTokens(): () => string | undefined {
+export function ownProjectTokens(): () => string | undefined {
   const auth = inject(AuthService);
   const storage = inject(StorageService);
-  return () => (untracked(auth.isAuthenticated) ? undefined : projectKeys(storage).join(','));
+  return () => (untracked(auth.isAuthenticated) ? undefined : projectTokens(storage).join(','));
 }

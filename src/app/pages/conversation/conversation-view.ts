@@ -109,7 +109,7 @@ export class ConversationView {
 
   constructor() {
     new InPageHistory();
-    const isReady = computed(() => this.conversation().reading.state() === 'ready');
+    const isReady = computed(() => this.conversation().resource.state() === 'ready');
     // The page's main heading is the other person's name, so the frame's title mustn't be a heading.
     effect(() => this.header.setHeadingLevel(isReady() ? 'div' : null));
     afterRenderEffect((onCleanup) => {

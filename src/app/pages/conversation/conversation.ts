@@ -68,7 +68,7 @@ export class Conversation {
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
   /** Loads the newest messages, which are merged into `items`. */
-  readonly reading = new ServerResource(
+  readonly resource = new ServerResource(
     () =>
       this.source()
         .thread(this.isUnattended() ? { unattended: true } : {})
@@ -145,8 +145,8 @@ export class Conversation {
 
   /** Loads new messages, unless a request is already in flight. */
   refresh(): void {
-    const { reading } = this;
-    if (reading.state() === 'ready' && !reading.busy()) reading.refresh();
+    const { resource } = this;
+    if (resource.state() === 'ready' && !resource.busy()) resource.refresh();
   }
 
   loadMore(): void {
@@ -276,6 +276,6 @@ export class Conversation {
 
   private readSent(message: UnsentMessage): void {
     this.sentElsewhere.update((messages) => [...messages, message]);
-    this.reading.refresh();
+    this.resource.refresh();
   }
 }

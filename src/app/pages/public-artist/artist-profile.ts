@@ -87,7 +87,7 @@ const COPIED_MS = 2000;
 })
 export class ArtistProfile {
   readonly slug = input.required<string>();
-  readonly reading = input.required<ServerResource<PublicArtistProfile>>();
+  readonly resource = input.required<ServerResource<PublicArtistProfile>>();
 
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
@@ -96,7 +96,7 @@ export class ArtistProfile {
   private readonly router = inject(Router);
   private readonly isNative = inject(PlatformService).isNative;
 
-  protected readonly artist = computed(() => this.reading().value());
+  protected readonly artist = computed(() => this.resource().value());
   protected readonly claimed = computed(() => {
     const artist = this.artist();
     return artist?.claimed ? artist : null;

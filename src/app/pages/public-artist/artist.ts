@@ -34,7 +34,7 @@ import { fetchArtistPageAhead } from './fetch-ahead.ts';
   imports: [ArtistProfile, LoadingRow, Tr],
   template: `
     @defer (on immediate; hydrate on interaction) {
-      <vl-artist-profile [slug]="slug()" [reading]="reading" />
+      <vl-artist-profile [slug]="slug()" [resource]="resource" />
     } @placeholder {
       <vl-loading-row class="vl-site" [label]="'Carico la pagina' | tr" />
     }
@@ -46,7 +46,7 @@ export class ArtistPage {
   private readonly publicApi = inject(PublicApi);
   private readonly auth = inject(AuthService);
 
-  protected readonly reading = new ServerResource(
+  protected readonly resource = new ServerResource(
     () => this.publicApi.artistPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );
@@ -62,12 +62,12 @@ export class ArtistPage {
     const seo = inject(SeoService);
     const response = inject(PageResponse);
     effect(() => {
-      const artist = this.reading.value();
+      const artist = this.resource.value();
       header.setHeadingLevel(artist ? 'div' : null);
       if (artist) seo.apply(artistSeoMeta(artist));
     });
     effect(() => {
-      if (this.reading.state() !== 'missing') return;
+      if (this.resource.state() !== 'missing') return;
       response.notFound();
       seo.apply({
         title: `${translate('Tatuatore non trovato')} | Vellora`,

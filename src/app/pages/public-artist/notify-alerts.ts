@@ -24,13 +24,13 @@ const ALERT_EXISTED_MS = 60_000;
 interface NotifyUndo {
   readonly label: string;
   readonly alertId: string;
-  readonly artistId: string;
+  readonly targetId: string;
   /** The alert existed before this tap, so undo pauses it instead of deleting it. */
   readonly existed: boolean;
 }
 
 interface NotifyError {
-  readonly artistId: string;
+  readonly targetId: string;
   readonly text: () => string;
   readonly retry: () => void;
 }
@@ -77,28 +77,28 @@ export class NotifyAlerts {
             ? translate('Ti avviso se «{title}» torna disponibile', { title: design })
             : translate('Ti avviso quando {artist} apre i books', { artist: name }),
           alertId: id,
-          artistId: targetId,
+          targetId: targetId,
           existed: !(Date.now() - Date.parse(createdAt) <= ALERT_EXISTED_MS),
         });
         void this.push.enable();
       },
       failed: () => {
         const text = () => this.setting.error() ?? '';
-        this.error.set({ artistId: targetId, text, retry: () => this.notify(target) });
+        this.error.set({ targetId: targetId, text, retry: () => this.notify(target) });
       },
     });
   }
 
-  mark(artistId: string, isAlerted = true): void {
+  mark(targetId: string, isAlerted = true): void {
     const alerted = new Set(this.alerted());
-    if (isAlerted) alerted.add(artistId);
-    else alerted.delete(artistId);
+    if (isAlerted) alerted.add(targetId);
+    else alerted.delete(targetId);
     this.alerted.set(alerted);
   }
 
   undo(taken = this.undoable.take()): void {
     if (!taken) return;
-    const { alertId, artistId, existed } = taken;
+    const { alertId, targetId: artistId, existed } = taken;
     this.mark(artistId, false);
     const request: Observable<unknown> = existed
       ? this.api.setAlertActive(alertId, false)
@@ -114,7 +114,11 @@ export class NotifyAlerts {
           this.error.set(null);
           this.undo(taken);
         };
-        this.error.set({ artistId, text: lazyMutationErrorText(error, undone, this.faults), retry });
+        this.error.set({
+          targetId: artistId,
+          text: lazyMutationErrorText(error, undone, this.faults),
+          retry,
+        });
       },
     });
   }

@@ -68,7 +68,7 @@ export class ConsensoPage {
   private readonly api = inject(PublicApi);
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
-  protected readonly reading = new ServerResource<ConsentQuestionnaire | DeadEnd>(() => {
+  protected readonly resource = new ServerResource<ConsentQuestionnaire | DeadEnd>(() => {
     const token = this.token();
     if (!this.isBrowser) return null;
     return this.api.consentByToken(token).pipe(
@@ -79,13 +79,13 @@ export class ConsensoPage {
     );
   }, NOT_LOADED.text);
   protected readonly questionnaire = computed(() => {
-    const answer = this.reading.value();
+    const answer = this.resource.value();
     return answer && 'questions' in answer ? answer : null;
   });
   protected readonly deadEnd = computed(() => {
-    const answer = this.reading.value();
+    const answer = this.resource.value();
     if (answer) return 'questions' in answer ? null : answer;
-    return this.reading.error() === null ? null : NOT_LOADED;
+    return this.resource.error() === null ? null : NOT_LOADED;
   });
   protected readonly context = computed(() => {
     const form = this.questionnaire();

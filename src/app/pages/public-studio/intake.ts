@@ -58,11 +58,11 @@ export class IntakePage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
 
-  protected readonly reading = new ServerResource(
+  protected readonly resource = new ServerResource(
     () => this.publicApi.studioPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly studio = this.reading.value;
+  protected readonly studio = this.resource.value;
   protected readonly options = computed(() => {
     const studio = this.studio();
     return studio ? studioRequestOptions(studio) : { direct: false, studio: false };
@@ -85,7 +85,7 @@ export class IntakePage {
     const response = inject(PageResponse);
     effect(() => {
       const studio = this.studio();
-      const isMissing = this.reading.state() === 'missing';
+      const isMissing = this.resource.state() === 'missing';
       header.setHeadingLevel(studio || isMissing ? 'div' : null);
       if (studio) {
         const { name, slug } = studio;
@@ -133,7 +133,7 @@ export class IntakePage {
   }
 
   private goBack(): boolean {
-    if (this.reading.state() === 'missing') {
+    if (this.resource.state() === 'missing') {
       // The studio's page doesn't exist either, so don't go back there.
       if (this.back.previous() !== null) this.location.back();
       else void this.router.navigateByUrl('/artisti', { replaceUrl: true });

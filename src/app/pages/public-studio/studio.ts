@@ -67,12 +67,12 @@ export class StudioPublicPage {
   private readonly publicApi = inject(PublicApi);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly reading = new ServerResource(
+  protected readonly resource = new ServerResource(
     () => this.publicApi.studioPage(this.slug()),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly view = computed(() => {
-    const studio = this.reading.value();
+    const studio = this.resource.value();
     return (
       studio && {
         ...studio,
@@ -111,8 +111,8 @@ export class StudioPublicPage {
     const response = inject(PageResponse);
     fetchArtistPageAhead();
     effect(() => {
-      const studio = this.reading.value();
-      const isMissing = this.reading.state() === 'missing';
+      const studio = this.resource.value();
+      const isMissing = this.resource.state() === 'missing';
       header.setHeadingLevel(studio || isMissing ? 'div' : null);
       if (studio) seo.apply(studioSeoMeta(studio));
       if (!isMissing) return;

@@ -30,7 +30,7 @@ import {
 } from './claims/claim-cards.ts';
 import { AdminRejectSheet } from './claims/reject-sheet.ts';
 import { StaffGate } from './staff-gate.ts';
-import { StaffReading } from './staff-reading.ts';
+import { StaffResource } from './staff-resource.ts';
 import { withOneClaimLess } from './unclaimed/unclaimed-rows.ts';
 import { UnclaimedPages } from './unclaimed/unclaimed-pages.ts';
 
@@ -58,12 +58,12 @@ export class AdminClaimsPage {
   protected readonly back = inject(BackNavigationService);
 
   private readonly all = signal<readonly ProfileClaim[]>([]);
-  protected readonly reading = new StaffReading(
+  protected readonly resource = new StaffResource(
     () => this.readClaims(),
     (claims) => this.all.set(claims),
   );
   protected readonly unclaimed = new ServerResource<UnclaimedProfile[]>(
-    () => (this.reading.state() === 'ready' ? this.api.unclaimed() : null),
+    () => (this.resource.state() === 'ready' ? this.api.unclaimed() : null),
     msg('Controlla la connessione e riprova.'),
   );
 

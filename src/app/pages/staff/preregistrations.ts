@@ -28,7 +28,7 @@ import {
   sortPreRegs,
 } from './registrations.ts';
 import { StaffGate } from './staff-gate.ts';
-import { StaffReading } from './staff-reading.ts';
+import { StaffResource } from './staff-resource.ts';
 
 const PROGRESS: Readonly<Record<PreRegRowProgress, { label: string; tone: BadgeTone }>> = {
   complete: { label: msg('COMPLETATO'), tone: 'lime-dim' },
@@ -62,7 +62,7 @@ export class AdminPreRegPage {
 
   private readonly all = signal<readonly PreRegistration[]>([]);
   private readonly loadedAt = signal<number | null>(null);
-  protected readonly reading = new StaffReading(
+  protected readonly resource = new StaffResource(
     () => this.api.preRegistrations(),
     (list) => {
       this.all.set(sortPreRegs(list));

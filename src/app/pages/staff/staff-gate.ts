@@ -8,14 +8,14 @@ import { ErrorState } from '../../ui/error-state.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Tr } from '../../ui/tr.ts';
 import { OtherAccount } from '../auth/other-account.ts';
-import type { StaffReading } from './staff-reading.ts';
+import type { StaffResource } from './staff-resource.ts';
 
 /** Loading, sign-in and error states of a staff page. */
 @Component({
   selector: 'vl-staff-gate',
   imports: [Button, EmptyState, ErrorState, LoadingRow, OtherAccount, RouterLink, Tr],
   template: `
-    @switch (reading().state()) {
+    @switch (resource().state()) {
       @case ('loading') {
         <vl-loading-row [label]="'Caricamento' | tr" />
       }
@@ -35,7 +35,7 @@ import type { StaffReading } from './staff-reading.ts';
         </vl-empty-state>
       }
       @case ('failed') {
-        <vl-error-state [heading]="failure()" (retry)="reading().load()">
+        <vl-error-state [heading]="failure()" (retry)="resource().load()">
           {{ 'Controlla la connessione e riprova.' | tr }}
         </vl-error-state>
       }
@@ -43,7 +43,7 @@ import type { StaffReading } from './staff-reading.ts';
   `,
 })
 export class StaffGate {
-  readonly reading = input.required<Pick<StaffReading<unknown>, 'state' | 'load'>>();
+  readonly resource = input.required<Pick<StaffResource<unknown>, 'state' | 'load'>>();
   /** Translated text about what the page is for. */
   readonly purpose = input.required<string>();
   /** Heading shown if loading fails. */

@@ -30,13 +30,13 @@ export class GapOffers {
   private readonly time = inject(CalendarTime);
   private readonly shownDays = inject(CalendarSelection).shown;
 
-  readonly reading = new ServerResource(() => {
+  readonly resource = new ServerResource(() => {
     const days = this.shownDays();
     return this.api.gaps({ from: days[0], days: days.length === 1 ? 1 : 3 });
   }, msg('Controlla la connessione e riprova.'));
   /** The gaps that were loaded last. They stay visible until the next ones have loaded. */
   private readonly gaps = linkedSignal<{ gaps: CalendarGap[] } | null, CalendarGap[]>({
-    source: this.reading.value,
+    source: this.resource.value,
     computation: (answer, previous) => answer?.gaps ?? previous?.value ?? [],
   });
   private readonly used = signal<ReadonlySet<string>>(new Set());
@@ -48,7 +48,7 @@ export class GapOffers {
   constructor() {
     inject(CalendarData)
       .reloads.pipe(takeUntilDestroyed())
-      .subscribe(() => this.reading.refresh());
+      .subscribe(() => this.resource.refresh());
     const { drag } = inject(Moves);
     // Hide the undo bar once the artist starts moving an appointment.
     effect(() => {
@@ -61,7 +61,7 @@ export class GapOffers {
     this.used.update((used) => new Set(used).add(offer.submissionId));
     const label = translate('Slot proposto a {who}', { who: offer.who });
     this.undo.show({ ...offer, label, actionLabel: translate('Annulla') });
-    this.reading.load();
+    this.resource.load();
   }
 
   onUndo(): void {
@@ -76,7 +76,7 @@ export class GapOffers {
       done: () => {
         this.used.update((used) => new Set([...used].filter((id) => id !== submissionId)));
         if (this.undo.current() === offer) this.undo.take();
-        this.reading.load();
+        this.resource.load();
       },
       failed: () => {
         const label = translate('Proposta a {who} non ritirata', { who });

@@ -82,7 +82,7 @@ export class SlotSheet {
   /** The action that the next tap confirms: `WITHDRAW`, or the id of the claim that gets the slot. */
   protected readonly armed = signal<string | null>(null);
   protected readonly withdrawKey = WITHDRAW;
-  protected readonly inReach = chunkRows;
+  protected readonly chunkRows = chunkRows;
 
   /** Returns true on the second tap. The first one only asks for confirmation. */
   private isSure(key: string): boolean {

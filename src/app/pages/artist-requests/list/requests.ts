@@ -141,7 +141,7 @@ export class ArtistRequestsPage {
   protected readonly groups = computed(() => chunkRows(this.rows()));
   protected readonly emptyText = computed(() => translate(EMPTY_TAB_TEXTS[this.tab()]));
 
-  protected readonly pieces = new PagedList<RequestList, ArtistRequest>({
+  protected readonly pages = new PagedList<RequestList, ArtistRequest>({
     name: this.tab,
     read: (piece) => this.api.requests(this.tab(), piece),
     itemsOf: ({ items }) => items,
@@ -149,7 +149,7 @@ export class ArtistRequestsPage {
     hold: (items) => this.hold(items),
   });
 
-  protected readonly selection = new Selection(() => this.rows().map(({ id }) => id), this.pieces.isWhole);
+  protected readonly selection = new Selection(() => this.rows().map(({ id }) => id), this.pages.isWhole);
   private readonly selectButton = viewChild('select', { read: ElementRef<HTMLElement> });
   protected readonly declineOpen = signal(false);
   protected readonly toDecline = computed(() => {
@@ -171,7 +171,7 @@ export class ArtistRequestsPage {
       (this.isBulkOfNow() ? null : this.bulk.error()) ??
       this.undoing.error() ??
       this.list.error() ??
-      this.pieces.rest.error(),
+      this.pages.rest.error(),
   );
   /** Text for screen readers. */
   protected readonly announce = signal('');
@@ -185,7 +185,7 @@ export class ArtistRequestsPage {
     });
     this.list = new ServerResource(() => {
       const tab = this.tab();
-      return this.pieces.first().pipe(tap((list) => this.store.remember(tab, list)));
+      return this.pages.first().pipe(tap((list) => this.store.remember(tab, list)));
     }, msg('Non riesco a leggere le richieste. Controlla la connessione e riprova.'));
     pollWhileVisible(() => this.list.refresh());
     effect(() => {
@@ -230,7 +230,7 @@ export class ArtistRequestsPage {
   private forgiveActions(): void {
     this.bulk.clearError();
     this.undoing.clearError();
-    this.pieces.rest.clearError();
+    this.pages.rest.clearError();
   }
 
   private hold(items: ArtistRequest[]): void {
@@ -248,8 +248,8 @@ export class ArtistRequestsPage {
   }
 
   protected toggleEvery(): void {
-    if (this.pieces.isWhole()) this.selection.toggleEvery();
-    else this.pieces.whole(() => this.selection.chooseEvery());
+    if (this.pages.isWhole()) this.selection.toggleEvery();
+    else this.pages.whole(() => this.selection.chooseEvery());
   }
 
   protected endSelection(): void {

@@ -74,8 +74,8 @@ export class AskSheet {
   private readonly store = inject(ArtistRequestsStore);
   private readonly drafts = inject(DraftStorage);
 
-  private readonly draftName = (): DraftKey => `question/${this.request().id}`;
-  private readonly draft = savedDraft(this.draftName, () => ({
+  private readonly draftKey = (): DraftKey => `question/${this.request().id}`;
+  private readonly draft = savedDraft(this.draftKey, () => ({
     preset: DEFAULT_ASK_PRESET,
     text: askPresetText(DEFAULT_ASK_PRESET),
   }));
@@ -108,7 +108,7 @@ export class AskSheet {
       values: { name: formatShortName(this.request().client) },
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => {
-        this.drafts.forget(this.draftName());
+        this.drafts.forget(this.draftKey());
         this.store.invalidate();
       },
       done: (detail) => this.sent.emit(detail),

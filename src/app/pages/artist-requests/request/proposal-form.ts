@@ -136,34 +136,32 @@ export class ProposalForm {
    * Storage key of the draft. It changes with each proposal sent, so that an older draft doesn't hide the
    * values of a newer proposal.
    */
-  private readonly draftName = formState<DraftKey>(
-    () => `proposal/${this.request().id}/${this.from() ?? ''}`,
-  );
+  private readonly draftKey = formState<DraftKey>(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
   /** The price of the flash design, which the client has already seen. */
   private readonly designPrice = computed(() => {
     const { source } = this.request();
     return source?.kind === 'FLASH' ? source.priceCents : null;
   });
   protected readonly price = savedDraft(
-    () => `${this.draftName()}/price`,
+    () => `${this.draftKey()}/price`,
     () => priceText(this.request().proposal?.priceCents ?? this.designPrice()),
   );
   protected readonly hoursText = savedDraft(
-    () => `${this.draftName()}/hours`,
+    () => `${this.draftKey()}/hours`,
     () => hoursText(this.request().proposal?.estimatedHours),
   );
   protected readonly hours = computed(() => parseHours(this.hoursText()));
   protected readonly sessions = savedDraft<Sessions>(
-    () => `${this.draftName()}/sessions`,
+    () => `${this.draftKey()}/sessions`,
     () => this.request().proposal?.sessions || 2,
   );
   protected readonly note = savedDraft(
-    () => `${this.draftName()}/note`,
+    () => `${this.draftKey()}/note`,
     () => this.request().proposal?.note ?? this.paid().map(paidToColleagueText).join(' '),
   );
   /** Whether to ask for no deposit, because the client has already paid one to a colleague. */
   protected readonly withoutDeposit = savedDraft(
-    () => `${this.draftName()}/without-deposit`,
+    () => `${this.draftKey()}/without-deposit`,
     () => false,
   );
 
@@ -373,7 +371,7 @@ export class ProposalForm {
       values: { name: formatShortName(this.request().client) },
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => {
-        this.drafts.forget(this.draftName());
+        this.drafts.forget(this.draftKey());
         this.store.invalidate();
       },
       done: (detail) => this.sent.emit(detail),

@@ -86,7 +86,7 @@ export class ArtistTodayPage {
   private readonly back = inject(BackNavigationService);
 
   protected readonly day = new ServerResource(
-    (): Observable<ArtistToday> => this.pieces.first(),
+    (): Observable<ArtistToday> => this.pages.first(),
     msg('Non riesco a leggere la giornata. Controlla la connessione e riprova.'),
     inject(ResponseCache).of('today'),
   );
@@ -99,7 +99,7 @@ export class ArtistTodayPage {
   private readonly date = computed(() => this.day.value()?.date ?? toDateKey(DEFAULT_TIME_ZONE, Date.now()));
   protected readonly heading = computed(() => todayHeading(this.date()));
   private readonly drawn = renderIncrementally(() => this.day.value()?.attention ?? []);
-  protected readonly pieces = new PagedList<ArtistToday, ArtistAttentionCard>({
+  protected readonly pages = new PagedList<ArtistToday, ArtistAttentionCard>({
     name: () => 'oggi',
     read: (piece) => this.api.today(piece),
     itemsOf: ({ attention }) => attention,

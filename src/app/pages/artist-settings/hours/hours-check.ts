@@ -32,7 +32,7 @@ export class HoursCheck {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly store = inject(ArtistSettingsStore);
 
   readonly orari = signal<Outside | null>(null);
@@ -110,9 +110,9 @@ export class HoursCheck {
       this.desk.run(confirmedScheduleSave(intent), origin);
       return;
     }
-    if (this.missed.isLeft(this.life)) {
+    if (this.globalErrors.isLeft(this.life)) {
       const text = () => translate('I nuovi orari non sono salvati: lasciano fuori degli appuntamenti.');
-      this.missed.show(text, `/artista/impostazioni/${origin.group}`);
+      this.globalErrors.show(text, `/artista/impostazioni/${origin.group}`);
       return;
     }
     const lead = outsideLead(outside.length, intent.window);

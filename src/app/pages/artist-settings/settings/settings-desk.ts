@@ -10,7 +10,7 @@ import {
 } from '../../../core/http/http.ts';
 import { LocaleService } from '../../../core/language/locale.ts';
 import { GlobalErrors, type Task } from '../../../core/frame/global-errors.ts';
-import { GoogleAnswer } from '../../../core/native/google-answer.ts';
+import { PendingGoogleFlow } from '../../../core/native/pending-google-flow.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/device/platform.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -49,9 +49,9 @@ export class SettingsDesk {
   private readonly plugins = inject(NATIVE_PLUGINS);
   private readonly faults = inject(ErrorHandler);
   private readonly document = inject(DOCUMENT);
-  private readonly googleAnswer = inject(GoogleAnswer);
+  private readonly pendingGoogleFlow = inject(PendingGoogleFlow);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly switches = new OptimisticUpdates<boolean>(() => this.isShown('disponibilita'));
 
   readonly settings = this.store.settings;
@@ -136,8 +136,8 @@ export class SettingsDesk {
 
   /** Also reports a failed change as a global error if the user has left the page or the group. */
   tellElsewhere(error: unknown, origin: SettingsOrigin): void {
-    if (!this.isShown(origin.group) || this.missed.isLeft(this.life))
-      this.missed.report(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
+    if (!this.isShown(origin.group) || this.globalErrors.isLeft(this.life))
+      this.globalErrors.report(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
   }
 
   private taskOf(origin: SettingsOrigin): Task {
@@ -210,7 +210,7 @@ export class SettingsDesk {
     }
     const { Browser } = await this.plugins.browser();
     if (watch) {
-      this.googleAnswer.expect();
+      this.pendingGoogleFlow.expect();
       await attempt(async () => {
         const finished = await Browser.addListener('browserFinished', () => {
           void finished.remove();

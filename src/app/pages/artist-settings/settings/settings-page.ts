@@ -86,7 +86,7 @@ export class ArtistSettingsPage {
   protected readonly groups = SETTINGS_GROUPS;
   protected readonly group = computed(() => groupOf(this.gruppo()));
   /** Settings loaded on an earlier visit stay visible while they are reloaded. */
-  protected readonly reading = new ServerResource(
+  protected readonly resource = new ServerResource(
     () => this.store.load(),
     msg('Controlla la connessione e riprova.'),
   );
@@ -181,7 +181,7 @@ export class ArtistSettingsPage {
     fromEvent(this.document, 'visibilitychange')
       .pipe(takeUntilDestroyed())
       .subscribe(() => {
-        if (this.document.visibilityState === 'visible') this.reading.refresh();
+        if (this.document.visibilityState === 'visible') this.resource.refresh();
       });
   }
 

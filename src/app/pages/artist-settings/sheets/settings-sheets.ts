@@ -10,7 +10,7 @@ import { MethodsSheet } from './methods-sheet.ts';
 import { NoticeSheet } from './notice-sheet.ts';
 import { PayLinkSheet } from './pay-link-sheet.ts';
 import { PriceSheet } from './price-sheet.ts';
-import { PeriodSheet } from './time-off-sheet.ts';
+import { TimeOffSheet } from './time-off-sheet.ts';
 import { WindowSheet } from './window-sheet.ts';
 
 /** The sheet of the settings page. Its content depends on the row that opened it. */
@@ -28,7 +28,7 @@ import { WindowSheet } from './window-sheet.ts';
     PasswordSheet,
     PayLinkSheet,
     PaypalSheet,
-    PeriodSheet,
+    TimeOffSheet,
     PriceSheet,
     Sheet,
     WindowSheet,
@@ -63,7 +63,7 @@ import { WindowSheet } from './window-sheet.ts';
               <vl-settings-price [settings]="settings" />
             }
             @case ('period') {
-              <vl-settings-period [settings]="settings" [itemId]="sheet.itemId" />
+              <vl-settings-time-off [settings]="settings" [itemId]="sheet.itemId" />
             }
             @case ('window') {
               <vl-settings-window

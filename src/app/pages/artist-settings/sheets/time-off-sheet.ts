@@ -25,7 +25,7 @@ import { DayRange, rangeProblem } from './day-range.ts';
 
 /** Sheet for a period in which nobody can book the artist. */
 @Component({
-  selector: 'vl-settings-period',
+  selector: 'vl-settings-time-off',
   imports: [Button, Callout, DayRange, FieldLabel, ListGroup, ListRow, RouterLink, SheetTitle, TextInput, Tr],
   template: `
     @if (left(); as rows) {
@@ -99,7 +99,7 @@ import { DayRange, rangeProblem } from './day-range.ts';
   `,
   styleUrl: './sheet-body.css',
 })
-export class PeriodSheet {
+export class TimeOffSheet {
   readonly settings = input.required<ArtistSettings>();
   readonly itemId = input<string>();
 

@@ -32,7 +32,7 @@ export class FlashWall {
   private readonly api = inject(ArtistApi);
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly busyIds = signal<ReadonlySet<string>>(new Set());
   private readonly failure = signal<(() => string) | null>(null);
@@ -172,7 +172,7 @@ export class FlashWall {
   }
 
   private async send(design: Flash, status: FlashStatus, failed: (error: unknown) => void): Promise<boolean> {
-    const page = this.missed.url();
+    const page = this.globalErrors.url();
     const { id, status: from } = design;
     try {
       const answer = await firstValueFrom(this.api.setFlashStatus(id, { status, from }));
@@ -181,7 +181,7 @@ export class FlashWall {
     } catch (error) {
       failed(error);
       if (isOutdatedError(error)) this.refetch.next();
-      if (this.missed.isLeft(this.life)) this.missed.report(taskOf(design), error, page);
+      if (this.globalErrors.isLeft(this.life)) this.globalErrors.report(taskOf(design), error, page);
       return false;
     }
   }

@@ -8,7 +8,7 @@ import type { ServerResource } from '../../../core/server-state/server-resource.
 import { msg } from '../../../domain/translate.ts';
 import { PHOTO_FACTS, type PhotoChange, type PhotoFact } from '../photo/photo-change.ts';
 
-const wishId = ({ id }: PortfolioItem, fact: PhotoFact) => `${id} ${fact}`;
+const updateId = ({ id }: PortfolioItem, fact: PhotoFact) => `${id} ${fact}`;
 
 /** The photos in the artist's portfolio, including those being uploaded. */
 export class Portfolio {
@@ -16,7 +16,7 @@ export class Portfolio {
   /** Whether the sheet of a newly uploaded photo may open now. */
   private readonly isFree: () => boolean;
   private readonly api = inject(ArtistApi);
-  private readonly wishes = new OptimisticUpdates<PhotoChange['shown']>(() => this.opened());
+  private readonly updates = new OptimisticUpdates<PhotoChange['shown']>(() => this.opened());
 
   readonly uploads = new Uploads<PortfolioItem>({
     kind: 'portfolio',
@@ -31,7 +31,7 @@ export class Portfolio {
   private readonly openId = signal<string | null>(null);
   readonly opened = computed(() => this.items().find(({ id }) => id === this.openId()) ?? null);
   readonly removing = new Mutation(this.opened);
-  readonly error = computed(() => this.removing.error() ?? this.wishes.error());
+  readonly error = computed(() => this.removing.error() ?? this.updates.error());
 
   constructor(work: ServerResource<WorkList>, isFree: () => boolean) {
     this.work = work;
@@ -39,7 +39,7 @@ export class Portfolio {
   }
 
   open(id: string | null): void {
-    this.wishes.clearError();
+    this.updates.clearError();
     this.removing.clearError();
     this.openId.set(id);
   }
@@ -49,7 +49,7 @@ export class Portfolio {
     const item = this.opened();
     if (!item) return;
     this.removing.clearError();
-    this.wishes.send(wishId(item, fact), shown, this.api.updatePortfolioItem(item.id, patch), {
+    this.updates.send(updateId(item, fact), shown, this.api.updatePortfolioItem(item.id, patch), {
       stored: (answer) =>
         this.change((items) =>
           items.map((other) => (other.id === item.id ? { ...other, [fact]: answer[fact] } : other)),
@@ -62,7 +62,7 @@ export class Portfolio {
   remove(): void {
     const item = this.opened();
     if (!item) return;
-    this.wishes.clearError();
+    this.updates.clearError();
     this.removing.send(this.api.deletePortfolioItem(item.id), {
       task: msg('togliere la foto'),
       fallback: msg('Non ho tolto la foto. Riprova.'),
@@ -74,7 +74,10 @@ export class Portfolio {
   }
 
   private shown(item: PortfolioItem): PortfolioItem {
-    return PHOTO_FACTS.reduce((shown, fact) => ({ ...shown, ...this.wishes.of(wishId(item, fact)) }), item);
+    return PHOTO_FACTS.reduce(
+      (shown, fact) => ({ ...shown, ...this.updates.of(updateId(item, fact)) }),
+      item,
+    );
   }
 
   /** Adds an uploaded photo. Opens its sheet if it was uploaded alone, so that the artist can describe it. */

@@ -4,7 +4,7 @@ import type {
   NotificationCounts,
   NotificationSettings,
 } from '../../../../../contract/account.ts';
-import { CLIENT_NOTIFICATION_KINDS } from '../../../domain/studios/notification-kinds.ts';
+import { CLIENT_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
 import { msg } from '../../../domain/translate.ts';
 
 export interface NotificationItem {

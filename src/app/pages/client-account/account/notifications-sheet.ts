@@ -38,7 +38,7 @@ import { type NotificationItem, countNotifications, notificationItems } from './
               </div>
             }
           </vl-list-group>
-          @if (wishes.error(); as failure) {
+          @if (updates.error(); as failure) {
             <p class="error" role="alert">{{ failure }}</p>
           }
         </div>
@@ -67,18 +67,18 @@ export class AccountNotificationsSheet {
     () => this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly wishes = new OptimisticUpdates<boolean>();
+  protected readonly updates = new OptimisticUpdates<boolean>();
   protected readonly items = computed(() =>
     notificationItems(this.settings.value()).map((item) => ({
       ...item,
-      on: this.wishes.of(item.key) ?? item.on,
+      on: this.updates.of(item.key) ?? item.on,
     })),
   );
 
   protected set(key: ClientNotificationKind, on: boolean): void {
     const before = this.items().flatMap((item) => (item.on ? [] : item.key));
     const off = withMember(before, key, !on);
-    this.wishes.send(key, on, this.api.saveNotificationSettings({ off, from: { off: before } }), {
+    this.updates.send(key, on, this.api.saveNotificationSettings({ off, from: { off: before } }), {
       // Take only this item from the response. Other changes may be in flight, and their responses can arrive
       // in any order.
       stored: (answer) =>

@@ -32,7 +32,7 @@ import { OtherAccount } from '../../auth/other-account.ts';
 import { ProjectClaim } from '../../client-brief/project-claim.ts';
 import { AppointmentHero } from './appointment-hero.ts';
 import { appointmentRow } from './appointment-texts.ts';
-import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
+import { SpostaSheet, moveDraftKey } from './sposta-sheet.ts';
 
 /** The client's appointments: the next one in detail, the others in one row each. */
 @Component({
@@ -149,7 +149,7 @@ export class AppuntamentiPage {
       task: msg('chiedere a {name} di spostare l’appuntamento'),
       values: { name: appointment.artist.displayName },
       fallback: msg('Non siamo riusciti a inviare la richiesta. Riprova.'),
-      stored: () => this.drafts.forget(moveDraftName(appointment)),
+      stored: () => this.drafts.forget(moveDraftKey(appointment)),
       done: () => {
         this.toMove.set(null);
         const asked = { ...appointment, rescheduleRequestedAt: new Date().toISOString() };

@@ -12,7 +12,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { isPastFreeCancellation } from './appointment-texts.ts';
 
 /** Key under which `DraftStorage` keeps the unsent message about an appointment. */
-export const moveDraftName = ({ id }: Appointment): DraftKey => `move/${id}`;
+export const moveDraftKey = ({ id }: Appointment): DraftKey => `move/${id}`;
 
 /** Asks the artist for another date. The typed message is kept until it has been sent. */
 @Component({
@@ -67,7 +67,7 @@ export class SpostaSheet {
   readonly closed = output();
 
   protected readonly text = savedDraft(
-    () => moveDraftName(this.appt()),
+    () => moveDraftKey(this.appt()),
     () => '',
   );
   protected readonly longest = RESCHEDULE_TEXT_MAX;

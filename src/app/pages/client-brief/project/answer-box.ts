@@ -52,8 +52,8 @@ export class AnswerBox {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
-  private readonly name = computed<DraftKey>(() => `answer/${this.token()}/${this.artistSlug()}`);
-  protected readonly draft = savedDraft<AnswerDraft>(this.name, () => ({ text: '', photos: [] }));
+  private readonly draftKey = computed<DraftKey>(() => `answer/${this.token()}/${this.artistSlug()}`);
+  protected readonly draft = savedDraft<AnswerDraft>(this.draftKey, () => ({ text: '', photos: [] }));
   protected readonly sending = new Mutation<'photo' | 'answer'>();
   protected readonly invalid = signal(false);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
@@ -85,7 +85,7 @@ export class AnswerBox {
       task: msg('caricare la foto'),
       fallback: msg('Non siamo riusciti a caricare la foto. Riprova.'),
       stored: ({ url }) => {
-        if (!this.drafts.get(this.name())) return;
+        if (!this.drafts.get(this.draftKey())) return;
         this.draft.update((draft) => ({ ...draft, photos: [...draft.photos, url] }));
       },
       // Remove the message that asked to wait for the photo.
@@ -127,7 +127,7 @@ export class AnswerBox {
       stored: () => {
         // Text that was typed while the answer was being sent becomes a draft in the conversation.
         const rest = this.draft().text.replace(text, '').trim();
-        this.drafts.forget(this.name());
+        this.drafts.forget(this.draftKey());
         const message = draftKey(to);
         if (rest) this.drafts.keep(message, [this.drafts.get(message), rest].filter(Boolean).join(' '));
       },

@@ -164,10 +164,10 @@ it('no longer says that a choice wasn’t saved once the client looks at the dat
   const page = await open();
   await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua', 'Paga 100 € e conferma');
   await page.wait();
-  const missed = TestBed.inject(GlobalErrors);
-  expect(missed.shown()?.text()).toContain('La tua scelta non è stata registrata');
+  const globalErrors = TestBed.inject(GlobalErrors);
+  expect(globalErrors.shown()?.text()).toContain('La tua scelta non è stata registrata');
   await page.tap('Scegli una data');
-  expect(missed.shown()).toBeNull();
+  expect(globalErrors.shown()).toBeNull();
 });
 
 it('shows why a date couldn’t be confirmed even if the sheet was closed meanwhile', async () => {

@@ -109,7 +109,7 @@ export class ProgettoPage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly injector = inject(Injector);
-  private readonly missed = inject(GlobalErrors);
+  private readonly globalErrors = inject(GlobalErrors);
   /** Query parameters with which the next page links back here. */
   protected readonly origin = computed(() => this.back.from());
 
@@ -334,7 +334,7 @@ export class ProgettoPage {
   private closeIfOutdated(error: unknown): void {
     if (errorCode(error) !== 'STATE_CHANGED' || !this.choosing()) return;
     this.choosing.set(false);
-    this.takeBackOutdated = this.missed.show(() =>
+    this.takeBackOutdated = this.globalErrors.show(() =>
       translate('La tua scelta non è stata registrata: nel frattempo la proposta è cambiata.'),
     );
   }

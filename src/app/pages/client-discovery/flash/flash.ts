@@ -10,7 +10,7 @@ import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
-import { deviceTokens } from '../own-project-tokens.ts';
+import { ownProjectTokens } from '../own-project-tokens.ts';
 import { flashCardModel } from '../../../domain/artists/flash-cards.ts';
 import type { FlashAction } from '../../../domain/artists/flash-status.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
@@ -77,7 +77,7 @@ export class FlashPage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   protected readonly alerts = inject(NotifyAlerts);
-  private readonly tokens = deviceTokens();
+  private readonly tokens = ownProjectTokens();
 
   protected readonly styleSlug = computed(() => currentStyleSlug(this.stile()?.trim()));
   protected readonly styleName = computed(() => styleNameBySlug(this.styleSlug()));

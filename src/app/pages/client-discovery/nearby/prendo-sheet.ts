@@ -10,7 +10,7 @@ import { Field } from '../../../ui/field.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { VISITOR_PROBLEM_ID, VisitorSheet } from '../../public-artist/visitor-sheet.ts';
-import { rememberAsked } from './asked-places.ts';
+import { rememberAsked } from './requested-slots.ts';
 import {
   claimBody,
   claimErrorText,

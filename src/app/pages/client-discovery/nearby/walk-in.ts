@@ -20,7 +20,7 @@ import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { OriginService } from '../origin.ts';
-import { askedIds } from './asked-places.ts';
+import { askedIds } from './requested-slots.ts';
 import { claimDraftFor } from './claim-form.ts';
 import { OriginLine } from './origin-line.ts';
 import { WalkinPrendoSheet } from './prendo-sheet.ts';

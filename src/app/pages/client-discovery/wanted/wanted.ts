@@ -5,7 +5,7 @@ import { BackNavigationService } from '../../../core/navigation/back-navigation.
 import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
 import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
-import { deviceTokens } from '../own-project-tokens.ts';
+import { ownProjectTokens } from '../own-project-tokens.ts';
 import { wantedBriefParams } from '../../../domain/artists/wanted-cards.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { Button } from '../../../ui/button.ts';
@@ -82,7 +82,7 @@ export class WantedPage {
   private readonly api = inject(DiscoverApi);
   protected readonly back = inject(BackNavigationService);
   private readonly router = inject(Router);
-  private readonly tokens = deviceTokens();
+  private readonly tokens = ownProjectTokens();
 
   protected readonly posts = new ServerResource(() => this.api.wanted({ tokens: this.tokens() }), '');
   protected readonly cards = computed(() => (this.posts.value() ?? []).map(wantedCard));

@@ -58,18 +58,18 @@ export class StudioConsentsPage {
 
   protected readonly zone = this.context.tz;
   protected readonly forms = new FormList(this.id);
-  protected readonly reading = this.forms.reading;
+  protected readonly resource = this.forms.resource;
   protected readonly tab = this.forms.tab.asReadonly();
   protected readonly tabs = CONSENT_TABS;
   protected readonly emptyText = computed(() => CONSENT_EMPTY_TEXTS[this.tab()]);
   protected readonly failure = computed(() =>
-    this.reading.state() === 'missing'
+    this.resource.state() === 'missing'
       ? msg('I consensi non sono attivi per questo studio.')
-      : this.reading.error(),
+      : this.resource.error(),
   );
   /** Grouped for virtual scrolling, because the archive of a busy studio has thousands of forms. */
   protected readonly groups = computed(() => {
-    const [forms, now, zone] = [this.reading.value(), Date.now(), this.zone()];
+    const [forms, now, zone] = [this.resource.value(), Date.now(), this.zone()];
     return forms && chunkRows(forms.map((form) => ({ form, card: consentRow(form, now, zone) })));
   });
 
@@ -82,7 +82,7 @@ export class StudioConsentsPage {
 
   constructor() {
     new InPageHistory();
-    pollWhileVisible(() => this.reading.refresh());
+    pollWhileVisible(() => this.resource.refresh());
   }
 
   protected pick(tab: ConsentTab): void {

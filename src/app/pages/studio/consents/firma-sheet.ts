@@ -97,7 +97,7 @@ export class FirmaSheet {
         // window gets the focus back.
         else
           merge(retryBackoff(0), fromEvent(window, 'focus').pipe(take(1))).subscribe(() =>
-            forms.reading.refresh(),
+            forms.resource.refresh(),
           );
       },
       done: () => this.closed.emit(),

@@ -11,32 +11,32 @@ import { tabAdmitsConsent } from './form-texts.ts';
 export class FormList {
   private readonly api = inject(StudiosApi);
   readonly tab;
-  readonly reading;
-  readonly pieces: PagedList<Consent[], Consent>;
+  readonly resource;
+  readonly pages: PagedList<Consent[], Consent>;
 
   constructor(studioId: Signal<string>) {
     this.tab = signal<ConsentTab>('oggi');
-    this.reading = new ServerResource<Consent[]>(
-      () => this.pieces.first(),
+    this.resource = new ServerResource<Consent[]>(
+      () => this.pages.first(),
       msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),
     );
-    this.pieces = new PagedList({
+    this.pages = new PagedList({
       // Load only the archive in batches, because the other lists stay short.
       name: () => (this.tab() === 'archivio' ? `${studioId()}/consensi` : null),
       read: (piece) => this.api.consents(studioId(), this.tab(), piece).pipe(map(({ items }) => items)),
       itemsOf: (forms) => forms,
-      held: this.reading.value,
-      hold: (forms) => this.reading.update(() => forms),
+      held: this.resource.value,
+      hold: (forms) => this.resource.update(() => forms),
     });
   }
 
   find(id: string | null): Consent | null {
-    return this.reading.value()?.find((form) => form.id === id) ?? null;
+    return this.resource.value()?.find((form) => form.id === id) ?? null;
   }
 
   /** Updates a form, and removes it if it no longer belongs to the current tab. */
   patchRow(id: string, changes: Partial<Consent>): void {
-    this.reading.update((forms) =>
+    this.resource.update((forms) =>
       forms
         .map((form) => (form.id === id ? { ...form, ...changes } : form))
         .filter((form) => form.id !== id || tabAdmitsConsent(this.tab(), form.state)),

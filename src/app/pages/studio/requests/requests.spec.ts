@@ -85,7 +85,7 @@ it('loads more requests while scrolling, but after a failure only with the retry
     Array.from({ length: count }, (_, index) => fakeRequest({ id: `r${first + index}`, state: 'ARCHIVED' }));
   const server = studio().on('GET /studios/s1/requests', closed(0, 100), 500, closed(99, 31));
   const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', stato: 'chiuse' } });
-  const pieces = () =>
+  const pages = () =>
     server.queries.filter((_, index) => server.calls[index] === 'GET /studios/s1/requests').slice(1);
   const container = document.createElement('main');
   TestBed.inject(ScrollService).attach(container);
@@ -95,10 +95,10 @@ it('loads more requests while scrolling, but after a failure only with the retry
   };
   await scroll();
   await scroll();
-  expect(pieces()).toEqual(['stato=ARCHIVED&skip=99&take=101']);
+  expect(pages()).toEqual(['stato=ARCHIVED&skip=99&take=101']);
   await page.tap('Riprova');
   await scroll();
-  expect(pieces()).toHaveLength(2);
+  expect(pages()).toHaveLength(2);
   expect(page.all('vl-studio-request-card')).toHaveLength(130);
 });
 

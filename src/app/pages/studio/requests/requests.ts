@@ -86,10 +86,10 @@ export class StudioRequestsPage {
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
   private readonly list = new ServerResource(
-    (): Observable<StudioRequest[]> | null => (this.isKnown() ? this.pieces.first() : null),
+    (): Observable<StudioRequest[]> | null => (this.isKnown() ? this.pages.first() : null),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly pieces = new PagedList<StudioRequest[], StudioRequest>({
+  protected readonly pages = new PagedList<StudioRequest[], StudioRequest>({
     // Unassigned requests are loaded in full and not in batches, because the URL may name any of them.
     name: () => (this.tab().state === 'UNASSIGNED' ? null : `${this.id()}/${this.tab().state}`),
     read: (piece) => this.api.requests(this.id(), this.tab().state, piece),

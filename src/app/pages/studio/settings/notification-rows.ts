@@ -1,5 +1,5 @@
 import type { StudioNotificationKind } from '../../../../../contract/studios.ts';
-import { STUDIO_NOTIFICATION_KINDS } from '../../../domain/studios/notification-kinds.ts';
+import { STUDIO_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { ToggleItem } from '../../../ui/toggle-list-card.ts';
 

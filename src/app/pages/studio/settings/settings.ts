@@ -35,23 +35,23 @@ export class StudioSettingsPage {
   readonly id = input.required<string>();
 
   private readonly api = inject(StudiosApi);
-  protected readonly switchWishes = new OptimisticUpdates<boolean>();
-  protected readonly notificationWishes = new OptimisticUpdates<boolean>();
+  protected readonly switchUpdates = new OptimisticUpdates<boolean>();
+  protected readonly notificationUpdates = new OptimisticUpdates<boolean>();
   protected readonly context = studioPageContext(this.id);
 
   protected readonly switches = computed(() => {
     const studio = this.context.studio();
-    return studio && wished(studioSettingToggles(studio.preferences), this.switchWishes);
+    return studio && withUpdates(studioSettingToggles(studio.preferences), this.switchUpdates);
   });
   protected readonly notifications = computed(() => {
     const studio = this.context.studio();
-    return studio && wished(studioNotificationItems(studio.notificationsOff), this.notificationWishes);
+    return studio && withUpdates(studioNotificationItems(studio.notificationsOff), this.notificationUpdates);
   });
 
   protected flipSwitch({ id, value }: ToggleChange): void {
     const patch = studioSettingPatch(id, value);
     if (!patch) return;
-    this.switchWishes.send(id, value, this.api.savePreferences(this.id(), patch), {
+    this.switchUpdates.send(id, value, this.api.savePreferences(this.id(), patch), {
       stored: (answer) => this.context.store.take(answer, patch),
       task: msg('salvare le impostazioni dello studio'),
       fallback: NOT_SAVED,
@@ -65,7 +65,7 @@ export class StudioSettingsPage {
       { notificationsOff: off },
       { notificationsOff: withMember(off, kind, !value) },
     );
-    this.notificationWishes.send(id, value, this.api.savePreferences(this.id(), patch), {
+    this.notificationUpdates.send(id, value, this.api.savePreferences(this.id(), patch), {
       stored: (answer) => {
         // Take only this kind from the response. Changes to other kinds may be in flight, and their responses
         // can arrive in any order.
@@ -80,6 +80,6 @@ export class StudioSettingsPage {
 }
 
 /** Optimistic state: switches show their new position before the server has saved it. */
-function wished<T extends ToggleItem>(items: readonly T[], wishes: OptimisticUpdates<boolean>): T[] {
-  return items.map((item) => ({ ...item, on: wishes.of(item.id) ?? item.on }));
+function withUpdates<T extends ToggleItem>(items: readonly T[], updates: OptimisticUpdates<boolean>): T[] {
+  return items.map((item) => ({ ...item, on: updates.of(item.id) ?? item.on }));
 }

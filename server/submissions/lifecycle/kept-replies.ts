@@ -6,8 +6,8 @@ import { statusNow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { keptReplies, threadItems } from '../../database/schema/projects.ts';
 import { STAGE_VIEWS } from '../stages.ts';
-import { toReplies } from './replies.ts';
-import { readSubmissions, type SubmissionDetails } from './submission-details.ts';
+import { toReplies } from '../views/replies.ts';
+import { readSubmissions, type SubmissionDetails } from '../views/submission-details.ts';
 
 /**
  * Saves what clients were told and paid, before these requests are deleted by the artist or with the artist's account

@@ -1,5 +1,5 @@
-import type { ClientNotificationKind } from '../../../../contract/account.ts';
-import type { StudioNotificationKind } from '../../../../contract/studios.ts';
+import type { ClientNotificationKind } from '../../../contract/account.ts';
+import type { StudioNotificationKind } from '../../../contract/studios.ts';
 
 /** Notifications that a studio can turn on and off for its members. */
 export const STUDIO_NOTIFICATION_KINDS: readonly StudioNotificationKind[] = [

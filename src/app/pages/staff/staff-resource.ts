@@ -10,7 +10,7 @@ export type StaffState = 'loading' | 'signed-out' | 'forbidden' | 'failed' | 're
  * Loads the data of a staff page. Anybody can open such a page: only the server knows who has access, and its
  * response decides what is shown. Must be created in an injection context.
  */
-export class StaffReading<T> {
+export class StaffResource<T> {
   private readonly request: () => Observable<T>;
   private readonly take: (answer: T) => void;
   private readonly auth = inject(AuthService);

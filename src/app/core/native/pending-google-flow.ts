@@ -23,7 +23,7 @@ interface Begun extends Partial<SignIn> {
  * callback arrives.
  */
 @Injectable({ providedIn: 'root' })
-export class GoogleAnswer {
+export class PendingGoogleFlow {
   private readonly storage = inject(StorageService);
 
   expect(signIn?: SignIn): void {
