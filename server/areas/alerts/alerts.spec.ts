@@ -352,7 +352,9 @@ describe('a radar', () => {
       ].sort(),
     );
     expect(await ofStyle.events()).toHaveLength(3);
-    expect((await letters()).at(-1)?.text).toContain('Dove: Ago, Milano');
+    // Emails to different recipients are sent in any order.
+    const texts = (await letters()).map(({ text }) => text);
+    expect(texts).toContainEqual(expect.stringContaining('Dove: Ago, Milano'));
   });
 
   it('finds an open slot in the city where the artist works that day, unless it was withdrawn at once', async () => {
