@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
+import { setFlagsFromString } from 'node:v8';
 import { buildApp, ROUTE_PLUGINS } from './app.ts';
 import { serveSitemap } from './areas/directory/sitemap.ts';
 import type { RoutePlugin } from './base/services.ts';
@@ -35,6 +36,10 @@ export async function serve(
         : `This machine has no address ${host}: set another HOST, or none. (${error})`,
     );
   };
+  // Stop V8 from freeing unused WebAssembly code. If several threads use WebAssembly, as the embedded database
+  // and the page renderer do, V8 can free the same code twice, which crashes the process:
+  // https://github.com/nodejs/node/issues/64500
+  setFlagsFromString('--no-wasm-code-gc');
   // Opening the database migrates it, after which the previous version can no longer use it. So check
   // everything else first.
   await tryPort(settings).catch(tellPort);
