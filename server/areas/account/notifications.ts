@@ -1,10 +1,9 @@
 import { eq } from 'drizzle-orm';
-import type {
+import {
   ClientNotificationKind,
-  NotificationSettings,
-  NotificationSettingsBody,
+  type NotificationSettings,
+  type NotificationSettingsBody,
 } from '../../../contract/account.ts';
-import { CLIENT_NOTIFICATION_KINDS } from '../../../src/app/domain/notification-kinds.ts';
 import { changedList } from '../../base/changes.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
@@ -31,13 +30,13 @@ export async function switchOff(
       .where(person)
       .for('no key update');
     const kinds = changedList(stored.off, wanted, from?.off);
-    const off = CLIENT_NOTIFICATION_KINDS.filter((kind) => kinds.includes(kind));
+    const off = ClientNotificationKind.enum.filter((kind) => kinds.includes(kind));
     await tx.update(users).set({ notificationsOff: off }).where(person);
     return settingsWithout(off);
   });
 }
 
 function settingsWithout(off: readonly ClientNotificationKind[]): NotificationSettings {
-  const items = CLIENT_NOTIFICATION_KINDS.map((key) => ({ key, on: !off.includes(key) }));
+  const items = ClientNotificationKind.enum.map((key) => ({ key, on: !off.includes(key) }));
   return { items, on: items.filter(({ on }) => on).length, total: items.length };
 }

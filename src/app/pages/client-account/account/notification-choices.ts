@@ -4,7 +4,6 @@ import type {
   NotificationCounts,
   NotificationSettings,
 } from '../../../../../contract/account.ts';
-import { CLIENT_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
 import { msg } from '../../../domain/translate.ts';
 
 export interface NotificationItem {
@@ -36,7 +35,8 @@ const CLIENT_NOTIFICATION_TEXTS: Readonly<
 
 /** Returns all kinds with their settings. A kind without a stored setting is on, except for news. */
 export function notificationItems(settings: NotificationSettings | null): NotificationItem[] {
-  return CLIENT_NOTIFICATION_KINDS.map((key) => {
+  const kinds = Object.keys(CLIENT_NOTIFICATION_TEXTS) as ClientNotificationKind[];
+  return kinds.map((key) => {
     const stored = settings?.items.find((item) => item.key === key);
     return { key, ...CLIENT_NOTIFICATION_TEXTS[key], on: stored?.on ?? key !== 'NEWS' };
   });

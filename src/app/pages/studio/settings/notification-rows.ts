@@ -1,5 +1,4 @@
 import type { StudioNotificationKind } from '../../../../../contract/studios.ts';
-import { STUDIO_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { ToggleItem } from '../../../ui/toggle-list-card.ts';
 
@@ -32,7 +31,8 @@ export interface NotificationItem extends ToggleItem {
 
 /** Switches for the studio's notifications. All are on, except for the kinds in `off`. */
 export function studioNotificationItems(off: readonly StudioNotificationKind[]): NotificationItem[] {
-  return STUDIO_NOTIFICATION_KINDS.map((id) => ({
+  const kinds = Object.keys(STUDIO_NOTIFICATION_ROWS) as StudioNotificationKind[];
+  return kinds.map((id) => ({
     id,
     label: translate(STUDIO_NOTIFICATION_ROWS[id].label),
     sub: translate(STUDIO_NOTIFICATION_ROWS[id].sub),
