@@ -1,30 +1,10 @@
 import { expect, it } from 'vitest';
 import type { Brief } from '../../../../contract/projects.ts';
 import { briefRows } from './brief-rows.ts';
+import { EMPTY_BRIEF } from './fake-brief.ts';
 
-const empty: Brief = {
-  entryMode: 'DISCOVERY',
-  title: null,
-  zones: [],
-  sizeScope: null,
-  sizeCm: null,
-  sizeByZone: null,
-  styles: [],
-  styleUnsure: false,
-  moods: [],
-  budgetBand: null,
-  budget: null,
-  timeWindow: null,
-  prefDays: [],
-  prefTime: null,
-  radiusKm: null,
-  hasExistingTattoo: null,
-  conceptText: null,
-  notes: null,
-  references: [],
-};
 const rowsOf = (changes: Partial<Brief>) =>
-  Object.fromEntries(briefRows({ ...empty, ...changes }).map(({ key, value }) => [key, value]));
+  Object.fromEntries(briefRows({ ...EMPTY_BRIEF, ...changes }).map(({ key, value }) => [key, value]));
 const zone = (slug: string, name: string) => ({ slug, name, regionId: '' });
 const reference = { id: 'r', url: '/r.webp', name: 'r', kind: 'REFERENCE' } as const;
 

@@ -7,6 +7,7 @@ import type {
   Reply,
 } from '../../../../contract/projects.ts';
 import type { FakeServer } from '../../core/testing/fake-server.ts';
+import { EMPTY_BRIEF } from '../../domain/brief/fake-brief.ts';
 import { upperFirst } from '../../domain/intl-formats.ts';
 
 /** Empty draft that is open to any artist, for tests. */
@@ -14,25 +15,7 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
   return {
     publicToken: 't1',
     status: 'DRAFT',
-    entryMode: 'DISCOVERY',
-    title: null,
-    zones: [],
-    sizeScope: null,
-    sizeCm: null,
-    sizeByZone: null,
-    styles: [],
-    styleUnsure: false,
-    moods: [],
-    budgetBand: null,
-    budget: null,
-    timeWindow: null,
-    prefDays: [],
-    prefTime: null,
-    radiusKm: null,
-    hasExistingTattoo: null,
-    conceptText: null,
-    notes: null,
-    references: [],
+    ...EMPTY_BRIEF,
     target: null,
     targetStudio: null,
     declinedByStudio: false,

@@ -1,4 +1,5 @@
 import type { StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
+import { EMPTY_BRIEF } from '../../../domain/brief/fake-brief.ts';
 
 /** An unassigned request from a Monday in May, for tests. */
 export function fakeRequest(changes: Partial<StudioRequestDetail> = {}): StudioRequestDetail {
@@ -18,25 +19,10 @@ export function fakeRequest(changes: Partial<StudioRequestDetail> = {}): StudioR
     clientName: 'Marta R.',
     clientCity: 'Monza',
     brief: {
+      ...EMPTY_BRIEF,
       entryMode: 'STUDIO',
-      title: null,
-      zones: [],
-      sizeScope: null,
       sizeCm: 12,
-      sizeByZone: null,
-      styles: [],
-      styleUnsure: false,
-      moods: [],
-      budgetBand: null,
-      budget: null,
-      timeWindow: null,
-      prefDays: [],
-      prefTime: null,
-      radiusKm: null,
-      hasExistingTattoo: null,
       conceptText: 'Un ramo d’ulivo',
-      notes: null,
-      references: [],
       contact: null,
     },
     references: [],
