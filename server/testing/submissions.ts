@@ -1,11 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
-import {
-  addDaysToKey,
-  dateKeyToInstant,
-  DEFAULT_TIME_ZONE,
-  toDateKey,
-} from '../../src/app/domain/dates/day-keys.ts';
 import { isoNow } from '../base/clock.ts';
 import { isNotCancelled, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
@@ -19,11 +13,7 @@ import { chooseDate } from '../submissions/proposals/client-responses.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { stageOf, type Stage } from '../submissions/stages.ts';
 
-/** The time at which clocks in Rome show `hour`, `days` days from today. */
-export function inDays(days: number, hour: number): string {
-  const key = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), days);
-  return dateKeyToInstant(DEFAULT_TIME_ZONE, key, hour * 60).toISOString();
-}
+export { onDay as inDays } from '../sample/days.ts';
 
 /** Creates an artist who works every day from 10:00 to 20:00. */
 export async function newArtist(db: Database, settings: Partial<typeof artistSettings.$inferInsert> = {}) {

@@ -26,6 +26,7 @@ import { publicImageUrl } from '../../../media/images.ts';
 import { isOpenRequest } from '../../../submissions/stages.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { appointmentsIn } from '../../artist-calendar/agenda.ts';
+import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
 import { IS_BACK } from '../requests/request-assignment.ts';
 import { isAboutToCome } from '../team/guests.ts';
@@ -218,9 +219,6 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
 }
 
 // Free stations
-
-/** The shortest time that a station must be free to be mentioned, in minutes. */
-const MIN_GAP_MINUTES = 120;
 
 /**
  * Returns the first free station this week for which an artist has a request that fits, or else the first

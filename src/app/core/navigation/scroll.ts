@@ -1,6 +1,7 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { type Observable, Subject } from 'rxjs';
+import { pathOf } from './route-meta.ts';
 import { isUrlSync } from './url-sync.ts';
 import { PlatformService } from '../device/platform.ts';
 
@@ -76,7 +77,7 @@ export class ScrollService {
     // The user may have scrolled a server-rendered page before hydration.
     const isFirst = this.shownPath === null;
     const alreadyRead = isFirst && (this.container()?.scrollTop ?? 0) > 0;
-    const path = url.split(/[?#]/, 1)[0];
+    const path = pathOf(url);
     const isOther = !isFirst && path !== this.shownPath;
     this.shownPath = path;
     if (!this.isBrowser || alreadyRead) return;

@@ -17,6 +17,16 @@ export function formatMinutes(minutes: number): string {
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;
 }
 
+/** Formats minutes from midnight without a leading zero, such as "9:30". */
+export function formatClock(minutes: number): string {
+  return formatMinutes(minutes).replace(/^0/, '');
+}
+
+/** "9:00 – 12:30" */
+export function formatClockRange(start: number, end: number): string {
+  return `${formatClock(start)} – ${formatClock(end)}`;
+}
+
 /** "9–13" or "09:30–13". Omits the minutes of full hours. */
 export function formatMinutesRange(start: number, end: number): string {
   return [start, end]

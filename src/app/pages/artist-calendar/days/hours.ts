@@ -2,8 +2,8 @@
 import type { CalendarDay, CalendarRange, DayHours } from '../../../../../contract/calendar.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
 import { DAY_MIN, type DateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
+import { formatClockRange } from '../../../domain/dates/times.ts';
 import { translate } from '../../../domain/translate.ts';
-import { formatClockRange } from './clock-texts.ts';
 import type { CalendarItem } from './items.ts';
 
 export interface HoursSource {

@@ -14,10 +14,10 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../../domain/dates/day-keys.ts';
+import { formatClockRange } from '../../../domain/dates/times.ts';
 import { groupBy } from '../../../domain/group-by.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
-import { formatClockRange } from './clock-texts.ts';
 
 export type CalendarItemSource =
   'appointment' | 'cancelled' | 'blocked' | 'busy' | 'unavailable' | 'open' | 'context';

@@ -1,7 +1,7 @@
 /** Positions everything on the day grid in percentages, so that the browser can resize it. */
 import type { OpeningHours } from '../../../domain/bookings/booking-options.ts';
 import type { DateKey } from '../../../domain/dates/day-keys.ts';
-import { formatClock, formatClockRange } from './clock-texts.ts';
+import { formatClock, formatClockRange } from '../../../domain/dates/times.ts';
 import { type HoursSource, dayHours, hasHoursInfo } from './hours.ts';
 import { type CalendarItem, itemAria } from './items.ts';
 

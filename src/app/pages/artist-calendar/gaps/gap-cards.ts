@@ -2,10 +2,10 @@ import type { CalendarGap, GapCandidate } from '../../../../../contract/calendar
 import { workInShort } from '../../../domain/bookings/smart-fill.ts';
 import { columnDayLabel } from '../../../domain/dates/calendar-days.ts';
 import { toDateKey } from '../../../domain/dates/day-keys.ts';
+import { formatClockRange } from '../../../domain/dates/times.ts';
 import { formatFreeHours, formatHours } from '../../../domain/measures.ts';
 import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
-import { formatClockRange } from '../days/clock-texts.ts';
 import { minuteInDay } from '../days/items.ts';
 
 export interface GapCard {

@@ -11,6 +11,7 @@ import {
 import { columnDayLabel, noonOfKey } from '../../../domain/dates/calendar-days.ts';
 import { type CalendarSlot, slotInstant } from '../../../domain/dates/calendar-slots.ts';
 import { formatWeekdayDateUpper } from '../../../domain/dates/date-texts.ts';
+import { formatClock } from '../../../domain/dates/times.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -22,7 +23,6 @@ import { Tr } from '../../../ui/tr.ts';
 import { Well } from '../../../ui/well.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
-import { formatClock } from '../days/clock-texts.ts';
 import { hasBegun, hearsOfChanges } from '../sheets/booking-view.ts';
 import { Moves, type PendingMove } from './moves.ts';
 import { pendingKind } from './places.ts';

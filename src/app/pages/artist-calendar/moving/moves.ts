@@ -4,13 +4,13 @@ import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/boo
 import { columnDayLabel } from '../../../domain/dates/calendar-days.ts';
 import { type CalendarSlot, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
 import type { DateKey } from '../../../domain/dates/day-keys.ts';
+import { formatClock, formatClockRange } from '../../../domain/dates/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { HAPTIC_TAP } from '../../../ui/haptic-tap.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';
 import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
-import { formatClock, formatClockRange } from '../days/clock-texts.ts';
 import { type CalendarItem, conflictKindOf } from '../days/items.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import {

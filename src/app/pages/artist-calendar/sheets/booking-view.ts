@@ -10,6 +10,7 @@ import { formatWeekdayDateUpper } from '../../../domain/dates/date-texts.ts';
 import type { DateKey } from '../../../domain/dates/day-keys.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../../domain/contacts/contact-links.ts';
 import { mailtoLink } from '../../../domain/contacts/mail-link.ts';
+import { formatClockRange } from '../../../domain/dates/times.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/intl-formats.ts';
@@ -18,7 +19,6 @@ import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../../domain/brief/stored-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { isValidEmail } from '../../../domain/contacts/typed-email.ts';
-import { formatClockRange } from '../days/clock-texts.ts';
 import type { CalendarItem, CalendarItemSource } from '../days/items.ts';
 
 export type BookingAction = 'confirm' | 'duration' | 'details' | 'complete' | 'cancel' | 'delete';

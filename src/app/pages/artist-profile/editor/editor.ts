@@ -30,7 +30,7 @@ import {
   urlWithoutScheme,
 } from '../profile-texts.ts';
 import { ProfileContactsBlock } from './contacts-block.ts';
-import { contactsForm, whoForm } from './profile-forms.ts';
+import { whoForm } from './profile-forms.ts';
 import { ProfileWhoBlock } from './who-block.ts';
 
 /**
@@ -43,10 +43,7 @@ const PARTS = {
     const { slug, publicUrl } = answer;
     return { ...pickFields(answer, Object.keys(whoForm(answer))), slug, publicUrl };
   },
-  contacts: (answer) => ({
-    ...pickFields(answer, Object.keys(contactsForm(answer))),
-    socials: answer.socials,
-  }),
+  contacts: ({ socials, showPublicEmail }) => ({ socials, showPublicEmail }),
   styles: ({ stylesMain, stylesSecondary }) => ({ stylesMain, stylesSecondary }),
 } satisfies Record<string, (answer: ArtistProfile) => Partial<ArtistProfile>>;
 

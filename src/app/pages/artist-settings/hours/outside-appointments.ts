@@ -3,11 +3,11 @@ import { monthShortName, weekdayShortName } from '../../../domain/dates/calendar
 import {
   minutesOfDay,
   toDateKey,
-  twoDigits,
   zonedParts,
   type DateKey,
   type Instant,
 } from '../../../domain/dates/day-keys.ts';
+import { formatClock } from '../../../domain/dates/times.ts';
 import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -31,7 +31,7 @@ export function outsideRows(
     const { year, month, day, weekday } = zonedParts(tz, startsAt);
     const isThisMonth = year === today.year && month === today.month;
     const date = [upperCase(weekdayShortName(weekday)), day, ...(isThisMonth ? [] : [monthShortName(month)])];
-    const [from, to] = [startsAt, endsAt].map((time) => clockText(minutesOfDay(tz, time)));
+    const [from, to] = [startsAt, endsAt].map((time) => formatClock(minutesOfDay(tz, time)));
 
     const word = projectWord?.trim().toLocaleLowerCase('it') ?? '';
     const firstName = client?.firstName.trim().toLocaleLowerCase('it');
@@ -51,13 +51,8 @@ export function outsideLead(n: number, window: HoursWindow | null): string {
       ? translate('Con i nuovi orari, un appuntamento resta fuori.')
       : translate('Con i nuovi orari, {n} appuntamenti restano fuori.', { n });
   }
-  const [start, end] = [window.startMin, window.endMin].map(clockText);
+  const [start, end] = [window.startMin, window.endMin].map(formatClock);
   return n === 1
     ? translate('Con la giornata {start} – {end}, un appuntamento resta fuori.', { start, end })
     : translate('Con la giornata {start} – {end}, {n} appuntamenti restano fuori.', { start, end, n });
-}
-
-/** Formats a time without a leading zero, such as "9:30". */
-function clockText(minutes: number): string {
-  return `${Math.floor(minutes / 60)}:${twoDigits(minutes % 60)}`;
 }
