@@ -6,9 +6,9 @@ const config: CapacitorConfig = {
   webDir: 'dist/native/browser',
   backgroundColor: '#090a08',
   plugins: {
-    // The app is dark on every phone: the signs in the phone's own bars must be light.
+    // Light icons in the phone's status and navigation bars, because the app is always dark.
     SystemBars: { style: 'DARK' },
-    // Otherwise what arrives while the app is open is never seen.
+    // Also show notifications that arrive while the app is open.
     PushNotifications: { presentationOptions: ['banner', 'list', 'sound'] },
   },
 };

@@ -166,14 +166,14 @@ async function newAddress(db: Database, network: string, email: string): Promise
   return [...countersOf('newAddress', LIMITS.newAddress.limits, { network }), mark];
 }
 
-const calls = new AsyncLocalStorage<FastifyRequest>();
+const requestStorage = new AsyncLocalStorage<FastifyRequest>();
 
 /** The request that the current code runs in. Undefined in jobs. */
-export const currentRequest = (): FastifyRequest | undefined => calls.getStore();
+export const currentRequest = (): FastifyRequest | undefined => requestStorage.getStore();
 
 /** Sets up `currentRequest`, and subtracts refused requests from their counters. */
 export function trackRequests(app: FastifyInstance, db: Database): void {
-  app.addHook('preHandler', (request, _reply, done) => calls.run(request, done));
+  app.addHook('preHandler', (request, _reply, done) => requestStorage.run(request, done));
   app.addHook('onSend', async (request, reply) => {
     if (reply.statusCode < 400) return;
     const counters = (countedFor.get(request) ?? []).filter(({ limit }) => !limit.tries);

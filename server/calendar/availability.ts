@@ -214,7 +214,7 @@ export async function isCalendarFull(db: Database, personId: string, days: numbe
   return next === undefined || (next !== null && next > isoNow(days * DAY));
 }
 
-/** The next half hour, the earliest time at which an appointment could still start. */
+/** The next half hour. Free time is searched from then on, although the current half hour can still be booked. */
 export function nextStart(): number {
   return Math.ceil(Date.now() / GRID) * GRID;
 }

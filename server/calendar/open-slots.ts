@@ -34,7 +34,7 @@ export async function closeTakenSlots(tx: Database, personId: string): Promise<v
 }
 
 /** Closes these sessions, and notifies everybody who asked for them. */
-export async function takeOffBoard(tx: Database, slots: readonly { readonly id: string }[]): Promise<void> {
+async function takeOffBoard(tx: Database, slots: readonly { readonly id: string }[]): Promise<void> {
   if (!slots.length) return;
   const these = inArray(
     openSlots.id,

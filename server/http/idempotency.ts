@@ -58,14 +58,14 @@ function keyOf({ headers, caller, method, url, body }: FastifyRequest): string |
   return linkHash([caller?.id, key, method, url, JSON.stringify(body)].join(' '));
 }
 
-type Answer = Pick<typeof idempotencyKeys.$inferSelect, 'status' | 'body'>;
+type StoredResponse = Pick<typeof idempotencyKeys.$inferSelect, 'status' | 'body'>;
 
 async function executeOnce(
   tx: Database,
   { key, userId }: { key: string; userId?: string },
   handle: () => unknown,
   reply: FastifyReply,
-): Promise<Answer> {
+): Promise<StoredResponse> {
   // A concurrent request with the same key waits here until the first one has finished.
   const [known] = await tx
     .insert(idempotencyKeys)

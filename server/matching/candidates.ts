@@ -14,7 +14,7 @@ import { reachOf, type Place } from '../submissions/reach.ts';
 import { REFUSED_STATES } from '../submissions/stages.ts';
 import { sizesOf, type ReadWish } from './score.ts';
 
-export interface Candidate {
+interface Candidate {
   readonly id: string;
   /** Distance to the nearest place where the artist works, at home or as a guest. Null if unknown. */
   readonly distanceKm: number | null;

@@ -58,7 +58,10 @@ export interface ArtistWork {
 /** When the artist is next available. */
 export type Time = Pick<Occasion, 'from' | 'isFree'>;
 
-/** Adds the client's distance: null if unknown, undefined if the client won't travel that far. */
+/**
+ * Adds the client's distance. Null if unknown. Undefined if the client won't travel that far, or if the artist only
+ * does flash designs there and the client wants something else.
+ */
 export interface PossibleAppointment extends Time {
   readonly distanceKm: number | null | undefined;
 }
@@ -229,7 +232,7 @@ const appointmentFindings = (wish: Wish, appointment: PossibleAppointment) => ({
   AVAILABILITY: timeFinding(wish, appointment),
 });
 
-/** Points for a place and time, to compare the artist's openings. -1 if the client won't travel that far. */
+/** Points for a place and time, to compare the artist's openings. -1 if `distanceKm` is undefined. */
 export function appointmentPoints(wish: Wish, appointment: PossibleAppointment): number {
   if (appointment.distanceKm === undefined) return -1;
   const { DISTANCE, AVAILABILITY } = appointmentFindings(wish, appointment);

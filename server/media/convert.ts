@@ -52,7 +52,7 @@ sharp.unblock({
  */
 const inTurn = fairQueue(2);
 
-interface ConvertedPicture {
+interface ConvertedImage {
   readonly path: string;
   readonly width: number;
   readonly height: number;
@@ -63,10 +63,10 @@ interface ConvertedPicture {
  * Converts an image to WebP, in every size that pages use: upright, no larger than a screen can show, and
  * without camera metadata such as the location.
  */
-export const convertImage = (file: string, dataDir: string): Promise<ConvertedPicture> =>
+export const convertImage = (file: string, dataDir: string): Promise<ConvertedImage> =>
   inTurn(() => convert(file, dataDir));
 
-async function convert(file: string, dataDir: string): Promise<ConvertedPicture> {
+async function convert(file: string, dataDir: string): Promise<ConvertedImage> {
   if (await isHeic(file)) throw new HttpError('IMAGE_HEIC');
   const image = sharp(file, { limitInputPixels: false, failOn: 'error' });
   const { format, width: wide, height: high } = await image.metadata().catch(refuseType);
@@ -82,13 +82,13 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
     .catch(refuseType);
 
   const { width, height, channels } = info;
-  const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
+  const background = channels === 4 ? await backgroundFor(data, { width, height, channels }) : false;
   const path = `${pickFolder(dataDir)}/${randomBytes(16).toString('hex')}-${width}.webp`;
   // Separate from decoding, so that a full disk isn't reported as an invalid image.
   const writeSizes = async (quality: number) => {
     const writing = imageSizes(path).map((size) =>
       sharp(data, { raw: { width, height, channels } })
-        .flatten(ground)
+        .flatten(background)
         .resize({ width: size.width })
         // Takes half the time of the default effort, for files that are 5% larger.
         .webp({ quality, effort: 2 })
@@ -120,7 +120,7 @@ export async function lacksBackground(file: string): Promise<boolean> {
   const image = sharp(file);
   if (!(await image.metadata()).hasAlpha) return false;
   const { data, info } = await image.raw().toBuffer({ resolveWithObject: true });
-  return (await groundFor(data, info)) !== false;
+  return (await backgroundFor(data, info)) !== false;
 }
 
 /**
@@ -128,7 +128,7 @@ export async function lacksBackground(file: string): Promise<boolean> {
  * their lines would be invisible. Light images, such as a white or golden logo, stay as they are. So do
  * images with hardly any transparency, such as a photo with round corners.
  */
-async function groundFor(data: Buffer, raw: Raw): Promise<FlattenOptions | false> {
+async function backgroundFor(data: Buffer, raw: Raw): Promise<FlattenOptions | false> {
   const { channels } = await sharp(data, { raw }).stats();
   if (channels[3].mean > 0.95 * 255) return false;
   const [onPaper, onPage] = await Promise.all([PAPER, PAGE].map((ground) => contrastOn(ground, data, raw)));

@@ -1,8 +1,8 @@
 import type { Instant } from '../../contract/shared.ts';
 import type { StudioRole } from '../../contract/studios.ts';
 import { formatDateRangeLong } from '../../src/app/domain/dates/date-ranges.ts';
-import { ROLE_LABELS } from '../../src/app/domain/studios/studio-options.ts';
 import { formatPrepositionDate } from '../../src/app/domain/dates/date-texts.ts';
+import { ROLE_LABELS } from '../../src/app/domain/studios/studio-options.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';

@@ -29,7 +29,7 @@ const CACHE_TIME = 5 * SECOND;
 export function startRenderer(
   app: FastifyInstance,
   source: PageSource,
-): (ip: string, address: string) => Promise<Page> {
+): (ip: string, url: string) => Promise<Page> {
   const makePage = pageMaker(source);
   const emptyPage = readFileSync(join(source.buildFolder, 'browser', 'index.csr.html'), 'utf8');
   // Empty page that the browser renders itself, sent when rendering on the server fails. Visitors see no

@@ -10,7 +10,7 @@ export type ProjectRow = typeof projects.$inferSelect;
 
 type ContactColumn = Exclude<Extract<keyof ProjectRow, `contact${string}`>, 'contactLocale'>;
 
-/** Removes the sender's contact details from a project. The type ensures that no contact column is forgotten. */
+/** Column values of a project without contact details. The type ensures that no contact column is forgotten. */
 export const NO_CONTACT: Readonly<Record<ContactColumn, null>> = {
   contactName: null,
   contactEmail: null,

@@ -31,7 +31,7 @@ export const PASSWORD = 'una password lunga';
 
 let count = 0;
 
-/** Signs somebody up in a browser of their own. */
+/** Signs up a user in a browser of their own. */
 export async function signUp(
   app: FastifyInstance,
   person: {

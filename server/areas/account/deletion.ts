@@ -321,12 +321,12 @@ async function identifiersOf(db: Database, person: Person): Promise<string[]> {
     .leftJoin(submissions, eq(submissions.projectId, projects.id))
     .where(projectsOf(person));
   const identifiers = [person.name, person.email, ...requests.flatMap(({ id, name }) => [id, name])];
-  return [...new Set(identifiers)].filter((mark) => mark !== null);
+  return [...new Set(identifiers)].filter((text) => text !== null);
 }
 
 async function deleteResponsesContaining(tx: Database, identifiers: readonly string[]): Promise<void> {
-  const bearOne = identifiers.map(
-    (mark) => sql`strpos(${idempotencyKeys.body}, ${JSON.stringify(mark)}) > 0`,
+  const containsOne = identifiers.map(
+    (text) => sql`strpos(${idempotencyKeys.body}, ${JSON.stringify(text)}) > 0`,
   );
-  await tx.delete(idempotencyKeys).where(or(sql`false`, ...bearOne));
+  await tx.delete(idempotencyKeys).where(or(sql`false`, ...containsOne));
 }

@@ -19,7 +19,7 @@ import { isOpenRequest } from '../../submissions/stages.ts';
 import { readFits } from '../requests/records.ts';
 
 /** A request that has no date yet, with everything needed to match it to free time. */
-export interface CandidateRequest {
+interface CandidateRequest {
   readonly submissionId: string;
   readonly client: ShortClient;
   /** From 0 to 100. */

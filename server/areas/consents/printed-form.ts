@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { zonedParts } from '../../../src/app/domain/dates/day-keys.ts';
 import { formatTime } from '../../../src/app/domain/dates/times.ts';
-import { platformDate } from '../../../src/app/domain/intl-formats.ts';
+import { intlDate } from '../../../src/app/domain/intl-formats.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { studioAddressLine } from '../../../src/app/domain/place-line.ts';
 import { formatShortName } from '../../../src/app/domain/short-texts.ts';
@@ -112,7 +112,7 @@ function sheet(form: ConsentForm, locale: LocaleCode, printsItself: boolean): Ma
 /** Details of the appointment, without empty ones. */
 function factsOf(form: ConsentForm): [name: string, value: string][] {
   const { client, artistName, startsAt, studio } = form;
-  const day = platformDate(zonedParts(studio.timezone, startsAt), {
+  const day = intlDate(zonedParts(studio.timezone, startsAt), {
     weekday: 'long',
     day: 'numeric',
     month: 'long',

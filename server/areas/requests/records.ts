@@ -79,7 +79,7 @@ export async function readFits(
 ): Promise<Fit[]> {
   // The artist's free time only matters while the request is open.
   const isOpen = ({ submission }: (typeof requests)[number]) => OPEN_STATES.includes(submission.state);
-  const [work, appointmentOf] = await Promise.all([
+  const [work, possibleAppointmentOf] = await Promise.all([
     readArtistWork(db, [artistId]),
     readPossibleAppointments(
       db,
@@ -92,7 +92,7 @@ export async function readFits(
     const { project } = request;
     return readWish(project).requestFit(
       own,
-      isOpen(request) ? appointmentOf({ project, artistId }) : undefined,
+      isOpen(request) ? possibleAppointmentOf({ project, artistId }) : undefined,
     );
   });
 }

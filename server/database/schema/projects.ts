@@ -160,7 +160,7 @@ export type StoredItem = Pick<
   'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
 > & { readonly clientMessageId?: string | null };
 
-export interface KeptSession {
+interface KeptSession {
   readonly id: string;
   readonly startsAt: string;
   readonly endsAt: string;

@@ -80,8 +80,8 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
 }
 
 /**
- * The deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed: if it
- * became due again, they would be cancelled.
+ * Records that the deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed:
+ * if it became due again, they would be cancelled.
  */
 async function dropDeposit(
   tx: Database,

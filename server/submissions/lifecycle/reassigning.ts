@@ -9,7 +9,7 @@ import { closingCause, undoable } from '../undo.ts';
 import { close, giveBack } from './declining.ts';
 import { openSubmission } from './open.ts';
 
-interface NewHands {
+interface Assignment {
   /** Null for a member without an artist page. */
   readonly artistId: string | null;
   readonly name: string;
@@ -27,7 +27,7 @@ export async function reassign(
   project: ProjectRow,
   requests: readonly LockedSubmission[],
   from: LockedSubmission | null,
-  { artistId, name, studioName, isAnnounced }: NewHands,
+  { artistId, name, studioName, isAnnounced }: Assignment,
 ): Promise<string | null> {
   const before = requests.find(({ artist }) => artist.id === artistId);
   if (before && !STAGE_VIEWS[before.stage].closed) return before.submission.id;

@@ -48,7 +48,7 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
   });
 }
 
-export interface Answer {
+interface Answer {
   readonly text: string;
   /** Storage paths, not URLs. */
   readonly attachments: string[];

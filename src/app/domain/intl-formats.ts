@@ -34,12 +34,12 @@ export interface CalendarDay {
   readonly day: number;
 }
 
-export function platformDate(day: CalendarDay, fields: Intl.DateTimeFormatOptions): string {
+export function intlDate(day: CalendarDay, fields: Intl.DateTimeFormatOptions): string {
   return inFrench(dateFormat(fields).format(noonUtc(day)));
 }
 
 /** Formats a date range, without repeating what both days have in common. */
-export function platformDateRange(
+export function intlDateRange(
   start: CalendarDay,
   end: CalendarDay,
   fields: Intl.DateTimeFormatOptions,

@@ -9,7 +9,7 @@ import { isAway, usualTimes, type StudioTimes } from '../../../calendar/studio-t
 /** How many days ahead to look for a person's return. */
 const DAYS_AHEAD = 14;
 
-export interface OpeningNow {
+interface OpeningNow {
   /** Today and the following days. */
   readonly days: readonly Day[];
   /** From now until the studio closes, or from when it opens today. */

@@ -48,7 +48,7 @@ export const stationRoutes: RoutePlugin = async (app, { db }) => {
     async ({ member, params, body }) => {
       const { stationId } = params;
       await changeStation(db, member.studioId, stationId, body);
-      const [station] = await readStations(db, member.studioId, { which: eq(stations.id, stationId) });
+      const [station] = await readStations(db, member.studioId, { where: eq(stations.id, stationId) });
       return station;
     },
   );

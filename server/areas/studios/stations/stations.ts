@@ -19,12 +19,12 @@ export const stationOf = (studioId: string, id: string) =>
 export async function readStations(
   db: Database,
   studioId: string,
-  { day, which }: { day?: DateKey; which?: SQL } = {},
+  { day, where }: { day?: DateKey; where?: SQL } = {},
 ): Promise<Station[]> {
   const rows = await db
     .select()
     .from(stations)
-    .where(and(eq(stations.studioId, studioId), which))
+    .where(and(eq(stations.studioId, studioId), where))
     .orderBy(stations.position, stations.name);
   const ids = rows.map(({ id }) => id);
   const chairs = await chairsOn(db, studioId, ids, day);

@@ -5,7 +5,7 @@ import type { Site } from '../../../../contract/site.ts';
 /** Global variable that the server adds to every page, and the native build to the app. Not defined in tests. */
 declare const VELLORA_SITE: Site | undefined;
 
-const UNTOLD: Site = {
+const DEFAULT_SITE: Site = {
   webOrigin: 'http://localhost:3000',
   apiOrigin: 'http://localhost:3000',
   demoMode: false,
@@ -16,7 +16,7 @@ const UNTOLD: Site = {
 };
 
 /** Site configuration. Constant while the app runs. */
-export const Environment: Site = typeof VELLORA_SITE === 'object' ? VELLORA_SITE : UNTOLD;
+export const Environment: Site = typeof VELLORA_SITE === 'object' ? VELLORA_SITE : DEFAULT_SITE;
 
 /** Origin of the website. Links that open the native app must point to it. */
 export const WEB_ORIGIN = Environment.webOrigin;

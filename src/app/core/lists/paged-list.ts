@@ -98,8 +98,8 @@ export class PagedList<Answer, Item extends { readonly id: string }> {
   /** Loads the list from the start, with as many items as were loaded before. */
   first(): Observable<Answer> {
     const name = this.list.name();
-    const piece = name === null ? {} : { take: this.lengths.get(name) ?? PAGE_SIZE };
-    return this.list.read(piece).pipe(tap((answer) => this.noteEnd(name, answer, piece)));
+    const pagination = name === null ? {} : { take: this.lengths.get(name) ?? PAGE_SIZE };
+    return this.list.read(pagination).pipe(tap((answer) => this.noteEnd(name, answer, pagination)));
   }
 
   goOn(): void {
@@ -118,23 +118,23 @@ export class PagedList<Answer, Item extends { readonly id: string }> {
     this.ask(this.rest, { take: MAX_PAGE_SIZE }, then);
   }
 
-  private ask(sending: Mutation, piece: { skip?: number; take: number }, then?: () => void): void {
+  private ask(mutation: Mutation, pagination: { skip?: number; take: number }, then?: () => void): void {
     const name = this.list.name();
     if (name === null) return;
-    sending.send(this.list.read(piece), {
+    mutation.send(this.list.read(pagination), {
       task: null,
       fallback: FAILED,
       done: (answer) => {
-        const { skip = 0, take } = piece;
+        const { skip = 0, take } = pagination;
         const before = skip ? (this.list.held() ?? []) : [];
         const known = new Set(before.map(({ id }) => id));
         // Skip items that are already loaded. New ones at the top may have pushed them into this batch.
         const added = this.list.itemsOf(answer).filter(({ id }) => !known.has(id));
         if (skip && added.length === this.list.itemsOf(answer).length) {
-          this.ask(sending, { take: skip + take }, then);
+          this.ask(mutation, { take: skip + take }, then);
           return;
         }
-        this.noteEnd(name, answer, piece);
+        this.noteEnd(name, answer, pagination);
         this.lengths.set(name, skip + take);
         this.list.hold([...before, ...added]);
         then?.();

@@ -8,7 +8,7 @@ import { AuthService } from '../session/auth.ts';
 import { RefetchTrigger } from './refetch-trigger.ts';
 
 /** An action that the page already shows as done, but that the user can still undo. */
-export interface DeferredAction extends Task {
+interface DeferredAction extends Task {
   /** Text of the undo bar. */
   readonly label: string;
   readonly request: () => ObservableInput<unknown>;

@@ -48,8 +48,7 @@ export class ServerResource<T> {
   readonly error = computed(() => this.failure()?.() ?? null);
 
   /**
-   * `fallback` is the error message if the server gives none. `remembered` is a cached response to show while
-   * loading.
+   * `fallback` is the error message if the server gives none. `cached` holds a response to show while loading.
    */
   constructor(request: () => ObservableInput<T> | null, fallback: string, cached?: CachedResponse<T>) {
     this.request = request;

@@ -1,4 +1,4 @@
-import { platformDate, upperFirst } from '../intl-formats.ts';
+import { intlDate, upperFirst } from '../intl-formats.ts';
 import { isItalianLocale } from '../translate.ts';
 
 export const MONTHS_SHORT_IT = [
@@ -47,23 +47,23 @@ export const WEEKDAYS_LONG_IT = [
 /** `month` is 1 to 12. */
 export function monthShortName(month: number): string {
   if (isItalianLocale()) return MONTHS_SHORT_IT[month - 1];
-  return platformDate(sampleOfMonth(month), { month: 'short' });
+  return intlDate(sampleOfMonth(month), { month: 'short' });
 }
 
 export function monthLongName(month: number): string {
   if (isItalianLocale()) return MONTHS_LONG_IT[month - 1];
-  return platformDate(sampleOfMonth(month), { month: 'long' });
+  return intlDate(sampleOfMonth(month), { month: 'long' });
 }
 
 /** `weekday` is 1 (Monday) to 7 (Sunday). */
 export function weekdayShortName(weekday: number): string {
   if (isItalianLocale()) return WEEKDAYS_SHORT_IT[weekday - 1];
-  return upperFirst(platformDate(sampleOfWeekday(weekday), { weekday: 'short' }));
+  return upperFirst(intlDate(sampleOfWeekday(weekday), { weekday: 'short' }));
 }
 
 export function weekdayLongName(weekday: number): string {
   if (isItalianLocale()) return WEEKDAYS_LONG_IT[weekday - 1];
-  return upperFirst(platformDate(sampleOfWeekday(weekday), { weekday: 'long' }));
+  return upperFirst(intlDate(sampleOfWeekday(weekday), { weekday: 'long' }));
 }
 
 /** "Lun–Ven" for three or more consecutive days, otherwise a list of the days. */

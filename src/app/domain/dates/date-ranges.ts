@@ -1,4 +1,4 @@
-import { platformDateRange, upperCase } from '../intl-formats.ts';
+import { intlDateRange, upperCase } from '../intl-formats.ts';
 import { isItalianLocale } from '../translate.ts';
 import { MONTHS_LONG_IT } from './calendar-names.ts';
 import { DAY_MONTH, dayMonthOf, formatFullDate, isFarAway } from './date-texts.ts';
@@ -34,7 +34,7 @@ function shortRange(first: ZonedParts, last: ZonedParts, spaced: boolean): strin
   if (first.day === last.day) return dayMonthOf(last);
   const dash = spaced ? ' – ' : '–';
   if (isItalianLocale()) return `${first.day}${dash}${dayMonthOf(last)}`;
-  return platformDateRange(first, last, DAY_MONTH).replace(/\s*–\s*/, dash);
+  return intlDateRange(first, last, DAY_MONTH).replace(/\s*–\s*/, dash);
 }
 
 /** "7–10 novembre 2025", "28 ottobre – 2 novembre 2025" */
@@ -44,7 +44,7 @@ export function formatDateRangeLong(start: Instant, end: Instant, zone = DEFAULT
   const within = sameMonth(first, last);
   if (within && first.day === last.day) return formatFullDate(end, zone);
   if (!isItalianLocale()) {
-    return platformDateRange(first, last, { ...DAY_MONTH, month: 'long', year: 'numeric' }).replace(
+    return intlDateRange(first, last, { ...DAY_MONTH, month: 'long', year: 'numeric' }).replace(
       /\s*–\s*/,
       within ? '–' : ' – ',
     );

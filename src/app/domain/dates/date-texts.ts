@@ -1,4 +1,4 @@
-import { type CalendarDay, platformDate, upperCase, upperFirst } from '../intl-formats.ts';
+import { type CalendarDay, intlDate, upperCase, upperFirst } from '../intl-formats.ts';
 import { DOT_SEPARATOR } from '../short-texts.ts';
 import { currentLocale, isItalianLocale, msg, translate } from '../translate.ts';
 import {
@@ -23,7 +23,7 @@ type DayFields = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'month'>;
 function writeDay(instant: Instant, zone: string, { weekday, month }: DayFields): string {
   const parts = zonedParts(zone, instant);
   const year = isFarAway(instant) ? 'numeric' : undefined;
-  if (!isItalianLocale()) return platformDate(parts, { weekday, day: 'numeric', month, year });
+  if (!isItalianLocale()) return intlDate(parts, { weekday, day: 'numeric', month, year });
   const [weekdays, months] =
     month === 'long' ? [WEEKDAYS_LONG_IT, MONTHS_LONG_IT] : [WEEKDAYS_SHORT_IT, MONTHS_SHORT_IT];
   const words = [
@@ -47,7 +47,7 @@ export function formatDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE, upper
 
 /** "3 mag". Never adds the year. */
 export function dayMonthOf(date: CalendarDay): string {
-  return isItalianLocale() ? `${date.day} ${MONTHS_SHORT_IT[date.month - 1]}` : platformDate(date, DAY_MONTH);
+  return isItalianLocale() ? `${date.day} ${MONTHS_SHORT_IT[date.month - 1]}` : intlDate(date, DAY_MONTH);
 }
 
 /** "3 DIC", or "3 DIC 2025" if the year isn't that of `now`. */
@@ -65,7 +65,7 @@ export function formatDayMonthLong(instant: Instant, zone = DEFAULT_TIME_ZONE): 
 /** "3 maggio 2024" */
 export function formatFullDate(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
   const parts = zonedParts(zone, instant);
-  if (!isItalianLocale()) return platformDate(parts, { ...DAY_LONG_MONTH, year: 'numeric' });
+  if (!isItalianLocale()) return intlDate(parts, { ...DAY_LONG_MONTH, year: 'numeric' });
   return `${parts.day} ${MONTHS_LONG_IT[parts.month - 1]} ${parts.year}`;
 }
 
@@ -99,7 +99,7 @@ export function formatWeekdayDateUpper(instant: Instant, zone = DEFAULT_TIME_ZON
 /** "lunedì 3", for use inside a sentence. */
 export function formatWeekdayDay(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
   const parts = zonedParts(zone, instant);
-  if (!isItalianLocale()) return platformDate(parts, { weekday: 'long', day: 'numeric' });
+  if (!isItalianLocale()) return intlDate(parts, { weekday: 'long', day: 'numeric' });
   return `${WEEKDAYS_LONG_IT[parts.weekday - 1].toLowerCase()} ${parts.day}`;
 }
 
@@ -113,7 +113,7 @@ export function formatMonthYear(instant: Instant, zone = DEFAULT_TIME_ZONE): str
   return upperFirst(
     isItalianLocale()
       ? `${MONTHS_LONG_IT[parts.month - 1]} ${parts.year}`
-      : platformDate(parts, { month: 'long', year: 'numeric' }),
+      : intlDate(parts, { month: 'long', year: 'numeric' }),
   );
 }
 

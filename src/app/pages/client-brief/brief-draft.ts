@@ -69,7 +69,7 @@ export class BriefDraft {
    */
   private isInTouch = false;
   /** Incremented with each response about images, so that older responses don't overwrite newer ones. */
-  private pictureAnswers = 0;
+  private imagesVersion = 0;
   private saveFailure: unknown = null;
   private lostPicture: string | null = null;
   private creating: Promise<string> | null = null;
@@ -365,12 +365,12 @@ export class BriefDraft {
       };
       this.update({ sent: answers });
       this.keepOnDevice();
-      const { pictureAnswers } = this;
+      const { imagesVersion } = this;
       const project = await firstValueFrom(this.services.projects.updateDraft(token, patch));
       if (originCity) this.update({ originCity });
       this.refused.set(false);
       const isAllTold = this.answers() === answers;
-      this.takeIn(project, { entry, answers }, pictureAnswers);
+      this.takeIn(project, { entry, answers }, imagesVersion);
       // The server may have adjusted some answers. Treat them as saved, because it would adjust them again.
       if (isAllTold) this.update({ saved: savedBy(project, this.answers()) });
       this.saving.set(this.isDirty() ? 'saving' : 'saved');
@@ -399,11 +399,11 @@ export class BriefDraft {
    * server's.
    */
   private async read(token: string, isNewest = false): Promise<void> {
-    const { pictureAnswers } = this;
+    const { imagesVersion } = this;
     const news = this.news();
     try {
       const project = await firstValueFrom(this.services.projects.draft(token));
-      this.takeIn(project, this.current().saved, pictureAnswers, isNewest);
+      this.takeIn(project, this.current().saved, imagesVersion, isNewest);
       // Other tabs read the changes from the device.
       if (news !== this.news()) this.keepOnDevice();
     } catch (error) {
@@ -414,9 +414,9 @@ export class BriefDraft {
 
   /**
    * Merges the server's version. `known` is the last version that the device and the server had in common.
-   * `pictureAnswers` is the value of `this.pictureAnswers` when the request was sent.
+   * `imagesVersion` is the value of `this.imagesVersion` when the request was sent.
    */
-  private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number, isNewest = false): void {
+  private takeIn(project: Project, known: SavedBrief | null, imagesVersion: number, isNewest = false): void {
     this.isInTouch = true;
     if (project.status !== 'DRAFT') {
       this.left.set(true);
@@ -435,7 +435,7 @@ export class BriefDraft {
       ? mergedAnswers(before.answers, stored, known.answers, before.sent ?? undefined, isNewer)
       : before.answers;
     const references =
-      pictureAnswers === this.pictureAnswers ? this.withOwnPictures(stored.references) : merged.references;
+      imagesVersion === this.imagesVersion ? this.withOwnPictures(stored.references) : merged.references;
     const isNews = isMoved || merged !== before.answers || !hasSamePictures({ references }, merged);
     const answers = isNews ? { ...merged, hasFixedSize, sizeRange, references } : merged;
     this.update({ answers, saved: savedBy(project, stored), sent: null });
@@ -523,7 +523,7 @@ export class BriefDraft {
 
   /** `added` is the local id of an image that the server has just added. */
   private takeReferences(project: Project, added?: string): void {
-    this.pictureAnswers++;
+    this.imagesVersion++;
     this.noteOwnChange(project);
     const references = this.withOwnPictures(answersFromProject(project).references, added);
     this.update({ answers: { ...this.answers(), references } });

@@ -162,7 +162,6 @@ export class BriefStore {
   readonly stepTitle = computed(() => stepTitle(this.stepId()));
   readonly stepNumber = computed(() => this.step() + 1);
   readonly strip = computed(() => stepStrip(this.mode(), this.step()));
-  readonly isLastStep = computed(() => this.stepNumber() === this.totalSteps());
   readonly isSummary = computed(() => this.stepId() === 'summary');
 
   // Derived texts and checks
@@ -561,7 +560,7 @@ export class BriefStore {
     else if (this.canSelectMore()) this.selection.set([...ids, id]);
   }
 
-  clearSelection(): void {
+  private clearSelection(): void {
     this.selection.set([]);
   }
 

@@ -32,7 +32,7 @@ function place({ name }: CityChoice): number {
 }
 
 /** Normalises a city name for comparison: "L'Aquila" becomes "l aquila". */
-export function foldCityName(name: string | null | undefined): string {
+function foldCityName(name: string | null | undefined): string {
   return foldAccents(name ?? '')
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();

@@ -21,7 +21,7 @@ interface Origin {
 }
 
 /** Used until the client's city is known. */
-export const ORIGIN_FALLBACK_CITY = 'Bologna';
+const ORIGIN_FALLBACK_CITY = 'Bologna';
 
 /**
  * Computed on first use, because only the city list needs the names and sorting them is slow on some phones.
@@ -97,7 +97,7 @@ export class OriginService {
    * Returns the known city at a position. The coordinates are rounded to about a kilometre, so that they
    * don't reveal where the client lives.
    */
-  async cityAt({ lat, lng }: GeoPoint): Promise<string | null> {
+  private async cityAt({ lat, lng }: GeoPoint): Promise<string | null> {
     const params = queryParams({ lat: lat.toFixed(2), lng: lng.toFixed(2) });
     const { city } = await firstValueFrom(this.http.get<LocatedCity>(this.locateUrl, { params }));
     return city || null;

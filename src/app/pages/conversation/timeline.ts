@@ -72,7 +72,7 @@ export function timelineOf(
   side: TimelineSide,
 ): TimelineEntry[] {
   return items.flatMap((item, index) => {
-    if (isToldAlready(item, items[index - 1])) return [];
+    if (isRepetition(item, items[index - 1])) return [];
     switch (item.kind) {
       case 'TEXT':
         return messageEntry(item, item.mine, item.text ?? '', context);
@@ -87,7 +87,7 @@ export function timelineOf(
 }
 
 /** Whether the item repeats the previous one: the date was chosen and confirmed in one step. */
-function isToldAlready(item: ThreadItem, previous?: ThreadItem): boolean {
+function isRepetition(item: ThreadItem, previous?: ThreadItem): boolean {
   return (
     item.kind === 'BOOKED' &&
     previous?.kind === 'DATE_CHOSEN' &&

@@ -119,8 +119,8 @@ export class DirectoryPage {
    * False during server rendering and hydration. The server doesn't know where the visitor is, and the first
    * render in the browser has to match its HTML.
    */
-  private readonly isAwake = signal(false);
-  private readonly home = computed(() => (this.isAwake() ? this.origin.located() : null));
+  private readonly isHydrated = signal(false);
+  private readonly home = computed(() => (this.isHydrated() ? this.origin.located() : null));
   private readonly homeCoords = computed(() => cityCoords(this.home()));
   private readonly cityList = new ServerResource(() => {
     const from = this.homeCoords();
@@ -180,11 +180,11 @@ export class DirectoryPage {
 
   constructor() {
     const seo = inject(SeoService);
-    this.enter(this.address());
+    this.enter(this.browserUrl());
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
-      if (event instanceof NavigationEnd && this.address() !== this.url()) this.enter(this.address());
+      if (event instanceof NavigationEnd && this.browserUrl() !== this.url()) this.enter(this.browserUrl());
       // After a failed navigation the router restores the URL that it knows, which lacks the filters.
-      if (event instanceof NavigationError) this.writeAddress();
+      if (event instanceof NavigationError) this.updateBrowserUrl();
     });
     effect(() => seo.apply(directorySeoMeta(this.facet(), this.list.rows(), this.list.isEmpty())));
     inject(ScrollService)
@@ -194,7 +194,7 @@ export class DirectoryPage {
         if (!this.isCollapsed()) this.panel.set(null);
       });
     afterNextRender(() => {
-      this.isAwake.set(true);
+      this.isHydrated.set(true);
       void this.origin.locate();
     });
   }
@@ -286,19 +286,19 @@ export class DirectoryPage {
     const { path, query } = filtersToUrl(this.filters());
     const queryParams = { ...Object.fromEntries(others), ...query };
     this.url.set(this.router.serializeUrl(this.router.createUrlTree([path], { queryParams })));
-    this.writeAddress();
+    this.updateBrowserUrl();
     // Start at the top of the new list if the visitor had scrolled down.
     if (this.isCollapsed()) this.results().nativeElement.scrollIntoView();
     this.load();
   }
 
-  private writeAddress(): void {
-    if (this.url() === this.address()) return;
+  private updateBrowserUrl(): void {
+    if (this.url() === this.browserUrl()) return;
     this.location.replaceState(this.url(), '', this.location.getState());
     this.back.replaced(this.url());
   }
 
-  private address(): string {
+  private browserUrl(): string {
     return this.router.serializeUrl(this.router.parseUrl(this.location.path()));
   }
 }

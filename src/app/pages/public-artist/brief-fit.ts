@@ -42,13 +42,13 @@ export class BriefFit {
 }
 
 /** Whether the brief has enough answers to be compared with an artist. */
-export function briefHasBasics(answers: BriefAnswers | null): boolean {
+function briefHasBasics(answers: BriefAnswers | null): boolean {
   if (!answers?.zoneSlugs.length) return false;
   return answers.styleSlugs.length > 0 || answers.styleUnsure;
 }
 
 /** Whether the text mentions one of these styles or moods. */
-export function seekingMatches(names: readonly string[], text: string | null): boolean {
+function seekingMatches(names: readonly string[], text: string | null): boolean {
   const sought = (text ?? '').toLowerCase();
   return names.some((name) => name !== '' && sought.includes(name.toLowerCase()));
 }

@@ -77,14 +77,14 @@ export class NotifyAlerts {
             ? translate('Ti avviso se «{title}» torna disponibile', { title: design })
             : translate('Ti avviso quando {artist} apre i books', { artist: name }),
           alertId: id,
-          targetId: targetId,
+          targetId,
           existed: !(Date.now() - Date.parse(createdAt) <= ALERT_EXISTED_MS),
         });
         void this.push.enable();
       },
       failed: () => {
         const text = () => this.setting.error() ?? '';
-        this.error.set({ targetId: targetId, text, retry: () => this.notify(target) });
+        this.error.set({ targetId, text, retry: () => this.notify(target) });
       },
     });
   }
@@ -98,14 +98,14 @@ export class NotifyAlerts {
 
   undo(taken = this.undoable.take()): void {
     if (!taken) return;
-    const { alertId, targetId: artistId, existed } = taken;
-    this.mark(artistId, false);
+    const { alertId, targetId, existed } = taken;
+    this.mark(targetId, false);
     const request: Observable<unknown> = existed
       ? this.api.setAlertActive(alertId, false)
       : this.api.deleteAlert(alertId);
     request.subscribe({
       error: (error: unknown) => {
-        this.mark(artistId);
+        this.mark(targetId);
         const undone = {
           task: msg('togliere l’avviso'),
           fallback: msg('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.'),
@@ -115,7 +115,7 @@ export class NotifyAlerts {
           this.undo(taken);
         };
         this.error.set({
-          targetId: artistId,
+          targetId,
           text: lazyMutationErrorText(error, undone, this.faults),
           retry,
         });

@@ -160,16 +160,16 @@ export function guestSections({ guests, timezone }: PublicStudio): GuestSection[
   ].filter((section) => section.rows.length > 0);
 }
 
-export function splitGuests(guests: readonly PublicStudioGuest[]) {
+function splitGuests(guests: readonly PublicStudioGuest[]) {
   const isHere = ({ state }: PublicStudioGuest) => state === 'IN_PROGRESS';
   return { now: guests.filter(isHere), next: guests.filter((guest) => !isHere(guest)) };
 }
 
-export function guestSubLine({ city, styles }: PublicStudioGuest): string {
+function guestSubLine({ city, styles }: PublicStudioGuest): string {
   const from = city?.trim() ? translate('Da {city}', { city: city.trim() }) : '';
   return joinParts(from, ...styles.slice(0, 2).map((style) => midSentenceLabel(styleLabel(style))));
 }
 
-export function guestDates({ startsAt, endsAt }: PublicStudioGuest, zone = DEFAULT_TIME_ZONE): string {
+function guestDates({ startsAt, endsAt }: PublicStudioGuest, zone = DEFAULT_TIME_ZONE): string {
   return formatDateRange(startsAt, endsAt, zone, { upper: true });
 }

@@ -143,7 +143,7 @@ export class ArtistRequestsPage {
 
   protected readonly pages = new PagedList<RequestList, ArtistRequest>({
     name: this.tab,
-    read: (piece) => this.api.requests(this.tab(), piece),
+    read: (pagination) => this.api.requests(this.tab(), pagination),
     itemsOf: ({ items }) => items,
     held: () => this.page()?.items ?? null,
     hold: (items) => this.hold(items),
@@ -159,7 +159,7 @@ export class ArtistRequestsPage {
   protected readonly bulk = new Mutation<BulkAction>();
   /** The value of `selection.turn` when the last bulk action was started. */
   private readonly bulkTurn = signal(0);
-  protected readonly isBulkOfNow = computed(
+  protected readonly isBulkOfSelection = computed(
     () => this.selection.isOpen() && this.bulkTurn() === this.selection.turn(),
   );
 
@@ -168,7 +168,7 @@ export class ArtistRequestsPage {
   /** Errors of an action take precedence over those of the list, which is reloaded after every action. */
   protected readonly error = computed(
     () =>
-      (this.isBulkOfNow() ? null : this.bulk.error()) ??
+      (this.isBulkOfSelection() ? null : this.bulk.error()) ??
       this.undoing.error() ??
       this.list.error() ??
       this.pages.rest.error(),
@@ -192,7 +192,7 @@ export class ArtistRequestsPage {
       this.tab();
       untracked(() => {
         this.endSelection();
-        this.forgiveActions();
+        this.clearActionErrors();
       });
     });
     effect(() => {
@@ -223,11 +223,11 @@ export class ArtistRequestsPage {
   }
 
   protected retry(): void {
-    this.forgiveActions();
+    this.clearActionErrors();
     this.list.load();
   }
 
-  private forgiveActions(): void {
+  private clearActionErrors(): void {
     this.bulk.clearError();
     this.undoing.clearError();
     this.pages.rest.clearError();
@@ -294,7 +294,7 @@ export class ArtistRequestsPage {
         const moved = without(ids, left);
         this.list.load();
         if (left.length) this.bulk.setError(action === 'delete' ? KEPT : BULK_FAILED[action]);
-        else if (this.isBulkOfNow()) this.endSelection();
+        else if (this.isBulkOfSelection()) this.endSelection();
         if (!moved.length) return;
         if (action === 'archive') this.offerUndo(action, moved, 'restore');
         if (action === 'delete') this.announce.set(bulkResultLabel(action, moved.length));

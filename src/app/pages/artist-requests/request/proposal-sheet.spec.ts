@@ -55,7 +55,7 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
     sent,
     closed,
     wait,
-    hear: (changes: Partial<ArtistRequestDetail>) =>
+    updateRequest: (changes: Partial<ArtistRequestDetail>) =>
       sheet.componentRef.setInput('request', fakeRequestDetail(changes)),
     text: () => (element.textContent ?? '').replaceAll('\u00A0', ' '),
     value: (name: string) => field(name).value,
@@ -108,7 +108,7 @@ it('replaces a proposal from another device only after telling the artist about 
   await sheet.tap('Manda la proposta');
   expect(sentBody()).toMatchObject({ from: PROPOSAL.sentAt });
   expect(sheet.text()).toContain('Nel frattempo è cambiato qualcosa.');
-  sheet.hear({ proposal: { ...PROPOSAL, priceCents: 30_000, sentAt: '2026-05-04T09:59:00.000Z' } });
+  sheet.updateRequest({ proposal: { ...PROPOSAL, priceCents: 30_000, sentAt: '2026-05-04T09:59:00.000Z' } });
   await sheet.wait();
   expect(sheet.text()).toContain('Una tua proposta di 300 € è già arrivata al cliente');
   server.on(SEND, fakeRequestDetail());
@@ -122,7 +122,7 @@ it('shows which date the client has already chosen if a new proposal comes too l
   await sheet.type('Prezzo in euro', '350');
   await sheet.tap('Manda la proposta');
   const choice = { tab: 'in-corso', micro: 'DATE_CHOSEN', chosenSlotAt: start(11) } as const;
-  sheet.hear({ state: 'ACCEPTED', ...choice, proposal: PROPOSAL });
+  sheet.updateRequest({ state: 'ACCEPTED', ...choice, proposal: PROPOSAL });
   await sheet.wait();
   expect(sheet.text()).toContain('Ha scelto Lun 11 mag · 10:00.');
 });

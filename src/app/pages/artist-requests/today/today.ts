@@ -101,7 +101,7 @@ export class ArtistTodayPage {
   private readonly drawn = renderIncrementally(() => this.day.value()?.attention ?? []);
   protected readonly pages = new PagedList<ArtistToday, ArtistAttentionCard>({
     name: () => 'oggi',
-    read: (piece) => this.api.today(piece),
+    read: (pagination) => this.api.today(pagination),
     itemsOf: ({ attention }) => attention,
     held: () => this.day.value()?.attention ?? null,
     drawn: this.drawn,

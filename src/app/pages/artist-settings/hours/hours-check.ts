@@ -58,20 +58,20 @@ export class HoursCheck {
 
   /**
    * Checks new hours, then saves them or asks for confirmation. The week may change during the check, so
-   * `wish` is called again afterwards. If its result differs, the check is repeated.
+   * `readIntent` is called again afterwards. If its result differs, the check is repeated.
    */
-  checkHours(wish: () => SettingsIntent | null, origin: SettingsOrigin): void {
-    const intent = wish();
+  checkHours(readIntent: () => SettingsIntent | null, origin: SettingsOrigin): void {
+    const intent = readIntent();
     if (intent?.type !== 'check-hours') return;
     this.checking.set(true);
     this.desk.error.set(null);
     forkJoin([this.api.checkSchedule(intent.body), this.store.refresh()]).subscribe({
       next: ([{ outside }]) => {
         this.checking.set(false);
-        const now = wish();
+        const now = readIntent();
         const isSame = now?.type === 'check-hours' && sameWeek(now.body.rules, intent.body.rules);
         if (isSame) this.decide(intent, origin, outside);
-        else this.checkHours(wish, origin);
+        else this.checkHours(readIntent, origin);
       },
       error: (error: unknown) => {
         this.checking.set(false);
@@ -79,7 +79,7 @@ export class HoursCheck {
         this.desk.complain(error, {
           origin,
           intro: notChecked,
-          retry: () => this.checkHours(wish, origin),
+          retry: () => this.checkHours(readIntent, origin),
         });
       },
     });

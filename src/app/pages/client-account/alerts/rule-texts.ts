@@ -115,7 +115,7 @@ function whereText({ radiusKm: km, city }: AlertRule): string {
 }
 
 /** "attivo dal 3 mag", "attivo dall’8 mag" */
-export function activeSinceText(since: Instant, zone = DEFAULT_TIME_ZONE): string {
+function activeSinceText(since: Instant, zone = DEFAULT_TIME_ZONE): string {
   if (!isItalianLocale()) return translate('attivo dal {date}', { date: formatDayMonth(since, zone) });
   return `attivo ${formatPrepositionDate('dal', since, zone)}`;
 }

@@ -96,7 +96,7 @@ const LOOKS: Readonly<Record<ShownState, ReplyStateLook>> = {
   },
 };
 
-export const REPLY_STATE_ORDER = Object.keys(LOOKS) as readonly ShownState[];
+const REPLY_STATE_ORDER = Object.keys(LOOKS) as readonly ShownState[];
 
 export function replyStateWord(state: ShownState): string {
   return translate(LOOKS[state].word);

@@ -65,7 +65,7 @@ export class ProgettiPage {
     withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden),
   );
 
-  protected readonly drawnCards = renderIncrementally(this.cards);
+  protected readonly renderedCards = renderIncrementally(this.cards);
 
   /** Token of the draft that is being opened, or of the project that is being copied. */
   protected readonly taking = new Mutation<string>();
@@ -74,7 +74,7 @@ export class ProgettiPage {
   protected readonly cardError = signal<CardError | null>(null);
 
   constructor() {
-    restoreScroll(this.drawnCards);
+    restoreScroll(this.renderedCards);
     pollWhileVisible(() => this.projects.refresh());
   }
 

@@ -121,7 +121,7 @@ export class FlashPage {
         notifies: notifyTargetId(flash),
       }));
   });
-  protected readonly drawnTiles = renderIncrementally(this.tiles);
+  protected readonly renderedTiles = renderIncrementally(this.tiles);
   protected readonly empty = computed(() =>
     flashBoardEmpty({
       styleSlug: this.styleSlug(),
@@ -140,7 +140,7 @@ export class FlashPage {
 
   constructor() {
     new InPageHistory();
-    restoreScroll(this.drawnTiles);
+    restoreScroll(this.renderedTiles);
   }
 
   protected onAction(flash: Flash, action: FlashAction): void {

@@ -30,11 +30,11 @@ export function conventionCard(convention: Convention): ConventionCard {
   };
 }
 
-export function conventionPlaceLine({ venue, city, distanceKm, edition, tagline }: Convention): string {
+function conventionPlaceLine({ venue, city, distanceKm, edition, tagline }: Convention): string {
   return joinParts(joinWithCommas(venue, city), distanceTextNoBreak(distanceKm), edition, tagline);
 }
 
-export function conventionCountLine({ onPlatformCount: n, lineupComplete }: Convention): string {
+function conventionCountLine({ onPlatformCount: n, lineupComplete }: Convention): string {
   return joinParts(
     n > 0 ? translate('{n} su Vellora', { n }) : translate('ancora nessuno su Vellora'),
     lineupComplete ? '' : translate('elenco completo in uscita'),

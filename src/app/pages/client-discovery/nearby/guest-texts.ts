@@ -35,11 +35,11 @@ export function guestSpotCard(spot: GuestSpot, near: boolean): GuestSpotCard {
 }
 
 /** "Palermo → Tredici Aghi, Milano" */
-export function guestRoute({ venue, city, artist }: GuestSpot): string {
+function guestRoute({ venue, city, artist }: GuestSpot): string {
   return [artist.city?.trim(), joinWithCommas(venue, city)].filter(Boolean).join(' → ');
 }
 
-export function guestSlotsLine({ slotsFree, waitlistOpen }: GuestSpot): string {
+function guestSlotsLine({ slotsFree, waitlistOpen }: GuestSpot): string {
   if (slotsFree === null) return '';
   if (slotsFree <= 0)
     return waitlistOpen ? translate('Tutto pieno · lista d’attesa aperta') : translate('Tutto pieno');

@@ -10,7 +10,7 @@ import { Field } from '../../../ui/field.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { VISITOR_PROBLEM_ID, VisitorSheet } from '../../public-artist/visitor-sheet.ts';
-import { rememberAsked } from './requested-slots.ts';
+import { rememberRequestedSlot } from './requested-slots.ts';
 import {
   claimBody,
   claimErrorText,
@@ -109,7 +109,7 @@ export class WalkinPrendoSheet {
       task: msg('chiedere il posto'),
       fallback: msg('Non siamo riusciti a mandare la richiesta. Controlla la connessione e riprova.'),
       stored: () => {
-        if (!this.auth.user()) rememberAsked(this.storage, row.id);
+        if (!this.auth.user()) rememberRequestedSlot(this.storage, row.id);
         this.sent()(row);
       },
       done: () => {

@@ -67,7 +67,7 @@ function slotWhen({ startsAt, endsAt, durationMin }: WalkIn, now: Instant, zone:
   return end === null ? start : `${start} – ${formatTime(end, zone)}`;
 }
 
-export function relativeDayLabel(instant: Instant, now: Instant, zone: string): string {
+function relativeDayLabel(instant: Instant, now: Instant, zone: string): string {
   const days = daysBetweenInstants(now, instant, zone);
   if (days <= 0) return translate('Oggi');
   if (days === 1) return translate('Domani');

@@ -20,7 +20,7 @@ import { ErrorState } from '../../../ui/error-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { OriginService } from '../origin.ts';
-import { askedIds } from './requested-slots.ts';
+import { requestedSlotIds } from './requested-slots.ts';
 import { claimDraftFor } from './claim-form.ts';
 import { OriginLine } from './origin-line.ts';
 import { WalkinPrendoSheet } from './prendo-sheet.ts';
@@ -66,7 +66,7 @@ export class WalkinPage {
     () =>
       this.api
         .walkIns({ ...this.origin.query(), days: WALKIN_DAYS, place: this.posto() })
-        .pipe(map((rows) => ({ rows: this.withAsked(rows), loadedAt: Date.now() }))),
+        .pipe(map((rows) => ({ rows: this.withRequested(rows), loadedAt: Date.now() }))),
     msg('Non riesco a caricare i walk-in. Controlla la connessione e riprova.'),
   );
   protected readonly cards = computed(() => {
@@ -114,9 +114,9 @@ export class WalkinPage {
    * Marks the open slots that a visitor has requested without an account, which only the device knows. For
    * signed-in users the server marks them.
    */
-  private withAsked(rows: WalkIn[]): WalkIn[] {
+  private withRequested(rows: WalkIn[]): WalkIn[] {
     if (this.auth.user()) return rows;
-    const asked = askedIds(this.storage);
-    return rows.map((row) => ({ ...row, claimedByMe: row.claimedByMe || asked.includes(row.id) }));
+    const requested = requestedSlotIds(this.storage);
+    return rows.map((row) => ({ ...row, claimedByMe: row.claimedByMe || requested.includes(row.id) }));
   }
 }

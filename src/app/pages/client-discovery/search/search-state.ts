@@ -38,7 +38,7 @@ export function searchStateFromQuery(query: ParamMap): SearchState {
 }
 
 /** Returns the official spelling of a known city, or any other text as typed. */
-export function searchCityFromParam(typed: string | null): string | null {
+function searchCityFromParam(typed: string | null): string | null {
   const city = (typed ?? '').trim().slice(0, SEARCH_CITY_MAX).trim();
   return cityByName(city)?.name ?? (city || null);
 }

@@ -32,7 +32,7 @@ import { type WantedCard, wantedCard } from './wanted-cards.ts';
         @if (cards().length) {
           <p class="vl-p-help">{{ 'Seleziona le proposte che ti interessano' | tr }}</p>
           <ul>
-            @for (card of drawnCards(); track card.id) {
+            @for (card of renderedCards(); track card.id) {
               <li>
                 <vl-card>
                   <vl-artist-line
@@ -86,10 +86,10 @@ export class WantedPage {
 
   protected readonly posts = new ServerResource(() => this.api.wanted({ tokens: this.tokens() }), '');
   protected readonly cards = computed(() => (this.posts.value() ?? []).map(wantedCard));
-  protected readonly drawnCards = renderIncrementally(this.cards);
+  protected readonly renderedCards = renderIncrementally(this.cards);
 
   constructor() {
-    restoreScroll(this.drawnCards);
+    restoreScroll(this.renderedCards);
   }
 
   protected pick({ id, responded, projectToken }: WantedCard): void {

@@ -23,7 +23,8 @@ export class FormList {
     this.pages = new PagedList({
       // Load only the archive in batches, because the other lists stay short.
       name: () => (this.tab() === 'archivio' ? `${studioId()}/consensi` : null),
-      read: (piece) => this.api.consents(studioId(), this.tab(), piece).pipe(map(({ items }) => items)),
+      read: (pagination) =>
+        this.api.consents(studioId(), this.tab(), pagination).pipe(map(({ items }) => items)),
       itemsOf: (forms) => forms,
       held: this.resource.value,
       hold: (forms) => this.resource.update(() => forms),

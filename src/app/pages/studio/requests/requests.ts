@@ -92,7 +92,7 @@ export class StudioRequestsPage {
   protected readonly pages = new PagedList<StudioRequest[], StudioRequest>({
     // Unassigned requests are loaded in full and not in batches, because the URL may name any of them.
     name: () => (this.tab().state === 'UNASSIGNED' ? null : `${this.id()}/${this.tab().state}`),
-    read: (piece) => this.api.requests(this.id(), this.tab().state, piece),
+    read: (pagination) => this.api.requests(this.id(), this.tab().state, pagination),
     itemsOf: (requests) => requests,
     held: this.list.value,
     hold: (requests) => this.list.update(() => requests),
@@ -140,7 +140,7 @@ export class StudioRequestsPage {
       if (!id || !list || id === seen || this.ownOnly()) return;
       seen = id;
       const request = list.find((each) => each.id === id);
-      untracked(() => void this.openFromAddress(request));
+      untracked(() => void this.openFromUrl(request));
     });
   }
 
@@ -148,7 +148,7 @@ export class StudioRequestsPage {
    * Opens the sheet for the request in the URL. Removes the request from the URL first, so that the sheet
    * doesn't open again on reload or when the user comes back.
    */
-  private async openFromAddress(request: StudioRequest | undefined): Promise<void> {
+  private async openFromUrl(request: StudioRequest | undefined): Promise<void> {
     const queryParams = { assegna: null };
     await this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
     if (request) this.assigning.set(request);
