@@ -9,6 +9,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { placeElsewhere } from '../../submissions/appointments/relocations.ts';
 import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
+import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
 
@@ -25,14 +26,24 @@ const ownBooking = (personId: string, id: string) =>
 export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
   const { zoneSlugs, styleSlugs, title } = projects;
   const [found] = await db
-    .select({ entry: calendarEntries, project: { zoneSlugs, styleSlugs, title } })
+    .select({
+      entry: calendarEntries,
+      project: { zoneSlugs, styleSlugs, title },
+      requestState: submissions.state,
+    })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(ownBooking(personId, id));
   if (!found) throw new HttpError('NOT_FOUND');
-  const { entry, project } = found;
-  const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
+  const { entry, project, requestState } = found;
+  const { clientName, clientEmail, clientPhone, startsAt, endsAt } = entry;
+  // After a cancellation, the contact details stay visible until the request closes, as in the request itself.
+  const isClosed = requestState !== null && CLOSED_STATES.includes(requestState);
+  const contact =
+    entry.status === 'CANCELLED' && isClosed
+      ? { email: null, phone: null }
+      : { email: clientEmail, phone: clientPhone };
   const ofRequest = eq(submissions.id, entry.submissionId ?? id);
   const isReadable =
     entry.submissionId !== null && !entry.clientGone && !(await lostRequests(db, ofRequest)).size;
@@ -42,7 +53,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     status: entry.status,
     startsAt,
     durationMin: minutesBetween(startsAt, endsAt),
-    client: { ...bookedClient(entry), email, phone },
+    client: { ...bookedClient(entry), ...contact },
     clientName: clientName ?? '',
     submissionId: isReadable ? entry.submissionId : null,
     hasThread: isReadable,

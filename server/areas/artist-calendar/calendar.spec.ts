@@ -538,6 +538,22 @@ it('hides a client’s contact details until a date is chosen, and lets the arti
   expect(await enter(4)).toEqual([204, 'marta@example.org']);
 });
 
+it('hides the client’s contact details in a cancelled appointment once its request is closed or deleted', async () => {
+  const { browser, artist } = await openCalendar();
+  const request = await newRequest(db, artist);
+  await agreeOn(db, artist, request, inDays(3, 10));
+  const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+  const emailShown = async () =>
+    (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().client.email;
+  await browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' });
+  expect(await emailShown()).toBe('marta@example.org');
+  const path = `/studio/requests/${request.id}`;
+  await browser.post(`${path}/decline`, { reason: 'NO_SLOT', suggestAlternatives: false });
+  expect(await emailShown()).toBeNull();
+  expect((await browser.call('DELETE', `${path}?definitivo=true`)).statusCode).toBe(204);
+  expect(await emailShown()).toBeNull();
+});
+
 it('finds only clients whose contact details the artist may see', async () => {
   const { browser, artist, personId } = await openCalendar();
   const zoe = { contactName: 'Zoé D’Angelo', contactEmail: 'zoe@example.org', title: null };

@@ -3,6 +3,7 @@ import { and, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
 import { chunk } from '../../base/chunk.ts';
 import { HttpError } from '../../base/errors.ts';
 import { yieldToEventLoop, type Database } from '../../database/connect.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { readDeposits } from '../deposits.ts';
 import { lockSubmissions, requestIds, type Owner } from '../locked-submission.ts';
@@ -63,12 +64,16 @@ async function deleteClosed(tx: Database, where: SQL | undefined): Promise<void>
   const ids = closed.map(({ submission }) => submission.id);
   const depositOf = await readDeposits(tx, ids);
   // Keep requests whose artist may have the client's money: both must still be able to write.
-  const locked = inArray(
-    id,
-    ids.filter((each) => !depositOf(each).openCents),
-  );
+  const deletable = ids.filter((each) => !depositOf(each).openCents);
+  const locked = inArray(id, deletable);
   // Clients can still see how their request ended.
   await keepReplies(tx, locked, { artistGoes: false });
+  // The request's state hides these contact details in the artist's calendar. It is about to be deleted.
+  const { status, submissionId } = calendarEntries;
+  await tx
+    .update(calendarEntries)
+    .set({ clientEmail: null, clientPhone: null })
+    .where(and(eq(status, 'CANCELLED'), inArray(submissionId, deletable)));
   await tx.delete(submissions).where(locked);
 }
 
