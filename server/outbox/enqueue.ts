@@ -13,12 +13,13 @@ import { senderTo } from './throttle.ts';
 /**
  * Who gets a message:
  * - With `userId`: an email and a push notification in the account's language, unless the user has switched
- *   them off. `email` replaces the account's address, for example by the one given for a project.
+ *   them off. `email` replaces the account's address, for example by the one given for a project. `sentAsGuest`
+ *   means that the account has claimed the project from a guest.
  * - Without `userId`: only an email. Sign-in links are sent this way, because they don't belong on a phone's
  *   screen.
  */
 export type Recipient =
-  | { readonly userId: string; readonly email?: string }
+  | { readonly userId: string; readonly email?: string; readonly sentAsGuest?: boolean }
   | { readonly email: string; readonly locale: LocaleCode };
 
 export interface Mail<Name extends TemplateName> {
@@ -108,8 +109,13 @@ function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts)
 
   const account = accounts.get(to.userId);
   const { offBy } = TEMPLATES[template];
-  if (!account || (offBy && account.off.includes(offBy))) return [];
+  if (!account) return [];
   const toEmail = to.email ?? account.email;
+  const isOff = offBy !== undefined && account.off.includes(offBy);
+  // Anybody with a forwarded link can claim a guest's project by signing up with the guest's email address. Only an
+  // account that has verified this address can switch off the guest's emails.
+  const isGuests = to.sentAsGuest && (account.emailProvenAt === null || toEmail !== account.email);
+  if (isOff && !isGuests) return [];
   const row = {
     ...written,
     userId: to.userId,
@@ -117,10 +123,8 @@ function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts)
     sender: senderOf(toEmail),
   };
   const pushKey = dedupeKey && pushKeyOf(dedupeKey);
-  return [
-    { ...row, ...letter, toEmail },
-    { ...row, dedupeKey: pushKey, sendAfter, channel: 'PUSH' },
-  ];
+  const mailRow: NewRow = { ...row, ...letter, toEmail };
+  return isOff ? [mailRow] : [mailRow, { ...row, dedupeKey: pushKey, sendAfter, channel: 'PUSH' }];
 }
 
 /**

@@ -121,8 +121,9 @@ export function clientOf({
   ownerId,
   contactEmail,
   contactLocale,
-}: Pick<ProjectRow, 'ownerId' | 'contactEmail' | 'contactLocale'>): Recipient | null {
-  if (ownerId) return { userId: ownerId, email: contactEmail ?? undefined };
+  sentAsGuest,
+}: Pick<ProjectRow, 'ownerId' | 'contactEmail' | 'contactLocale' | 'sentAsGuest'>): Recipient | null {
+  if (ownerId) return { userId: ownerId, email: contactEmail ?? undefined, sentAsGuest };
   return contactEmail ? { email: contactEmail, locale: contactLocale } : null;
 }
 

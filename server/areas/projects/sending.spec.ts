@@ -337,6 +337,26 @@ describe('a client’s projects', () => {
     expect(told.toEmail).toBe(SARA.contactEmail);
   });
 
+  it('send their emails to the guest even if a stranger has claimed them and switched emails off', async () => {
+    const artist = await newArtist(db);
+    const sent = await draft();
+    const contactEmail = 'lea@example.org';
+    await guest.post(`/projects/${sent}/send`, { artistIds: [artist.id], ...MARTA, contactEmail });
+    const { browser: stranger, user } = await signUp(app, { email: contactEmail });
+    await stranger.post('/me/projects/claim', { tokens: [sent] });
+    await stranger.call('PUT', '/me/notifications', { off: ['INFO_REQUESTED'] });
+    const [{ id }] = await requestsOf(sent);
+    const questions = and(eq(outbox.template, 'question'), eq(outbox.userId, user.id));
+    const askAgain = async (question: string) => {
+      await ask(db, artist, id, { question, preset: 'CUSTOM' });
+      const mails = await db.select().from(outbox).where(questions);
+      return mails.map(({ channel, toEmail }) => [channel, toEmail]);
+    };
+    expect(await askAgain('Quanto grande?')).toEqual([['MAIL', contactEmail]]);
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, user.id));
+    expect(await askAgain('Quando?')).toHaveLength(1);
+  });
+
   it('can be taken back after a typo in the email address and sent again, which disables the old links', async () => {
     const artist = await newArtist(db);
     const falena = { artistId: artist.id, title: 'Falena', priceCents: 18_000, sizeCm: 9 };

@@ -107,6 +107,7 @@ async function openThread(
       ownerId: projects.ownerId,
       contactEmail: projects.contactEmail,
       contactLocale: projects.contactLocale,
+      sentAsGuest: projects.sentAsGuest,
       clientName: CLIENT_NAME,
       displayName: artists.displayName,
       newestFirst: sql<StoredItem[]>`(

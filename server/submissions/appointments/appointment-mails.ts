@@ -72,6 +72,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       paymentLink: WHERE_TO_PAY.paymentLink,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
+      sentAsGuest: projects.sentAsGuest,
       locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)}, 'it')`,
     })
     .from(entry)
@@ -85,12 +86,12 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 
 function mailOf(
   entry: EntryRow,
-  { name, email, isPlain, artist, slug, methods, token, senderEmail, locale }: Party,
+  { name, email, isPlain, artist, slug, methods, token, senderEmail, sentAsGuest, locale }: Party,
   { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   const to: Recipient = clientUserId
-    ? { userId: clientUserId, email: senderEmail ?? undefined }
+    ? { userId: clientUserId, email: senderEmail ?? undefined, sentAsGuest: sentAsGuest ?? false }
     : { email: clientEmail ?? '', locale };
   // The token opens the project, so don't send it to another address that the artist typed.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
