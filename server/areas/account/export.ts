@@ -112,22 +112,27 @@ async function exportProjects(db: Database, person: Person) {
   const messages = items.map(readable);
   const kept = await db.select().from(keptReplies).where(inArray(keptReplies.projectId, projectIds));
 
-  return own.map(({ contactName, contactEmail, contactPhone, sentAsGuest, ...project }) => ({
-    ...project,
-    ...(isSender(person, { sentAsGuest, contactEmail }) && { contactName, contactEmail, contactPhone }),
-    references: references.filter((each) => each.projectId === project.id),
-    replies: replies
-      .filter((each) => each.projectId === project.id)
-      .map((reply) => ({
-        ...reply,
-        proposals: offers.filter((each) => each.submissionId === reply.id),
-        dates: dates.filter((each) => each.submissionId === reply.id),
-        messages: messages.filter((each) => each.submissionId === reply.id),
-      })),
-    formerReplies: kept
-      .filter((each) => each.projectId === project.id)
-      .map(({ reply, sessions, messages }) => ({ ...reply, sessions, messages: messages.map(readable) })),
-  }));
+  return own.map(({ contactName, contactEmail, contactPhone, sentAsGuest, ...project }) => {
+    const isOwn = isSender(person, { sentAsGuest, contactEmail });
+    return {
+      ...project,
+      ...(isOwn && { contactName, contactEmail, contactPhone }),
+      references: references
+        .filter((each) => each.projectId === project.id)
+        .map(({ name, ...photo }) => ({ ...photo, ...(isOwn && { name }) })),
+      replies: replies
+        .filter((each) => each.projectId === project.id)
+        .map((reply) => ({
+          ...reply,
+          proposals: offers.filter((each) => each.submissionId === reply.id),
+          dates: dates.filter((each) => each.submissionId === reply.id),
+          messages: messages.filter((each) => each.submissionId === reply.id),
+        })),
+      formerReplies: kept
+        .filter((each) => each.projectId === project.id)
+        .map(({ reply, sessions, messages }) => ({ ...reply, sessions, messages: messages.map(readable) })),
+    };
+  });
 }
 
 /** Columns for `depositsByDate`. */

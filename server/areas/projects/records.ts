@@ -88,10 +88,11 @@ export async function projectRecords(
     const { contactName, contactEmail, contactPhone } = project;
     // Mails get forwarded, so somebody who follows the link may not be the sender.
     const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
+    const seesFileNames = !project.sentAsGuest && knowsContacts(reader, project);
     const hasContact = isOpen && (contactName || contactEmail || contactPhone);
     const hold = holds.get(id);
     return {
-      ...briefOf(project, referencesIn(id, knowsContacts(reader, project) ? 'CLIENT' : undefined)),
+      ...briefOf(project, referencesIn(id, seesFileNames ? 'CLIENT' : undefined)),
       publicToken: project.publicToken,
       status,
       target: (targetArtistId && targets.get(targetArtistId)) || null,

@@ -314,10 +314,12 @@ describe('a client’s projects', () => {
     ]);
   });
 
-  it('don’t reveal the sender’s contact details to somebody with a forwarded link', async () => {
+  it('don’t reveal the sender’s contact details or file names to somebody with a forwarded link', async () => {
     const SARA = { contactName: 'Sara Blu', contactEmail: 'sara@example.org', contactPhone: '333 7654321' };
     const artist = await newArtist(db);
     const sent = await draft();
+    const photo = { url: '/img/rose.webp', name: 'Sara.jpg', kind: 'REFERENCE' };
+    await guest.post(`/projects/${sent}/references`, photo);
     await guest.post(`/projects/${sent}/send`, { artistIds: [artist.id], ...SARA });
     const { browser: stranger } = await signUp(app, { email: SARA.contactEmail });
     await stranger.post('/me/projects/claim', { tokens: [sent] });
@@ -332,6 +334,9 @@ describe('a client’s projects', () => {
     const record = (await stranger.get('/me/export')).json();
     expect([record.projects.length, record.appointments.length]).toEqual([1, 1]);
     expect(JSON.stringify(record)).not.toMatch(/Sara|333 7654321/);
+    for (const reader of [stranger, guest]) {
+      expect((await reader.get(`/projects/${sent}`)).body).not.toContain('Sara');
+    }
     expect((await stranger.post(`/projects/${sent}/duplicate`)).json<Project>().contact).toBeNull();
     const [told] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
     expect(told.toEmail).toBe(SARA.contactEmail);
