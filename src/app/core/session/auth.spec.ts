@@ -370,6 +370,28 @@ describe('signing in and out', () => {
     expect([after > before, start().auth.person()]).toEqual([true, after]);
   });
 
+  it.each([
+    ['on this page', (auth: AuthService) => auth.login('bea@example.com', 'segretissima')],
+    [
+      'on another tab',
+      () => {
+        const change = { key: 'vellora.signed-in', oldValue: ada.id, newValue: bea.id };
+        window.dispatchEvent(new StorageEvent('storage', change));
+      },
+    ],
+  ])(
+    'increases `person` after an expired session and a reload if another user signs in %s',
+    async (_, change) => {
+      server.on('POST /auth/refresh', 401).on('POST /auth/login', { user: bea });
+      await (await startAs(ada)).auth.refresh();
+      TestBed.resetTestingModule();
+      const { auth } = start();
+      const before = auth.person();
+      await change(auth);
+      expect(auth.person()).toBeGreaterThan(before);
+    },
+  );
+
   it('opens the session, and remembers that a user has signed in on this device', async () => {
     server.on('POST /auth/login', { user: ada });
     const { auth, events } = start();

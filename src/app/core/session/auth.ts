@@ -60,8 +60,8 @@ const SIGNING_OUT = STORAGE_KEYS.signingOut;
 const PERSON = STORAGE_KEYS.person;
 
 /**
- * Storage key that tells other tabs who has signed in. Tabs share the session cookies, so their requests
- * would run as the new user.
+ * Storage key of the last signed-in user's id. Stays when the session expires, until the user signs out. Other
+ * tabs listen to its changes: they share the session cookies, so their requests would run as the new user.
  */
 const SIGNED_IN = STORAGE_KEYS.signedIn;
 
@@ -110,7 +110,7 @@ export class AuthService {
   private turn = 0;
 
   private readonly passedOn = signal(Number(this.storage.get(PERSON)));
-  /** Id of the last signed-in user. Stays when the session expires, until the user signs out. */
+  /** Id of the last user signed in on this page. Stays when the session expires, until the user signs out. */
   private lastUser: string | null = null;
   /** Id of the user who last signed in on another tab. A response that names anyone else may be outdated. */
   private newcomer: string | null = null;
@@ -150,12 +150,13 @@ export class AuthService {
   constructor() {
     const window = this.document.defaultView;
     if (!window || this.platform.isServer || this.platform.isNative()) return;
-    window.addEventListener('storage', ({ key, newValue }) => {
+    window.addEventListener('storage', ({ key, oldValue, newValue }) => {
       if (newValue === null) return;
       if (key === SIGNED_IN) this.newcomer = newValue;
-      // `lastUser` also covers a user whose session has expired on this page.
+      // The last user's session may have expired, on this page or before it was loaded.
       const left = this.lastUser;
-      const isReplaced = key === SIGNED_IN && left !== null && left !== newValue;
+      const last = left ?? oldValue;
+      const isReplaced = key === SIGNED_IN && last !== null && last !== newValue;
       if (key !== SIGNING_OUT && !isReplaced) return;
       this.passOn();
       if (left !== null) this.endHere(true);
@@ -263,6 +264,7 @@ export class AuthService {
     this.turn++;
     this.passOn();
     this.storePerson();
+    this.storage.remove(SIGNED_IN);
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
     clearUnsent(this.storage);
@@ -474,7 +476,9 @@ export class AuthService {
 
   private setUser(user: User, announce = false): void {
     const isOther = user.id !== this.user()?.id;
-    if (this.lastUser !== null && this.lastUser !== user.id) {
+    // The previous user may have signed in on another tab, or before the page was reloaded.
+    const last = this.lastUser ?? this.storage.get(SIGNED_IN);
+    if (last !== null && last !== user.id) {
       this.passOn();
       this.storePerson();
     }
@@ -483,10 +487,7 @@ export class AuthService {
     this.endedMark.set(false);
     this.isGuess = false;
     if (this.platform.isNative()) this.storage.setJson(STORAGE_KEYS.me, user);
-    else if (isOther) {
-      this.storage.set(SIGNED_IN, user.id);
-      this.storage.remove(SIGNED_IN);
-    }
+    else if (isOther) this.storage.set(SIGNED_IN, user.id);
     if (isOther) {
       this.studioList.set(null);
       clearUnsent(this.storage, user.id);
