@@ -155,6 +155,27 @@ test('a studio’s page sends requests to an artist or to the studio', async ({ 
   });
 });
 
+for (const [url, name, section] of [['/demo', 'Sfoglia i tatuatori', 'artisti']]) {
+  test(`the link “${name}” leads to a section of the page before hydration`, async ({ page }) => {
+    const errors: string[] = [];
+    page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
+    const awake = Promise.withResolvers<void>();
+    await page.route('**/*.js', async (route) => {
+      await awake.promise;
+      await route.continue();
+    });
+    await page.goto(url, { waitUntil: 'commit' });
+    const link = page.getByRole('link', { name }).first();
+    await link.press('Enter');
+    await expect(page).toHaveURL(`${url}#${section}`);
+
+    awake.resolve();
+    // Angular removes this attribute once it has replayed the click.
+    await expect(link).not.toHaveAttribute('jsaction');
+    expect(errors).toEqual([]);
+  });
+}
+
 test('missing pages return 404 and tell search engines not to index them', async ({ page }) => {
   for (const [path, text] of [
     ['/artisti/nessuno', 'Questa pagina non c’è'],
