@@ -155,7 +155,10 @@ test('a studio’s page sends requests to an artist or to the studio', async ({ 
   });
 });
 
-for (const [url, name, section] of [['/demo', 'Sfoglia i tatuatori', 'artisti']]) {
+for (const [url, name, section] of [
+  ['/demo', 'Sfoglia i tatuatori', 'artisti'],
+  ['/artisti?stile=fineline', 'Vai al contenuto', 'contenuto'],
+]) {
   test(`the link “${name}” leads to a section of the page before hydration`, async ({ page }) => {
     const errors: string[] = [];
     page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));

@@ -77,7 +77,7 @@ export class AppFrame {
   private readonly injector = inject(Injector);
   private readonly scroll = inject(ScrollService);
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
-  private readonly meta = inject(RouteMetaService).meta;
+  protected readonly meta = inject(RouteMetaService).meta;
   protected readonly platform = inject(PlatformService);
   protected readonly headerTitle = inject(HeaderTitleService);
   protected readonly back = inject(BackNavigationService);
@@ -150,7 +150,8 @@ export class AppFrame {
     await recreatePage({ outlet: this.outlet(), body, container }, this.injector);
   }
 
-  protected skipToContent(event: Event): void {
+  protected skipToContent(event: MouseEvent): void {
+    if (!isPlainClick(event)) return;
     event.preventDefault();
     this.container().nativeElement.focus();
   }
