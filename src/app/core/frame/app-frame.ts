@@ -131,7 +131,7 @@ export class AppFrame {
     afterNextRender(() => {
       void this.auth.restore();
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement, this.host.nativeElement));
-      this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
+      this.host.nativeElement.addEventListener('click', (event) => this.onLinkClick(event), true);
       // Taps made before hydration are handled once the app is stable. Loading the pull indicator earlier
       // would delay them.
       void this.app.whenStable().then(() => this.canPull.set(this.platform.isTouchPrimary()));
@@ -165,8 +165,11 @@ export class AppFrame {
     if (target === body && key !== 'Tab') this.container().nativeElement.focus({ preventScroll: true });
   }
 
-  private markSectionSwitch(event: MouseEvent): void {
+  private onLinkClick(event: MouseEvent): void {
     if (!isPlainClick(event) || !(event.target instanceof Element)) return;
-    if (event.target.closest('a[href]')?.closest('[data-vl-jump]')) this.back.markJump();
+    const link = event.target.closest('a[href]');
+    if (link?.closest('[data-vl-jump]')) this.back.markJump();
+    // The router ignores links to the current page.
+    if (link?.getAttribute('href') === this.meta().path) this.scroll.scrollToTop();
   }
 }

@@ -3,7 +3,6 @@ import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { type NavEntry, navigationModel } from '../navigation/navigation-model.ts';
 import { PlatformService } from '../device/platform.ts';
 import { RouteMetaService } from '../navigation/route-meta.ts';
-import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { Rail } from './rail.ts';
 import { TabBar } from './tab-bar.ts';
@@ -29,7 +28,6 @@ export class AreaNavigation {
 
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
-  private readonly scroll = inject(ScrollService);
   private readonly meta = inject(RouteMetaService).meta;
   protected readonly platform = inject(PlatformService);
 
@@ -40,10 +38,8 @@ export class AreaNavigation {
     return navigationModel({ shell, screen, tab, studioId, permissions: permissions ?? null });
   });
 
-  /** Scrolls to the top when the user taps the tab of the current page. */
+  /** Clears the back history when the user taps the tab of the current page. */
   protected selectTab({ link }: NavEntry): void {
-    if (link !== this.meta().path) return;
-    this.back.resetHistory();
-    this.scroll.scrollToTop();
+    if (link === this.meta().path) this.back.resetHistory();
   }
 }
