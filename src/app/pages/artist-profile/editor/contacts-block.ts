@@ -76,11 +76,11 @@ import { contactsForm, contactsFormIssue, contactsPayload } from './profile-form
       @if (block.issue(); as issue) {
         <p class="vl-warn-line is-wide">{{ issue }}</p>
       }
-      @if (block.sending.error(); as error) {
-        <vl-callout alert layout="bar" class="is-wide">{{ error }}</vl-callout>
-      }
     </div>
     <div class="save">
+      @if (block.sending.error(); as error) {
+        <vl-callout alert layout="bar">{{ error }}</vl-callout>
+      }
       <button type="button" vl-button block [disabled]="!block.canSave()" (click)="block.save()">
         {{ block.saveLabel() }}
       </button>
