@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
+import { inCatalogue } from '../translate.ts';
 import { artistRowFromDirectory, lineupRowFromSlots } from './artist-rows.ts';
 
 const ARTIST: DirectoryArtist = {
@@ -25,6 +26,7 @@ describe('an artist’s row in the directory', () => {
       name: 'Selva Nera',
       photoUrl: null,
       styles: 'Blackwork · Dotwork · Mandala',
+      stylesLine: 'Blackwork · Dotwork · Mandala',
       where: 'Milano · Officina Corvo',
       claimed: true,
       books: 'OPEN',
@@ -32,6 +34,15 @@ describe('an artist’s row in the directory', () => {
       nextTone: 'lime',
     });
     expect(artistRowFromDirectory({ ...ARTIST, city: null, studioName: null }).where).toBe('');
+  });
+
+  it('shows translated styles, but has the same stock image in every language', () => {
+    const artist = { ...ARTIST, styles: [{ slug: 'realismo', name: 'Realismo' }] };
+    const english = { locale: 'en', messages: new Map() } as const;
+    expect(inCatalogue(english, () => artistRowFromDirectory(artist))).toMatchObject({
+      styles: 'Realismo',
+      stylesLine: 'Realism',
+    });
   });
 
   it('shows neither books nor availability for an unclaimed profile', () => {

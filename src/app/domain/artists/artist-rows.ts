@@ -1,5 +1,6 @@
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
 import type { BooksStatus } from '../../../../contract/shared.ts';
+import { localizeStyles } from '../catalog/style-names.ts';
 import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
 import { joinNames, joinParts } from '../short-texts.ts';
 import { translate } from '../translate.ts';
@@ -12,8 +13,10 @@ export interface ArtistRow {
   readonly slug: string;
   readonly name: string;
   readonly photoUrl: string | null;
-  /** Style names, joined into one line. */
+  /** Italian style names in one line. They determine the stock image. */
   readonly styles: string;
+  /** Style names in the current language, as display text. */
+  readonly stylesLine: string;
   readonly where: string;
   /** False for a profile created by staff that the artist hasn't taken over yet. */
   readonly claimed: boolean;
@@ -53,7 +56,9 @@ export interface BooksSummary {
 
 export function artistRowFromDirectory(artist: DirectoryArtist, zone = DEFAULT_TIME_ZONE): ArtistRow {
   const { slug, displayName: name, photoUrl, claimed } = artist;
-  const row = { slug, name, photoUrl, styles: joinNames(artist.styles), claimed };
+  const styles = joinNames(artist.styles);
+  const stylesLine = joinNames(localizeStyles(artist.styles));
+  const row = { slug, name, photoUrl, styles, stylesLine, claimed };
   return claimed
     ? {
         ...row,

@@ -23,7 +23,7 @@ import { SeoService } from '../../core/navigation/seo.ts';
 import { artistRowFromDirectory } from '../../domain/artists/artist-rows.ts';
 import { cityCoords } from '../../domain/catalog/cities.ts';
 import { isSameCity } from '../../domain/catalog/city-choice.ts';
-import { localizeStyles, styleNameBySlug } from '../../domain/catalog/style-names.ts';
+import { styleNameBySlug } from '../../domain/catalog/style-names.ts';
 import { ArtistRowWidget } from '../../ui/artist-row.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -157,9 +157,7 @@ export class DirectoryPage {
     this.publicApi.directory(directoryQuery(this.filters(), page)),
   );
   protected readonly artists = computed(() =>
-    this.list
-      .rows()
-      .map((artist) => artistRowFromDirectory({ ...artist, styles: localizeStyles(artist.styles) })),
+    this.list.rows().map((artist) => artistRowFromDirectory(artist)),
   );
   protected readonly artistQuery = computed(() => ({ [ORIGIN_PARAM]: this.url() }));
   protected readonly countLine = computed(() => {

@@ -22,7 +22,7 @@ import {
   VENUE,
 } from './sample-names.ts';
 
-type SampleRow = Omit<ArtistRow, 'slug' | 'photoUrl'>;
+type SampleRow = Omit<ArtistRow, 'slug' | 'photoUrl' | 'stylesLine'>;
 
 @Component({
   selector: 'vl-artist-gallery',
@@ -120,7 +120,7 @@ export class ArtistGallery {
 }
 
 function sample(row: SampleRow): ArtistRow {
-  return { ...row, slug: slugify(row.name), photoUrl: null };
+  return { ...row, slug: slugify(row.name), photoUrl: null, stylesLine: row.styles };
 }
 
 function member(name: string, styles: string, books: PersonRow['books']): PersonRow {

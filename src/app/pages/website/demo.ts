@@ -72,11 +72,8 @@ export class HomePage {
   }
 }
 
-function demoArtistRow(artist: DirectoryArtist) {
-  const styles = localizeStyles(artist.styles);
-  return {
-    ...artistRowFromDirectory({ ...artist, styles }),
-    stylesLine: joinNames(styles, 2),
-    next: homeNextLine(artist.next),
-  };
-}
+const demoArtistRow = (artist: DirectoryArtist) => ({
+  ...artistRowFromDirectory(artist),
+  stylesLine: joinNames(localizeStyles(artist.styles), 2),
+  next: homeNextLine(artist.next),
+});
