@@ -105,6 +105,9 @@ const openProject = ({ token }: { token: string }) => ({
 const openConversation = (path: string) => ({ label: translate('Apri la conversazione'), path });
 const openThread = ({ token, slug }: { token: string; slug: string }) =>
   openConversation(`/app/progetti/${token}/${slug}`);
+/** Links the artist to the conversation with the client. */
+const openClientThread = ({ id }: { id: string }) =>
+  openConversation(`/artista/richieste/${id}/conversazione`);
 /** Links to the conversation with the artist who may hold a deposit, or else to the project. */
 const openMoney = ({ token, held }: { token: string } & WithMoney) =>
   held ? openThread({ token, slug: held.slug }) : openProject({ token });
@@ -419,7 +422,7 @@ export const REQUEST_TEMPLATES = {
       subject: translate('{name} ti ha scritto', { name: nameOf(data.client) }),
       lines: [data.text, answerThere(nameOf(data.client))],
       isPersonal: true,
-      action: openConversation(`/artista/richieste/${data.id}/conversazione`),
+      action: openClientThread(data),
     }),
     'CLIENT_REPLY',
   ),
@@ -633,7 +636,11 @@ export const REQUEST_TEMPLATES = {
   })),
 
   'client-reply': template(
-    (data: ToArtist & ClientReply) => ({ ...replyContent(data), action: openRequest(data) }),
+    (data: ToArtist & ClientReply) => ({
+      ...replyContent(data),
+      // The page of the request doesn't mention that the client wants another date.
+      action: data.what === 'MOVE' ? openClientThread(data) : openRequest(data),
+    }),
     'CLIENT_REPLY',
   ),
 
@@ -666,7 +673,7 @@ export const REQUEST_TEMPLATES = {
         : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
       action:
         data.held && !data.held.byMail
-          ? openConversation(`/artista/richieste/${data.held.id}/conversazione`)
+          ? openClientThread(data.held)
           : { label: translate('Apri le richieste'), path: '/artista/richieste' },
     }),
     'CANCELLATION',
