@@ -24,6 +24,8 @@ export interface StudioTimes {
   readonly id: string;
   readonly zone: string;
   readonly hasStations: boolean;
+  /** Whether the desk sees the artists who suit a request best first. */
+  readonly suggestsArtists: boolean;
   readonly hours: readonly HoursRule[];
   /** Days on which guests are in the studio, keyed by user id. Other members have no entry. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
@@ -75,6 +77,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
       id: studios.id,
       zone: studios.timezone,
       hasStations: studios.stationsEnabled,
+      suggestsArtists: studios.autoSuggestArtist,
       hours: sql<HoursRule[]>`${hours}`,
       stays: sql<Record<string, Stay[]>>`${stays}`,
       away: sql<Record<string, Stay[]>>`${away}`,

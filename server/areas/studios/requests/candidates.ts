@@ -23,7 +23,7 @@ import { zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { workingHours } from '../../../database/schema/calendar.ts';
-import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { readArtistWork } from '../../../matching/artist-work.ts';
 import {
   readWish,
@@ -136,16 +136,14 @@ export async function readCandidates(
   studioId: string,
   project: ProjectRow,
 ): Promise<AssignCandidate[]> {
-  const [found] = await db
-    .select({ bestFirst: studios.autoSuggestArtist })
-    .from(studios)
-    .where(eq(studios.id, studioId));
   const studio = await readStudio(db, studioId);
-  if (!found || !studio) return [];
+  if (!studio) return [];
   const { zone, people } = await readBench(db, studio);
   const wish = readWish(project);
   const rated = people.map((person) => rate(project, wish, person, zone));
-  if (found.bestFirst) rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
+  if (studio.suggestsArtists) {
+    rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
+  }
   return rated.map(({ score, ...candidate }) => candidate);
 }
 
