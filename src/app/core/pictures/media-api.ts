@@ -1,8 +1,15 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, defer, switchMap } from 'rxjs';
 import type { MediaKind, UrlAnswer } from '../../../../contract/shared.ts';
+import { translate } from '../../domain/translate.ts';
 import { ApiClient } from '../api/api-client.ts';
-import { NO_IDEMPOTENCY_KEY, queryParams, responseTimeout, WITH_CREDENTIALS } from '../http/http.ts';
+import {
+  isNoResponseError,
+  NO_IDEMPOTENCY_KEY,
+  queryParams,
+  responseTimeout,
+  WITH_CREDENTIALS,
+} from '../http/http.ts';
 import { AuthService } from '../session/auth.ts';
 import { compressImage } from './compress-image.ts';
 
@@ -19,6 +26,15 @@ const HEAVY = 1_000_000;
  */
 const RESPONSE_TIMEOUT_MS = 60_000;
 const BYTES_PER_MS = 2.5;
+
+/**
+ * The `failed` option of a `Mutation` that uploads a photo for an unsaved form. Without a response, `Mutation` would ask
+ * the user to check whether the photo was stored, but no page shows it yet.
+ */
+export const photoNotSent = (error: unknown): (() => string) | undefined =>
+  isNoResponseError(error)
+    ? () => translate('La foto non è partita. Controlla la connessione e riprova.')
+    : undefined;
 
 /** Uploads an image and returns its URL, which the caller then saves in its own record. */
 @Injectable({ providedIn: 'root' })

@@ -92,10 +92,10 @@ it('merges changes from another device with unsaved edits', async () => {
   ]);
 });
 
-it('names the rejected photo in the error below the photos', async () => {
+it('names the photo that wasn’t uploaded in the error below the photos, and says why', async () => {
   const { page } = await open();
   const refusal = { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' };
-  server.on('POST /media/upload', refusal);
+  server.on('POST /media/upload', refusal, 0);
   const chooser = page.all('vl-image-picker input')[0];
   Object.defineProperty(chooser, 'files', { value: [new File(['x'], 'a.png')] });
   chooser.dispatchEvent(new Event('change'));
@@ -103,6 +103,11 @@ it('names the rejected photo in the error below the photos', async () => {
   const [alert] = page.all('[role=alert]');
   expect(alert.textContent).toContain('Foto di copertina');
   expect(alert.previousElementSibling?.className).toContain('pictures');
+
+  // Offline, the user can't check whether the photo has arrived.
+  chooser.dispatchEvent(new Event('change'));
+  await page.settle();
+  expect(page.textsOf('[role=alert]')[0]).toContain('La foto non è partita.');
 });
 
 it('asks for the missing email address if the artist wants to show it on the profile', async () => {

@@ -19,7 +19,7 @@ import {
   LOOKING_FOR_MAX,
   WORKPLACE_MAX,
 } from '../../../../../contract/limits.ts';
-import { MediaApi } from '../../../core/pictures/media-api.ts';
+import { MediaApi, photoNotSent } from '../../../core/pictures/media-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
 import { cityHint } from '../../../domain/catalog/city-hint.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
@@ -95,6 +95,7 @@ export class ProfileWhoBlock {
       task: msg('caricare la foto'),
       fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
       done: ({ url }) => this.patch({ [field]: url }),
+      failed: photoNotSent,
     });
   }
 

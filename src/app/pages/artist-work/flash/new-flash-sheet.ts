@@ -3,7 +3,7 @@ import type { Flash } from '../../../../../contract/discovery.ts';
 import { FLASH_TITLE_MAX } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { MediaApi } from '../../../core/pictures/media-api.ts';
+import { MediaApi, photoNotSent } from '../../../core/pictures/media-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
 import { styleLabel } from '../../../domain/brief/stored-names.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
@@ -98,6 +98,7 @@ export class LavoriFlashSheet {
       task: msg('caricare la foto'),
       fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
       done: ({ url }) => this.patch({ imageUrl: url }),
+      failed: photoNotSent,
     });
   }
 

@@ -13,7 +13,7 @@ import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.t
 import type { Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { errorCode } from '../../../core/http/http.ts';
-import { MediaApi } from '../../../core/pictures/media-api.ts';
+import { MediaApi, photoNotSent } from '../../../core/pictures/media-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
 import { type DraftKey, DraftStorage, savedDraft } from '../../../core/unsent/draft-storage.ts';
 import { MessageQueue } from '../../../core/unsent/message-queue.ts';
@@ -90,6 +90,7 @@ export class AnswerBox {
       },
       // Remove the message that asked to wait for the photo.
       done: () => !this.invalid() && this.sending.clearError(),
+      failed: photoNotSent,
     });
   }
 
