@@ -1,5 +1,5 @@
 /**
- * Everything that takes time in a calendar goes through these steps:
+ * Appointments and blocked times are written in these steps:
  * 1. `lockCalendar`
  * 2. Check that the time is free, by `refuseClash` or by the studio's own rules.
  * 3. Store the entry.

@@ -460,7 +460,7 @@ describe('a chosen date', () => {
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
     const touchUp = { startsAt: inDays(20, 10), deposit: null, isExtra: true };
     expect((await readReply(db, id)).appointment).toMatchObject(touchUp);
-    // With three or more planned sessions, this may be the next one.
+    // If three sessions are planned, the new date may be the third one, so the deposit counts for it.
     for (const day of [-9, -8]) {
       const ended = { startsAt: inDays(day, 10), endsAt: inDays(day, 13) };
       const next = eq(calendarEntries.id, (await appointmentOf(id)).id);

@@ -10,7 +10,10 @@ import { AuthService } from './session/auth.ts';
 import { STORAGE_KEYS, StorageService } from './device/storage.ts';
 import { ignoreStrayTaps } from './navigation/stray-taps.ts';
 
-/** App initialiser: prepares storage, the native app and the language. The first navigation runs in parallel. */
+/**
+ * App initialiser: prepares storage, the native app and the language. The first navigation runs in parallel, except
+ * on pages rendered by the server.
+ */
 export async function startUp(): Promise<void> {
   // Create these before the first `await`, so that none of them misses events of the first navigation.
   inject(RouteMetaService);

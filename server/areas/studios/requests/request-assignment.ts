@@ -172,8 +172,8 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 }
 
 /**
- * Returns a leaving member's unanswered requests to the desk, and archives closed ones. Requests with a date
- * stay with the member. The caller must hold the studio's lock.
+ * Returns a leaving member's open requests to the desk, and archives closed ones. Requests with a date stay with
+ * the member. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
   const assigned = await tx

@@ -68,7 +68,7 @@ export class BriefDraft {
    * loaded and merged before the next save.
    */
   private isInTouch = false;
-  /** Incremented with each response about images, so that older responses don't overwrite newer ones. */
+  /** Incremented when the server has stored an image, so that responses to earlier requests don't remove it. */
   private imagesVersion = 0;
   private saveFailure: unknown = null;
   private lostPicture: string | null = null;

@@ -71,7 +71,7 @@ export function emptyDraft(): BriefDraftState {
   };
 }
 
-/** Whether the draft contains anything besides the client's current step. */
+/** Whether the draft is stored on the server or has any answers. */
 export function isBegun({ token, answers }: BriefDraftState): boolean {
   return token !== null || hasAnyAnswer(answers);
 }

@@ -44,8 +44,8 @@ export function dayHoursOrWeek(key: DateKey, source: HoursSource): OpeningHours 
 }
 
 /**
- * Hours of the grid, from the earliest opening to the latest closing of these days. Appointments and other
- * entries outside those hours extend them.
+ * Hours of the grid, from the earliest opening to the latest closing of these days. Appointments, blocked times
+ * and open slots outside those hours extend them.
  */
 export function gridHours(
   shown: readonly DateKey[],
