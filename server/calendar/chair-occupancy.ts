@@ -49,7 +49,7 @@ async function readBooked(db: Database, studioId: string, during: Span): Promise
     .leftJoin(artists, eq(artists.userId, personId))
     .where(and(eq(calendarEntries.studioId, studioId), isBooking, overlapsSpan(during)))
     .orderBy(startsAt);
-  return rows.map(({ startsAt, endsAt, ...sitter }) => ({ ...sitter, ...spanOf({ startsAt, endsAt }) }));
+  return rows.map(({ startsAt, endsAt, ...entry }) => ({ ...entry, ...spanOf({ startsAt, endsAt }) }));
 }
 
 /** Guests who have a station for their whole stay. */

@@ -9,8 +9,8 @@ import * as calendar from './schema/calendar.ts';
 import * as projects from './schema/projects.ts';
 import * as studios from './schema/studios.ts';
 
-const FAMILIES = [accounts, artists, studios, projects, calendar, alerts];
-export const TABLES = FAMILIES.flatMap((family) => Object.values(family)).filter((each) => is(each, PgTable));
+const SCHEMAS = [accounts, artists, studios, projects, calendar, alerts];
+export const TABLES = SCHEMAS.flatMap((schema) => Object.values(schema)).filter((each) => is(each, PgTable));
 
 /** One row per column, in the format of `describe`. */
 export const STORED_COLUMNS = `

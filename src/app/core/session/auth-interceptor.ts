@@ -24,7 +24,7 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
   const send = () => next(request.clone({ setHeaders: auth.authHeaders() }));
   if (AUTH_PATH_PATTERN.test(request.url)) return send();
 
-  const whileSamePerson = auth.whileSameUser();
+  const whileSameUser = auth.whileSameUser();
   const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
     const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
     if (!expired || !auth.mayRefresh()) return throwError(() => error);
@@ -32,9 +32,9 @@ export const authInterceptor: HttpInterceptorFn = (request, next) => {
     // request wasn't processed, but the user needn't sign in again.
     const failure = () => (auth.mayRefresh() ? new HttpErrorResponse({ status: 503 }) : error);
     return defer(() => auth.refresh()).pipe(
-      whileSamePerson,
+      whileSameUser,
       switchMap((renewed) => (renewed ? send() : throwError(failure))),
     );
   };
-  return send().pipe(catchError(renewAndRetry), whileSamePerson);
+  return send().pipe(catchError(renewAndRetry), whileSameUser);
 };

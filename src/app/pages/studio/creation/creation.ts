@@ -164,12 +164,12 @@ export class StudioCreatePage implements OnInit {
 
   protected typeName(name: string): void {
     this.name.set(name);
-    if (this.invalid() === 'name' && name.trim().length >= MIN_NAME_LENGTH) this.forgive();
+    if (this.invalid() === 'name' && name.trim().length >= MIN_NAME_LENGTH) this.clearError();
   }
 
   protected typeAddress(address: string): void {
     this.address.set(address);
-    if (this.invalid() === 'address') this.forgive();
+    if (this.invalid() === 'address') this.clearError();
   }
 
   protected flip({ id, value }: ToggleChange): void {
@@ -190,7 +190,7 @@ export class StudioCreatePage implements OnInit {
     this.team.set([...(this.team.value() ?? []).filter(({ id }) => id !== member.id), member]);
   };
 
-  private forgive(): void {
+  private clearError(): void {
     this.invalid.set(null);
     this.sending.clearError();
   }

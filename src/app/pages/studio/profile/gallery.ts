@@ -84,7 +84,7 @@ export class Gallery {
     });
   }
 
-  forgive(): void {
+  clearErrors(): void {
     this.removals.clearError();
     this.fitting.set(null);
     for (const { sending } of Object.values(this.pictures)) sending.clearError();

@@ -100,7 +100,7 @@ export class StudioProfilePage {
   }
 
   protected open(sheet: StudioProfileSheet): void {
-    this.gallery.forgive();
+    this.gallery.clearErrors();
     this.sheet.set(sheet);
   }
 
