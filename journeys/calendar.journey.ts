@@ -169,9 +169,9 @@ test.describe('on a phone', () => {
     await tap(page, 'Sposta');
     await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeVisible();
     await block(page, /^Leo Bianchi/).tap();
-    await expect(
-      page.getByText('C’è già Leo Bianchi dalle 15:00 alle 17:00. Tocca un orario libero.'),
-    ).toBeVisible();
+    // The text is on the page twice: once for screen readers.
+    const refusal = page.getByText('C’è già Leo Bianchi dalle 15:00 alle 17:00. Tocca un orario libero.');
+    await expect(refusal.first()).toBeVisible();
     await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });
     await expect(sheet).toContainText(/PRIMA.* · 11:00.*DOPO.* · 10:00/);
 

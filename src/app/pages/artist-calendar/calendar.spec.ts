@@ -323,6 +323,15 @@ it.each([
   expect(page.find('Anna, ')).toBeDefined();
 });
 
+it('explains to screen readers why an appointment can’t be moved onto another one', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA, appointment('b', 'Bruno', `${MONDAY}T13:00`)))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
+  const page = await open(server);
+  for (const name of ['Anna, ', 'Sposta', 'Bruno, ']) await page.tap(name);
+  expect(page.textsOf('[aria-live]').join()).toContain('C’è già Bruno dalle 15:00');
+});
+
 it('focuses the note field when the artist edits the details', async () => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))

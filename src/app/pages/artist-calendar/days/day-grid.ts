@@ -76,7 +76,9 @@ export class DayGrid {
     if (this.moves.swallowsClicks) return;
     const mode = this.moves.moveMode();
     if (mode?.kind === 'move') {
-      this.moves.placeMoved(item.day, this.moves.minuteAt(event) ?? item.startMin);
+      // Clicks by keyboard or screen reader have no pointer position, and `detail` is 0.
+      const minute = event.detail ? this.moves.minuteAt(event) : null;
+      this.moves.placeMoved(item.day, minute ?? item.startMin);
     } else if (mode && mode.item.key !== item.key) {
       this.moves.explainResize();
     } else {

@@ -128,7 +128,7 @@ export class Moves {
   readonly spoken = computed(() => {
     const drag = this.drag();
     const badge = this.badge();
-    if (!drag || !badge || drag.refused) return badge ?? '';
+    if (!drag || !badge || drag.refused) return badge ?? this.moveNote() ?? '';
     return `${columnDayLabel(this.current(drag.key)?.day ?? '')}, ${badge}`;
   });
 
