@@ -14,7 +14,7 @@ export type EmptyStateVariant = 'full' | 'inline' | 'search' | 'text' | 'text-sm
       }
       <p>{{ text() }}</p>
     } @else {
-      <div>{{ text() }}</div>
+      <div role="status">{{ text() }}</div>
     }
     <div class="action"><ng-content select="[empty-action]" /></div>
   `,

@@ -27,7 +27,8 @@ it('the style sheet finds styles by part of their name', async () => {
   expect([picked, field().value]).toEqual([['dotwork'], '']);
 
   await search('zzz');
-  expect(sheet.textContent).toContain('Nessuno stile con questo nome. Prova con una parola più corta.');
+  const announced = sheet.querySelector('[role=status]')?.textContent;
+  expect(announced).toBe('Nessuno stile con questo nome. Prova con una parola più corta.');
 });
 
 it('the city sheet shows the number of artists in a city and its distance', async () => {
