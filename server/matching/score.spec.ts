@@ -11,6 +11,7 @@ const WISH: Wish = {
   sizeCm: 12,
   sizeByZone: null,
   styleSlugs: ['fineline'],
+  styleUnsure: false,
   moodSlugs: [],
   budgetBand: 'B300_600',
   timeWindow: 'WITHIN_1_MONTH',
@@ -234,7 +235,20 @@ describe('the match shown to the artist', () => {
     expect([result.fit, result.fitLabel, failed(result.checks)]).toEqual([points, fitLabel, failures]);
   });
 
-  it('ignores style and size if the request is for the artist’s own design', () => {
+  it.each<[string, Partial<Wish>, number]>([
+    ['no style, budget or size', { styleSlugs: [], budgetBand: null, sizeCm: null }, 65],
+    ['a budget that the client doesn’t know yet', { budgetBand: 'UNKNOWN' }, 90],
+    ['any style and any date', { styleSlugs: [], styleUnsure: true, timeWindow: null }, 100],
+    [
+      'no style or budget, but the client chose this artist',
+      { styleSlugs: [], budgetBand: null, targetArtistId: ARTIST.id },
+      100,
+    ],
+  ])('gives half the points for what the client hasn’t said: %s', (_case, wish, points) => {
+    expect(fit(wish, {}, day(0)).fit).toBe(points);
+  });
+
+  it('ignores style, size and budget if the request is for the artist’s own design', () => {
     const sourceCopy: Wish['sourceCopy'] = {
       kind: 'FLASH',
       id: 'drago',
@@ -248,7 +262,8 @@ describe('the match shown to the artist', () => {
       sessions: null,
       priceNote: null,
     };
-    const design = { styleSlugs: ['realismo-a-colori'], sizeCm: 50, sourceCopy, targetArtistId: ARTIST.id };
+    const idea = { styleSlugs: ['realismo-a-colori'], sizeCm: 50, budgetBand: null };
+    const design = { ...idea, sourceCopy, targetArtistId: ARTIST.id };
     const artist = { notAccepting: ['Colore', 'Mani'] };
     expect(fit(design, artist)).toMatchObject({ fit: 100, notAcceptingMatch: null });
     expect(fit({ ...design, zoneSlugs: ['mano-sx'] }, artist).notAcceptingMatch).toBe('Mani');

@@ -20,6 +20,7 @@ export const WISH = {
   sizeCm: projects.sizeCm,
   sizeByZone: projects.sizeByZone,
   styleSlugs: projects.styleSlugs,
+  styleUnsure: projects.styleUnsure,
   moodSlugs: projects.moodSlugs,
   budgetBand: projects.budgetBand,
   timeWindow: projects.timeWindow,
@@ -149,10 +150,14 @@ export function readWish(wish: Wish) {
     );
   }
 
-  /** The checks that both views share. */
-  function compare(work: ArtistWork) {
+  /**
+   * The checks that both views share. `unsaid` is the result for questions that the client left open. Clients who chose
+   * this artist aren't asked for a style or budget.
+   */
+  function compare(work: ArtistWork, unsaid: Finding) {
     const { styleSlugs, brief } = askedOf(work);
-    const STYLE = styleFinding(styleSlugs, work);
+    const optional = work.id === wish.targetArtistId ? NOT_ASKED : unsaid;
+    const STYLE = styleFinding(styleSlugs, work, wish.styleUnsure ? NOT_ASKED : optional);
     const isWrongStyle = STYLE.ok === false;
     const wished = everything.brief.matched(work.lookingFor);
     const refused = brief.matched(work.notAccepting);
@@ -164,8 +169,8 @@ export function readWish(wish: Wish) {
       bonus: gain - losses.length * WRONG_WORK_POINTS,
       findings: {
         STYLE,
-        ZONE: zoneFinding(wish.zoneSlugs, work.shownZones),
-        BUDGET: budgetFinding(wish.budgetBand, work),
+        ZONE: zoneFinding(wish.zoneSlugs, work.shownZones, unsaid),
+        BUDGET: budgetFinding(wish.budgetBand, work, optional),
       },
     };
   }
@@ -182,12 +187,12 @@ export function readWish(wish: Wish) {
       return names.some((value) => value && read.includes(value.name.toLowerCase()));
     },
 
-    /** The match as shown to the client. */
+    /** The match as shown to the client. Nothing that the client left open counts against an artist. */
     matchOf(
       work: ArtistWork,
       appointment: PossibleAppointment,
     ): Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons'> & { isWished: boolean } {
-      const { wished, bonus, findings } = compare(work);
+      const { wished, bonus, findings } = compare(work, NOT_ASKED);
       const { score, checks } = weigh(
         CLIENT_POINTS,
         { ...findings, ...appointmentFindings(wish, appointment) },
@@ -202,14 +207,18 @@ export function readWish(wish: Wish) {
       };
     },
 
-    /** The match as shown to the artist. Leave out `time` once timing no longer matters. */
+    /**
+     * The match as shown to the artist. Questions that the client left open earn half the points, so that a request
+     * without details doesn't come first. Leave out `time` once timing no longer matters.
+     */
     requestFit(
       work: ArtistWork,
       time?: Time,
     ): Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'> {
-      const { wished, refused, bonus, findings } = compare(work);
+      const { wished, refused, bonus, findings } = compare(work, UNKNOWN);
+      const { sizesCm, isCustom } = askedOf(work);
       const ownFindings = {
-        SIZE: sizeFinding(askedOf(work).sizesCm, work),
+        SIZE: isCustom ? sizeFinding(sizesCm, work) : NOT_ASKED,
         TIMING: time ? timeFinding(wish, time) : NOT_ASKED,
         COVERUP: isCoverUp ? tested(work.acceptsCoverUp ? 1 : 0) : NOT_ASKED,
       };
@@ -245,8 +254,8 @@ function lowestPriceCents(work: Pick<ArtistWork, 'priceMinCents' | 'minProjectCe
 }
 
 /** One shared style is enough to pass. Each further one raises the score. */
-function styleFinding(wished: readonly string[], work: ArtistWork): Finding {
-  if (!wished.length) return NOT_ASKED;
+function styleFinding(wished: readonly string[], work: ArtistWork, unsaid: Finding): Finding {
+  if (!wished.length) return unsaid;
   const { styleSlugs, secondaryStyleSlugs, shownStyles } = work;
   if (![...styleSlugs, ...secondaryStyleSlugs, ...shownStyles].length) return UNKNOWN;
   const nearness = wished.map((slug) => styleNearness(slug, work));
@@ -276,8 +285,8 @@ function isShown(slug: string, shown: readonly string[]): boolean {
 }
 
 /** Two photos of a zone are enough to pass. A single photo, or photos of nearby zones, neither pass nor fail. */
-function zoneFinding(wished: readonly string[], shown: readonly string[]): Finding {
-  if (!wished.length) return NOT_ASKED;
+function zoneFinding(wished: readonly string[], shown: readonly string[], unsaid: Finding): Finding {
+  if (!wished.length) return unsaid;
   if (!shown.length) return UNKNOWN;
   const shares = wished.map((slug) => {
     const images = shown.filter((other) => isSameZone(slug, other)).length;
@@ -301,10 +310,11 @@ function isNearby(slug: string, otherSlug: string): boolean {
 }
 
 /** The more of the client's budget range lies above the artist's lowest price, the higher the score. */
-function budgetFinding(bandId: Wish['budgetBand'], work: ArtistWork): Finding {
+function budgetFinding(bandId: Wish['budgetBand'], work: ArtistWork, unsaid: Finding): Finding {
   const band = BUDGET_BANDS.find(({ id }) => id === bandId);
   const lowest = lowestPriceCents(work);
-  if (!band || band.id === 'UNKNOWN' || lowest === 0) return NOT_ASKED;
+  if (lowest === 0) return NOT_ASKED;
+  if (!band || band.id === 'UNKNOWN') return unsaid;
   const from = band.minCents ?? 0;
   if (lowest <= from || band.maxCents === null) return tested(1);
   if (lowest > band.maxCents) return tested(0);
@@ -320,7 +330,8 @@ export function refusedSize(
 }
 
 function sizeFinding(sizesCm: readonly number[], work: ArtistWork): Finding {
-  if (!sizesCm.length || (work.minSizeCm === null && work.maxSizeCm === 300)) return NOT_ASKED;
+  if (work.minSizeCm === null && work.maxSizeCm === 300) return NOT_ASKED;
+  if (!sizesCm.length) return UNKNOWN;
   return tested(refusedSize(sizesCm, work) === undefined ? 1 : 0);
 }
 
