@@ -15,7 +15,7 @@ import {
   unconfirmedDepositText,
 } from '../../src/app/domain/requests/proposal-texts.ts';
 import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
-import { formatShortName, joinParts, quoted } from '../../src/app/domain/short-texts.ts';
+import { formatShortName, joinParts, joinWithAnd, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
@@ -478,7 +478,8 @@ export const REQUEST_TEMPLATES = {
     action: openMoney(data),
   })),
 
-  booked: appointmentTemplate((data: AppointmentData) => ({
+  /** `others` are the artists who still have an open request for the same project. */
+  booked: appointmentTemplate((data: AppointmentData & { others?: string[] }) => ({
     subject: data.confirmed
       ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
       : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
@@ -488,6 +489,14 @@ export const REQUEST_TEMPLATES = {
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
       ...askTheWay(data),
       ifYouCannotCome(data),
+      ...(data.others?.length
+        ? [
+            translate(
+              'Hai mandato il progetto anche a {artists}: la richiesta è ancora aperta. Se non ti serve più, puoi ritirarla dalla pagina del progetto.',
+              { artists: joinWithAnd(data.others) },
+            ),
+          ]
+        : []),
     ],
     action: openAppointment(data),
     event: calendarEvent(data),

@@ -3,7 +3,7 @@
  * `submissions`, which the artist sees as a request and the client as a reply. Only its state and the statuses of its
  * appointments are stored. The tables below define the rest.
  */
-import { and, inArray, isNull } from 'drizzle-orm';
+import { and, inArray, isNull, sql } from 'drizzle-orm';
 import type { ReplyState } from '../../contract/projects.ts';
 import type {
   ArtistRequestState,
@@ -90,6 +90,14 @@ export const isListed = isNull(submissions.removedAt);
 
 /** Requests without a date. They count towards the artist's limit, and can fill gaps in the calendar. */
 export const isOpenRequest = and(inArray(submissions.state, OPEN_STATES), isListed);
+
+/**
+ * Matches requests whose client has a date with another artist for the same project, and may not need a reply any more.
+ * Only works in the `where` of a query.
+ */
+export const isBookedElsewhere = sql`EXISTS (
+  SELECT FROM ${submissions} AS chosen WHERE chosen.project_id = ${submissions.projectId}
+    AND chosen.id <> ${submissions.id} AND chosen.state = 'ACCEPTED')`;
 
 /** The stages at which each move is allowed. */
 const MOVES = {

@@ -26,13 +26,20 @@ import {
   unavailablePeriods,
   workWindows,
 } from '../../database/schema/calendar.ts';
-import { threadItems } from '../../database/schema/projects.ts';
+import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { enterAppointment, setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { readReply } from '../../submissions/views/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { PASSWORD, signUp, type Browser } from '../../testing/people.ts';
-import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../../testing/submissions.ts';
+import {
+  agreeOn,
+  inDays,
+  newArtist,
+  newRequest,
+  stageOfRequest,
+  workEveryDay,
+} from '../../testing/submissions.ts';
 
 const { app, db } = await openTestApp();
 
@@ -384,6 +391,10 @@ it('offers times during a guest spot only to clients who would travel there', as
   const matches = (await browser.get(`/studio/open-slots/${id}/matches`)).json<OpenSlotMatch[]>();
   expect(matches.map(({ submissionId }) => submissionId)).toEqual([roman]);
 
+  // This client has a date with another artist.
+  const { project } = await newRequest(db, artist, { sizeCm: 8, originCitySlug: 'roma', radiusKm: 50 });
+  const other = { projectId: project.id, artistId: (await newArtist(db)).id, state: 'ACCEPTED' } as const;
+  await db.insert(submissions).values(other);
   const book = () => enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
   await setAppointmentStatus(db, artist, (await book()).id, 'CANCELLED');
   // Time that becomes free on a day off can't be offered to anybody.

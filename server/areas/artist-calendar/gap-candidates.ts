@@ -1,4 +1,4 @@
-import { and, desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, not, sql } from 'drizzle-orm';
 import type { ShortClient } from '../../../contract/shared.ts';
 import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { MINUTE } from '../../base/clock.ts';
@@ -15,7 +15,7 @@ import { WISH } from '../../matching/score.ts';
 import type { Owner } from '../../submissions/locked-submission.ts';
 import { choosableDates, newestProposals } from '../../submissions/offered-dates.ts';
 import { wouldGoTo } from '../../submissions/reach.ts';
-import { isOpenRequest } from '../../submissions/stages.ts';
+import { isBookedElsewhere, isOpenRequest } from '../../submissions/stages.ts';
 import { readFits } from '../requests/records.ts';
 
 /** A request that has no date yet, with everything needed to match it to free time. */
@@ -40,7 +40,10 @@ interface CandidateRequest {
   readonly offered: readonly Span[];
 }
 
-/** Returns the artist's requests that have no date yet, best match first. */
+/**
+ * Returns the artist's requests that have no date yet, best match first. Leaves out clients who have a date with another
+ * artist.
+ */
 export async function readGapCandidates(
   db: Database,
   { id: artistId, userId }: Owner,
@@ -54,7 +57,7 @@ export async function readGapCandidates(
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
-    .where(and(eq(submissions.artistId, artistId), isOpenRequest))
+    .where(and(eq(submissions.artistId, artistId), isOpenRequest, not(isBookedElsewhere)))
     .orderBy(desc(receivedAt), id);
   if (!requests.length) return [];
   const ids = requests.map(({ submission }) => submission.id);

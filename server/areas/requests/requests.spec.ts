@@ -431,6 +431,13 @@ it('shows the artist what needs attention today, most urgent first', async () =>
   await db.insert(openSlotClaims).values({ openSlotId, name: 'Leo', email: 'leo@example.org' });
   const entered = { clientName: 'Leo', startsAt: inDays(3, 10), durationMin: 120, status: 'CONFIRMED' };
   expect((await browser.post('/studio/calendar/bookings', entered)).statusCode).toBe(204);
+  // This client has a date with another artist.
+  const elsewhere = await newRequest(db, artist);
+  const { id: projectId } = elsewhere.project;
+  const other = { projectId, artistId: (await signUpArtist()).artist.id, state: 'ACCEPTED' } as const;
+  await db.insert(submissions).values(other);
+  const receivedAt = isoNow(-9 * DAY);
+  await db.update(submissions).set({ receivedAt }).where(eq(submissions.id, elsewhere.id));
 
   // The only date offered to this client has passed.
   const stuck = await newRequest(db, artist);
@@ -462,7 +469,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
 
   const { counters, attention, keepsNoHours } = (await browser.get('/studio/today')).json<ArtistToday>();
   expect(keepsNoHours).toBe(false);
-  expect(counters).toEqual({ newRequests: 3, inProgress: 3, appointmentsToday: 1 });
+  expect(counters).toEqual({ newRequests: 4, inProgress: 3, appointmentsToday: 1 });
   expect(
     attention.map(({ kind, data }) => [
       kind,
@@ -477,6 +484,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],
     ['REQUEST_NEW', poor.id],
+    ['REQUEST_STALE', elsewhere.id],
     ['BOOKS_AUTOCLOSED', undefined],
     ['GUEST_SPOT_EMPTY', 'Bologna'],
     ['FLASH_HOLD_EXPIRED', 'Rosa'],

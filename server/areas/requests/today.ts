@@ -32,7 +32,9 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
+import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
@@ -79,15 +81,18 @@ export async function readToday(
       unreadConversations(db, id, tabs),
     ]);
   const { stale, stuck, asked, fresh } = requests;
+  const listed = isAnyOf(submissions.id, [...tabs.nuove, ...tabs['in-corso']]);
+  const bookedElsewhere = new Set(await requestIds(db, and(listed, isBookedElsewhere)));
+  const canWait = ({ submissionId }: RequestCard) => bookedElsewhere.has(submissionId);
+  const isPressing = (request: RequestCard) => !canWait(request);
   const cards = [
     ...missed.map((session) => sessionCard(artist, session, 'CLIENT_WHILE_AWAY', 'red')),
     ...moves,
-    ...stale,
-    ...stuck,
-    ...asked,
+    ...[...stale, ...stuck, ...asked].filter(isPressing),
     ...deposits.urgent,
     ...claims,
-    ...fresh,
+    ...fresh.filter(isPressing),
+    ...[...stale, ...stuck, ...asked, ...fresh].filter(canWait),
     ...books,
     ...guestDays.map(guestDayCard),
     ...holds,

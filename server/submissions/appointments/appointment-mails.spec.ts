@@ -7,6 +7,7 @@ import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.t
 import { DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
+import { submissions } from '../../database/schema/projects.ts';
 import { sendDue } from '../../outbox/send-due.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import type { Letter } from '../../outbox/transport.ts';
@@ -71,6 +72,27 @@ it.each([
   const { lines, action } = TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>);
   expect(lines).toContain(text);
   expect(action?.label).toBe(label);
+});
+
+it.each([
+  ['the client', 'marta@example.org', [expect.stringContaining('anche a Irene e Nadia: la richiesta')]],
+  ['an address that the artist typed', 'typed@example.org', []],
+])('names other artists with an open request only to the client: %s', async (_case, clientEmail, named) => {
+  const artist = await newArtist(db);
+  const { id: submissionId, project } = await newRequest(db, artist);
+  for (const displayName of ['Nadia', 'Irene', 'Bruno']) {
+    const { id } = await newArtist(db);
+    await db.update(artists).set({ displayName }).where(eq(artists.id, id));
+    const state = displayName === 'Bruno' ? 'DECLINED' : 'QUOTED';
+    await db.insert(submissions).values({ projectId: project.id, artistId: id, state });
+  }
+  const client = { clientName: 'Marta', clientEmail, clientPhone: null, submissionId };
+  const time = { startsAt: inDays(4, 10), durationMin: 60 };
+  await enterAppointment(db, artist, { ...client, ...time, status: 'CONFIRMED' });
+  const isBooked = and(eq(outbox.template, 'booked'), eq(outbox.toEmail, clientEmail));
+  const [{ data }] = await db.select().from(outbox).where(isBooked);
+  const { lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
+  expect(lines.filter((line) => line.includes('ritirarla'))).toEqual(named);
 });
 
 it('emails a guest in the language in which they asked for the open slot', async () => {

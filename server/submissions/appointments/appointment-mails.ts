@@ -1,6 +1,7 @@
-import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, max, ne, not, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
 import { isOver, type EntryRow } from '../../calendar/entries.ts';
@@ -23,7 +24,7 @@ import type { TemplateData } from '../../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { isDue, mayBePaid, readDeposits } from '../deposits.ts';
 import { wouldGoTo } from '../reach.ts';
-import { isOpenRequest } from '../stages.ts';
+import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
 import { deadlineOf, WHERE_TO_PAY } from '../terms.ts';
 
 /** The recipient and common data of emails about an appointment. Null if the client left no email address. */
@@ -292,10 +293,29 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
     const data = { ...mail.data, ...due, startBefore, path };
     await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
   } else {
-    const data = { ...mail.data, startBefore };
+    // Only the client may know whom else they have asked, so leave this out if the artist typed the email address.
+    const others = mail.data.confirmed && mail.projectPath ? await stillAsked(tx, entry) : [];
+    const data = {
+      ...mail.data,
+      startBefore,
+      others: others.map(({ name }) => name),
+      isPlain: mail.data.isPlain || others.some(({ isPlain }) => isPlain),
+    };
     await enqueueMail(tx, { template: 'booked', to, replyTo, cause, data });
   }
   await noteTold(tx, entry.id);
+}
+
+/** Returns the other artists who have an open request for the same project. */
+function stillAsked(tx: Database, { submissionId }: EntryRow) {
+  const project = sql`(SELECT booked.project_id FROM ${submissions} AS booked WHERE booked.id = ${submissionId})`;
+  return tx
+    .select({ name: artists.displayName, isPlain: sql<boolean>`${users.emailProvenAt} IS NULL` })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(users, eq(users.id, artists.userId))
+    .where(and(eq(submissions.projectId, project), isOpenRequest, isOpenAccount))
+    .orderBy(artists.displayName);
 }
 
 type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'depositCents'>;
@@ -378,6 +398,7 @@ export async function countFitting(tx: Database, entry: EntryRow): Promise<numbe
       and(
         eq(artists.userId, personId),
         isOpenRequest,
+        not(isBookedElsewhere),
         submissionId ? ne(submissions.id, submissionId) : undefined,
       ),
     );

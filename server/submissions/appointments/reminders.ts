@@ -1,4 +1,4 @@
-import { and, eq, gte, isNotNull, isNull, lte, max, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, gte, isNotNull, isNull, lte, max, not, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, HOUR, isoNow, isPast } from '../../base/clock.ts';
@@ -11,6 +11,7 @@ import { projects, proposals, submissions, threadItems } from '../../database/sc
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
 import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
+import { isBookedElsewhere } from '../stages.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
 /** No reminder is sent this soon after the client was told the time, or after the last message about a proposal. */
@@ -66,7 +67,6 @@ const LAST_CHANCE = DAY;
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
   const { createdAt } = threadItems;
-  const chosen = alias(submissions, 'chosen');
   const asked = alias(submissions, 'asked');
   // Only recent messages, because reading all unanswered conversations would take minutes.
   const lately = db
@@ -107,13 +107,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
         eq(submissions.state, 'QUOTED'),
         isStillHere,
         isNull(submissions.changeRequestedAt),
-        // Skips clients who have a date with another artist.
-        notExists(
-          db
-            .select({ id: chosen.id })
-            .from(chosen)
-            .where(and(eq(chosen.projectId, projects.id), eq(chosen.state, 'ACCEPTED'))),
-        ),
+        not(isBookedElsewhere),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
         isNotNotified(db, sql`'proposal:' || ${id}`),
       ),
