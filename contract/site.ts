@@ -6,6 +6,8 @@ export interface Site {
   readonly apiOrigin: string;
   /** The site shows invented artists. */
   readonly demoMode: boolean;
+  /** Artists pre-register at `/`, because the marketplace isn't open yet. Its home page is at `/demo`. */
+  readonly preregistration: boolean;
   /** Google sign-in is available. */
   readonly google: boolean;
   /** The Android test package can be downloaded. */

@@ -23,6 +23,8 @@ const site = {
   webOrigin: new URL(WEB_ORIGIN).origin,
   apiOrigin: new URL(API_ORIGIN).origin,
   demoMode: false,
+  // Keeps the marketplace's home page at `/demo`, because the apps have a start page of their own.
+  preregistration: true,
   google: Boolean(process.env.GOOGLE_CLIENT_ID),
   testApp: false,
   push: NATIVE_PUSH === 'on',

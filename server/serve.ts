@@ -53,7 +53,7 @@ export async function serve(
   const site = describeSite(settings, await willHoldSamples(connection, settings));
   await servePages(app, { buildFolder, site });
   serveAndroidPackage(app, settings.apkFile);
-  serveSitemap(app, connection.db, site.webOrigin);
+  serveSitemap(app, connection.db, site);
 
   for (const sentence of whatIsMissing(settings)) app.log.warn(sentence);
   if (!(await hasImages(connection.db, settings.dataDir))) {

@@ -36,6 +36,8 @@ export interface Settings {
   readonly uploadMaxMb: number;
   readonly apkFile: string | null;
   readonly sampleData: boolean;
+  /** If false, the marketplace is open: its home page is at `/`, and artists sign up. */
+  readonly preregistration: boolean;
   readonly rateLimits: boolean;
   readonly logLevel: LogLevel;
 }
@@ -153,6 +155,7 @@ export function readSettings(env: Environment): Settings {
     uploadMaxMb: whole('UPLOAD_MAX_MB', 15, 1, 200),
     apkFile: read<string | null>('APK_FILE', null, existing, 'a file that exists'),
     sampleData: choice('SAMPLE_DATA', 'on', ['on', 'off']) === 'on',
+    preregistration: choice('PREREGISTRATION', 'on', ['on', 'off']) === 'on',
     rateLimits: choice('RATE_LIMITS', 'on', ['on', 'off']) === 'on',
     logLevel: choice('LOG_LEVEL', 'info', LOG_LEVELS),
   };

@@ -34,6 +34,9 @@ const FONTS = /<link rel="preload" [^>]*as="font"[^>]*>/g;
 /** Element that marks the pages of signed-in areas. They show nothing until their scripts have loaded. */
 const NAVIGATION = 'vl-area-navigation';
 
+/** Element of the marketplace's home page. */
+const HOME = 'vl-page-home';
+
 /**
  * Returns a function that completes a rendered page. It preloads every script that the page's first scripts
  * import. Otherwise the browser finds them one after another, and each round trip can cost a phone most of a
@@ -45,13 +48,18 @@ export function pageMaker({ buildFolder, site }: PageSource) {
     .filter((name) => name.endsWith('.js'))
     .map((name) => ({ name, code: readFileSync(join(folder, name), 'utf8') }));
   const imports = new Map(scripts.map(({ name, code }) => [name, namesIn(code, IMPORTED)]));
-  const navigation = scripts.filter(({ code }) => code.includes(NAVIGATION)).map(({ name }) => name);
+  const scriptsWith = (element: string) =>
+    scripts.filter(({ code }) => code.includes(element)).map(({ name }) => name);
+  const navigation = scriptsWith(NAVIGATION);
+  const home = scriptsWith(HOME);
   const facts = `<script>const VELLORA_SITE = ${JSON.stringify(site).replaceAll('<', '\\u003c')};</script>`;
 
   return (rendered: string, { status, headers } = new Response()): Page => {
     const isArea = rendered.includes(`<${NAVIGATION}`);
+    // The build lists a page's scripts by URL, and `PREREGISTRATION=off` changes the URL of the home page.
+    const listed = rendered.includes(`<${HOME}`) ? home : namesIn(rendered, NAMED);
     // Iterating over a Set includes items that are added during the loop.
-    const needed = new Set([...namesIn(rendered, NAMED), ...(isArea ? navigation : [])]);
+    const needed = new Set([...listed, ...(isArea ? navigation : [])]);
     for (const script of needed) for (const other of imports.get(script) ?? []) needed.add(other);
     const links = [...needed].map((script) => `<link rel="modulepreload" href="${script}">`).join('');
     // Public pages load images and fonts before scripts.

@@ -21,7 +21,9 @@ export async function reqHandler({ url }, { apiOrigin }) {
   if (pathname === '/api-of') return new Response(apiOrigin);
   if (pathname === '/count') return new Response(String(++drawn));
   if (pathname === '/inline') return new Response('<script>a()</script><script type="application/json">{}</script>');
-  if (pathname === '/scripts') return new Response('<body><link rel="modulepreload" href="a.js"></body>');
+  const link = '<link rel="modulepreload" href="a.js">';
+  if (pathname === '/scripts') return new Response('<body>' + link + '</body>');
+  if (pathname === '/home') return new Response('<body>' + link + '<vl-page-home></vl-page-home></body>');
   return new Response(host + pathname + search, { status: pathname === '/gone' ? 404 : 200 });
 }`;
 
@@ -31,6 +33,7 @@ writeFileSync(join(buildFolder, 'browser', 'index.csr.html'), FRAME);
 writeFileSync(join(buildFolder, 'server', 'server.mjs'), DRAWING);
 writeFileSync(join(buildFolder, 'browser', 'a.js'), 'import{b}from"./b.js";const later=()=>import("./d.js")');
 writeFileSync(join(buildFolder, 'browser', 'b.js'), 'import"./c.js";import{a}from"./a.js"');
+writeFileSync(join(buildFolder, 'browser', 'home.js'), 'import"./c.js";const selector="vl-page-home"');
 
 mkdirSync(join(buildFolder, 'browser', '.well-known'));
 writeFileSync(join(buildFolder, 'browser', '.well-known', 'apple-app-site-association'), '{"applinks":{}}');
@@ -42,6 +45,7 @@ const site = {
   webOrigin: 'https://vellora.example',
   apiOrigin: 'https://vellora.example',
   demoMode: true,
+  preregistration: true,
   google: false,
   testApp: false,
   push: false,
@@ -109,8 +113,10 @@ it('allows only the site’s own scripts and the inline ones that a page was ren
   expect(policy).toContain(`script-src 'self' 'sha256-${hash}';`);
 });
 
-it('preloads every script that a page needs, once', async () => {
-  const { body } = await app.inject('/scripts');
-  const scripts = [...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script);
-  expect(scripts).toEqual(['a.js', 'b.js', 'c.js']);
+it.each([
+  ['/scripts', 'every script that a page needs, once', ['a.js', 'b.js', 'c.js']],
+  ['/home', 'the home page’s own scripts at any URL', ['home.js', 'c.js']],
+])('%s preloads %s', async (url, _, expected) => {
+  const { body } = await app.inject(url);
+  expect([...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script)).toEqual(expected);
 });

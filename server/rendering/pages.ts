@@ -74,6 +74,10 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
     }
+    // Once the marketplace is open, QR codes from trade fairs lead to the sign-up for artists.
+    if (!source.site.preregistration && request.url.startsWith('/?src=')) {
+      return reply.redirect('/accedi?registrati=artista');
+    }
     const { status, location, tag, policy, html, packed } = await render(
       request.ip,
       renderedUrl(request.url),

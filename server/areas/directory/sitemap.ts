@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { FastifyInstance } from 'fastify';
+import type { Site } from '../../../contract/site.ts';
 import { STYLES } from '../../../src/app/domain/catalog/styles.ts';
 import { ALL_STYLES } from '../../artists/cards.ts';
 import { cachedFor } from '../../base/cached-for.ts';
@@ -11,7 +12,7 @@ import { studios } from '../../database/schema/studios.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 
 /** Static pages. */
-const SITE = ['/', '/demo', '/artisti', '/per-artisti', '/funzioni', '/scarica', '/privacy', '/termini'];
+const SITE = ['/', '/artisti', '/per-artisti', '/funzioni', '/scarica', '/privacy', '/termini'];
 
 /** The format allows 50,000 URLs per file. Smaller files are sent sooner. */
 const URLS_PER_FILE = 10_000;
@@ -20,8 +21,13 @@ const URLS_PER_FILE = 10_000;
  * Serves robots.txt and the sitemaps. Search engines find few pages through links, because lists load on scroll. A
  * sitemap only covers URLs below its own folder, so the files are at the site's root.
  */
-export function serveSitemap(app: FastifyInstance, db: Database, origin: string): void {
-  const pages = cachedFor(HOUR, () => listedPages(db));
+export function serveSitemap(
+  app: FastifyInstance,
+  db: Database,
+  { webOrigin: origin, preregistration }: Site,
+): void {
+  const site = preregistration ? [...SITE, '/demo'] : SITE;
+  const pages = cachedFor(HOUR, async () => [...site, ...(await listedPages(db))]);
   const list = (kind: string, entry: string, paths: readonly string[]) =>
     `<?xml version="1.0" encoding="UTF-8"?>
 <${kind} xmlns="http://www.sitemaps.org/schemas/sitemap/0.9">
@@ -53,5 +59,5 @@ async function listedPages(db: Database): Promise<string[]> {
     UNION ALL SELECT '/artisti/' || ${artists.slug} FROM ${artists} WHERE ${artists.published}
     UNION ALL SELECT '/studi/' || ${studios.slug} FROM ${studios} WHERE ${isPublicStudio}
     ORDER BY path`);
-  return [...SITE, ...rows.map(({ path }) => path)];
+  return rows.map(({ path }) => path);
 }

@@ -36,6 +36,7 @@ describe('the route table', () => {
     ['/studio/s1/team/m1', CLIENT, 's-membro', 'std'],
     ['/admin', null, '404', 'pub'],
     ['/app/nulla', null, '404', 'pub'],
+    ['/demo/nulla', null, '404', 'pub'],
   ])('shows %s', async (url, user, screen, shell) => {
     expect(await open(url, user, [STUDIO])).toMatchObject({ screen, shell, url });
   });

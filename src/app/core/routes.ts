@@ -11,6 +11,7 @@ import {
   signInDispatchGuard,
   studioAreaGuard,
 } from './guards.ts';
+import { Environment } from './device/platform.ts';
 import {
   STUDIO_HUB_PATH,
   artistRouteData,
@@ -35,16 +36,19 @@ const PUBLIC_ROUTES: Routes = [
     data: publicRouteData('home', 'Home', { header: false, footer: true }),
   },
   {
+    // Once the marketplace is open, this page replaces the pre-registration.
+    path: Environment.preregistration ? 'demo' : '',
+    pathMatch: 'full',
+    loadComponent: () => import('../pages/website/demo.ts').then((m) => m.HomePage),
+    data: publicRouteData('home', 'Home', { header: false, footer: true }),
+  },
+  {
     path: '',
     pathMatch: 'full',
     loadComponent: () => import('../pages/website/prereg.ts').then((m) => m.PreRegPage),
     data: publicRouteData('preregistrazione', 'Pre-registrazione tatuatori', { header: false, footer: true }),
   },
-  {
-    path: 'demo',
-    loadComponent: () => import('../pages/website/demo.ts').then((m) => m.HomePage),
-    data: publicRouteData('home', 'Home', { header: false, footer: true }),
-  },
+  { path: 'demo', pathMatch: 'full', redirectTo: '' },
   {
     path: 'qr',
     loadComponent: () => import('../pages/website/qr.ts').then((m) => m.QrStandPage),

@@ -9,6 +9,7 @@ const DEFAULT_SITE: Site = {
   webOrigin: 'http://localhost:3000',
   apiOrigin: 'http://localhost:3000',
   demoMode: false,
+  preregistration: true,
   google: false,
   testApp: false,
   push: false,

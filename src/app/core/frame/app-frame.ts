@@ -109,13 +109,14 @@ export class AppFrame {
     () => Environment.demoMode && !this.platform.isNative() && this.screen() !== '' && !this.bare(),
   );
   /**
-   * Whether to invite the user to pre-register as an artist. Not for artists, nor on pages that only artists,
+   * Whether to invite the user to join as an artist. Not for artists, nor on pages that only artists,
    * studios or staff use.
    */
   protected readonly invitesArtists = computed(() => {
     const isForStrangers = isOneOf(this.shell(), 'pub', 'cli') && !this.meta().staff;
     return isForStrangers && !this.isPreReg() && !this.auth.user()?.artistSlug;
   });
+  protected readonly canPreRegister = Environment.preregistration;
   protected readonly siteCta = computed<SiteCta | null>(() =>
     this.isPreReg() ? { label: translate('Pre-registrati'), anchor: 'pre-registrazione' } : null,
   );

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
+import { Environment } from '../../core/device/platform.ts';
 import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { SeoService, faqJsonLd, webApplicationJsonLd } from '../../core/navigation/seo.ts';
 import { ServerResource } from '../../core/server-state/server-resource.ts';
@@ -66,7 +67,7 @@ export class HomePage {
       description: translate(
         'Dimmi cosa vuoi tatuarti: ti dico chi può fartelo, dove sarà e quando. Descrivi il tuo progetto senza account e mandalo ai tatuatori con i books aperti.',
       ),
-      path: '/demo',
+      path: Environment.preregistration ? '/demo' : '/',
       jsonLd: [webApplicationJsonLd(), faqJsonLd(homeFaqs())],
     });
   }

@@ -9,6 +9,7 @@ import {
   signal,
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { Environment } from '../../core/device/platform.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { normalizeSourceCode } from '../../domain/preregistration.ts';
 import { translate } from '../../domain/translate.ts';
@@ -31,7 +32,7 @@ interface WebKitElement {
 
 /**
  * Page with a QR code for a screen or a poster at a trade fair. The code leads artists to the
- * pre-registration.
+ * pre-registration, or to their sign-up once the marketplace is open.
  */
 @Component({
   selector: 'vl-page-qr',
@@ -54,6 +55,7 @@ export class QrStandPage {
   });
   protected readonly shown = computed(() => this.origin().replace(/^https?:\/\/(www\.)?/, ''));
   protected readonly size = SIZE;
+  protected readonly canPreRegister = Environment.preregistration;
 
   constructor() {
     const destroyed = inject(DestroyRef);
