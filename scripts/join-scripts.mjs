@@ -1,8 +1,9 @@
 // node scripts/join-scripts.mjs FOLDER: merges the scripts of a finished build into fewer files.
 //
-// The builder creates some 200 small files for shared code, and a page needs up to 90 of them. With a high
-// latency, 90 requests take longer than a few extra kilobytes.
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+// The builder creates some 300 small files, and a page needs up to 100 of them. With a high latency, 100 requests take
+// longer than a few extra kilobytes. The builder's own optimisation doesn't prevent this: it mostly merges what the main
+// script imports.
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { gzipSync } from 'node:zlib';
@@ -83,19 +84,31 @@ function loadsOf(pages) {
   return loads;
 }
 
+/** Throws if Angular's manifest doesn't name the script of each page on which visitors arrive. */
+function checkManifest(pages) {
+  const scripts = new Set([...pages].map((page) => basename(page)));
+  const missing = ENTRY_ROUTES.filter((route) => !scripts.has(scriptOf(route))).join(', ');
+  if (!missing) return;
+  throw new Error(`Angular's manifest has no page script for ${missing}. Check ENTRY_ROUTES and scriptOf().`);
+}
+
 /** Bundler plugin that calculates the groups once all dependencies are known. */
 function grouping() {
   const names = new Map();
   const plugin = {
     name: 'grouping',
     renderStart() {
-      const all = [...this.getModuleIds()].map((id) => this.getModuleInfo(id));
+      // The bundler's order varies. Sorting makes sure that the same sources always result in the same files.
+      const all = [...this.getModuleIds()].sort().map((id) => this.getModuleInfo(id));
+      const main = all.find(({ isEntry }) => isEntry);
+      const pages = new Set(all.flatMap(({ dynamicallyImportedIds }) => dynamicallyImportedIds));
+      checkManifest(pages);
       const scripts = all.map(({ id, code, importedIds }) => ({
         id,
         size: gzipSync(code).length,
-        imports: importedIds,
+        // Every page also needs what the main script imports.
+        imports: pages.has(id) ? [...importedIds, ...main.importedIds] : importedIds,
       }));
-      const pages = new Set(all.flatMap(({ dynamicallyImportedIds }) => dynamicallyImportedIds));
       for (const [index, ids] of group(scripts, pages).entries()) {
         for (const id of ids) names.set(id, `group-${index}`);
       }
@@ -106,11 +119,9 @@ function grouping() {
 
 /** Replaces the scripts with merged ones. Returns a map from old to new file names. */
 async function joinScripts(folder) {
-  // Web workers need a file of their own.
-  const old = readdirSync(folder).filter((name) => name.endsWith('.js') && !name.startsWith('worker-'));
   const main = join(
     folder,
-    old.find((name) => name.startsWith('main-')),
+    readdirSync(folder).find((name) => name.startsWith('main-')),
   );
   const { plugin, nameOf } = grouping();
   const bundle = await rolldown({
@@ -128,30 +139,29 @@ async function joinScripts(folder) {
     codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: nameOf, debugName: 'pages' }] },
   });
   await bundle.close();
-  const written = new Set(output.map(({ fileName }) => fileName));
-  for (const name of old) if (!written.has(name)) rmSync(join(folder, name));
-  return new Map(
-    output.flatMap(({ fileName, moduleIds }) => moduleIds.map((id) => [basename(id), fileName])),
-  );
+  const newNames = new Map();
+  for (const { fileName, moduleIds } of output) {
+    // Skips the module that the bundler adds, which is no file.
+    for (const id of moduleIds) if (existsSync(id)) newNames.set(basename(id), fileName);
+  }
+  const written = new Set(newNames.values());
+  for (const name of newNames.keys()) if (!written.has(name)) rmSync(join(folder, name));
+  return newNames;
 }
 
-/** Updates the names of scripts in HTML files and in the server's part of the build. */
+/** Updates the names of scripts in an HTML file or in a module of the server's part of the build. */
 function renameIn(file, newNames) {
-  const text = readFileSync(file, 'utf8');
-  writeFileSync(
-    file,
-    text.replace(/\b(main|chunk)-[\w-]{8}\.js\b/g, (name) => newNames.get(name) ?? name),
-  );
+  let text = readFileSync(file, 'utf8');
+  for (const [old, name] of newNames) text = text.replaceAll(old, name);
+  writeFileSync(file, text);
 }
 
-const [browser, server] = ['browser', 'server'].map((part) => join(process.argv[2], part));
-const { default: manifest } = await import(pathToFileURL(join(server, 'angular-app-manifest.mjs')));
+const build = process.argv[2];
+const { default: manifest } = await import(pathToFileURL(join(build, 'server', 'angular-app-manifest.mjs')));
 /** A route lists its page's own script first, followed by the script's imports. */
-const entryScripts = new Set(
-  manifest.routes.filter(({ route }) => ENTRY_ROUTES.includes(route)).map(({ preload }) => preload[0]),
-);
-const newNames = await joinScripts(browser);
-renameIn(join(browser, 'index.csr.html'), newNames);
-for (const name of readdirSync(server, { recursive: true })) {
-  if (/^angular-app-manifest|\bindex\./.test(name)) renameIn(join(server, name), newNames);
+const scriptOf = (path) => manifest.routes?.find(({ route }) => route === path)?.preload?.[0];
+const entryScripts = new Set(ENTRY_ROUTES.map(scriptOf));
+const newNames = await joinScripts(join(build, 'browser'));
+for (const name of readdirSync(build, { recursive: true })) {
+  if (/\.(html|mjs)$/.test(name)) renameIn(join(build, name), newNames);
 }
