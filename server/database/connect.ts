@@ -43,13 +43,14 @@ export interface Connection {
 export const yieldToEventLoop = (): Promise<void> => new Promise(setImmediate);
 
 /**
- * Frees the space of changed and deleted rows for new ones. A database server does that automatically; the
- * embedded database would grow with every write.
+ * Frees the space of changed and deleted rows for new ones, and updates the statistics for the query planner.
+ * A database server does both automatically. The embedded database would grow with every write, and scan
+ * large tables for a few rows.
  */
 export async function vacuum(db: Database): Promise<void> {
   const { rows } = await db.execute<{ name: string }>(sql`SELECT relname AS name FROM pg_stat_user_tables`);
   for (const { name } of rows) {
-    await db.execute(sql`VACUUM ${sql.identifier(name)}`);
+    await db.execute(sql`VACUUM (ANALYZE) ${sql.identifier(name)}`);
     await yieldToEventLoop();
   }
 }
