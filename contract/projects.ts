@@ -158,6 +158,7 @@ export const Place = Type.Object({
   venue: Nullable(Type.String()),
   address: Nullable(Type.String()),
   city: Nullable(Type.String()),
+  /** Coordinates of the venue itself, not of its city. */
   lat: Nullable(Type.Number()),
   lng: Nullable(Type.Number()),
 });

@@ -68,6 +68,12 @@ it('finds an artist’s workplace from announced guest spots and conventions, an
   expect(await worksOn(21)).toEqual(['Casa, Milano', 'Casa']);
 });
 
+it('doesn’t send the coordinates of the city as those of the studio', async () => {
+  const { user } = await traveller('GUEST');
+  const places = await workplacesOf(db, [{ personId: user.id, startsAt: inDays(2, 9) }]);
+  expect(places).toEqual([{ venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null }]);
+});
+
 it('picks the studio that handed out the request, or the one in the announced city', async () => {
   const { home, other, artist, member, announce, worksOn } = await traveller('ARTIST');
   await announce('Torino', [3, 5]);

@@ -2,7 +2,7 @@
 import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
-import { citySlug, findCity } from '../../src/app/domain/catalog/cities.ts';
+import { citySlug } from '../../src/app/domain/catalog/cities.ts';
 import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
@@ -182,14 +182,8 @@ export async function workplacesOf(
   return places.map(({ studioId, ...agreed }) => {
     const house = houses.find((each) => each.id === studioId);
     const { venue = null, city = null } = house ?? agreed;
-    const known = findCity(city);
-    return {
-      venue,
-      address: house?.address ?? null,
-      city: city || null,
-      lat: known?.lat ?? null,
-      lng: known?.lng ?? null,
-    };
+    // The coordinates of a workplace are unknown. With those of its city, maps would open the city centre.
+    return { venue, address: house?.address ?? null, city: city || null, lat: null, lng: null };
   });
 }
 
