@@ -184,6 +184,7 @@ export type ProposalDeposit = Static<typeof ProposalDeposit>;
 
 export const Proposal = Type.Object({
   quoteCents: Nullable(Cents),
+  /** For each session. */
   estimatedHours: Nullable(Type.Number()),
   sessions: Nullable(Type.Integer()),
   note: Nullable(Type.String()),

@@ -52,6 +52,7 @@ export type ProposalSlot = Static<typeof ProposalSlot>;
 export const SentProposal = Type.Object({
   /** Null only for a single date that was offered from a calendar gap. */
   priceCents: Nullable(Cents),
+  /** For each session. */
   estimatedHours: Type.Number(),
   /** 3 means three or more. */
   sessions: Nullable(OneNumberOf(0, 1, 2, 3)),
@@ -207,6 +208,7 @@ export const ProposalBody = Body({
    */
   from: Type.Optional(Nullable(Instant)),
   priceCents: Price,
+  /** For each session. */
   estimatedHours: Type.Integer({ minimum: 1, maximum: PROPOSAL_MAX_HOURS }),
   sessions: OneNumberOf(1, 2, 3),
   slots: Type.Array(ProposalSlot, { minItems: 1, maxItems: PROPOSAL_MAX_DATES }),

@@ -33,7 +33,7 @@ export const ThreadItemData = Type.Object({
   sizeCm: Type.Optional(Nullable(Type.Integer())),
   /** `INFO_REQUESTED` */
   preset: Type.Optional(Nullable(AskPreset)),
-  /** `PROPOSAL_SENT` */
+  /** `PROPOSAL_SENT`. The hours are for each session. */
   quoteCents: Type.Optional(Nullable(Cents)),
   estimatedHours: Type.Optional(Nullable(Type.Number())),
   sessions: Type.Optional(Nullable(Type.Integer())),

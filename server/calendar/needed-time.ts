@@ -13,9 +13,8 @@ const UNKNOWN = 180;
 
 interface PlannedWork {
   readonly sizeCm: number | null;
-  /** Null until the artist has estimated the work. */
+  /** Length of each session in the artist's proposal. Null until there is one. */
   readonly estimatedHours?: number | null;
-  readonly sessions?: number | null;
 }
 
 /**
@@ -26,8 +25,8 @@ export function neededMinutes(work: PlannedWork, longestDay = MAX_MINUTES): numb
   return Math.min(sittingOf(work), longestDay);
 }
 
-function sittingOf({ sizeCm, estimatedHours, sessions }: PlannedWork): number {
-  if (estimatedHours) return Math.min(MAX_MINUTES, Math.ceil((estimatedHours * 2) / (sessions || 1)) * 30);
+function sittingOf({ sizeCm, estimatedHours }: PlannedWork): number {
+  if (estimatedHours) return Math.min(MAX_MINUTES, estimatedHours * 60);
   if (!sizeCm) return UNKNOWN;
   return SITTINGS.find(({ upToCm }) => sizeCm <= upToCm)?.minutes ?? MAX_MINUTES;
 }

@@ -43,15 +43,10 @@ export const proposes =
   (
     euros: number,
     hours: number,
-    {
-      dates = 2,
-      inDays = 5,
-      sessions = 1,
-      note,
-    }: { dates?: number; inDays?: number; sessions?: 1 | 2 | 3; note?: string } = {},
+    { dates = 2, inDays = 5, note }: { dates?: number; inDays?: number; note?: string } = {},
   ): Step =>
   async ({ tx, artist, id }) => {
-    const durationMin = (hours / sessions) * 60;
+    const durationMin = hours * 60;
     const from = Date.parse(onDay(inDays, 0));
     const span = { start: from, end: from + 40 * DAY };
     const free = await freeTime(tx, [artist.userId], span, { minutes: durationMin });
@@ -61,7 +56,13 @@ export const proposes =
         ?.map(({ start }) => [new Date(start).toDateString(), new Date(start).toISOString()]),
     );
     const slots = [...days.values()].slice(0, dates).map((startsAt) => ({ startsAt, durationMin }));
-    await propose(tx, artist, id, { priceCents: euros * 100, estimatedHours: hours, sessions, slots, note });
+    await propose(tx, artist, id, {
+      priceCents: euros * 100,
+      estimatedHours: hours,
+      sessions: 1,
+      slots,
+      note,
+    });
   };
 
 export const chooses: Step = async (scene) => {

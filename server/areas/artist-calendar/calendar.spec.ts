@@ -353,6 +353,17 @@ it('suggests requests for a gap until the gap has been offered to their clients'
   expect(await gaps()).toEqual([[330, [small.id, 120]]]);
 });
 
+it('suggests a request for gaps as long as each session in its proposal', async () => {
+  const { browser, artist } = await openCalendar();
+  const { id } = await newRequest(db, artist);
+  const slots = [{ startsAt: inDays(5, 10), durationMin: 300 }];
+  const proposal = { priceCents: 58_000, estimatedHours: 5, sessions: 2, slots };
+  await browser.post(`/studio/requests/${id}/proposal`, proposal);
+  const [gap] = (await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`)).json<CalendarGaps>()
+    .gaps;
+  expect(gap.candidates).toMatchObject([{ submissionId: id, neededMinutes: 300 }]);
+});
+
 it('counts all requests that fit into a gap, even those that aren’t listed', async () => {
   const { browser, artist } = await openCalendar();
   for (let request = 0; request < 11; request++) await newRequest(db, artist, { sizeCm: 8 });

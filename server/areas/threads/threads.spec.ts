@@ -14,8 +14,10 @@ import { denyDeposit, noteDeposit } from '../../submissions/appointments/receive
 import { declineRequests } from '../../submissions/lifecycle/declining.ts';
 import { removeRequests } from '../../submissions/lifecycle/removing.ts';
 import { requestOf } from '../../submissions/locked-submission.ts';
+import { propose } from '../../submissions/proposals/proposals.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
 import { addToThread } from '../../submissions/thread-items.ts';
+import { countUnread } from '../../submissions/views/unread.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { agreeOn, inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
@@ -161,6 +163,28 @@ it('a conversation shows the artist that the client has deleted their account', 
   expect(await read()).toMatchObject({ closed: false, readerGone: false });
   await db.update(projects).set({ ownerId: null, contactEmail: null }).where(eq(projects.id, project.id));
   expect(await read()).toMatchObject({ closed: true, readerGone: true });
+});
+
+it('a conversation keeps each new note of a proposal, without notifying the client twice', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id } = await newRequest(db, artist);
+  const where = requestOf(artist.id, id);
+  const offer = (day: number, note: string) => {
+    const slots = [{ startsAt: inDays(day, 10), durationMin: 120 }];
+    return propose(db, artist, id, { priceCents: 9000, estimatedHours: 2, sessions: 1, slots, note });
+  };
+  await offer(3, 'Porto due bozzetti');
+  await offer(4, 'Porto due bozzetti');
+  await offer(5, 'Porto tre bozzetti');
+  const unread = await countUnread(db, 'CLIENT', where);
+  expect([unread.size, await db.$count(outbox, eq(outbox.template, 'message'))]).toEqual([0, 0]);
+  const { items } = await readThread(db, where, 'CLIENT');
+  expect(items.slice(1).map(({ kind, text }) => [kind, text])).toEqual([
+    ['PROPOSAL_SENT', 'Porto due bozzetti'],
+    ['PROPOSAL_SENT', null],
+    ['PROPOSAL_SENT', 'Porto tre bozzetti'],
+  ]);
 });
 
 it('a conversation hides notes between artists from the client', async () => {

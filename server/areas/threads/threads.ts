@@ -259,7 +259,7 @@ async function opensBurst(tx: Database, { submission }: LockedSubmission, side: 
   const items = await tx
     .select({ side: threadItems.side, kind: threadItems.kind, createdAt: threadItems.createdAt })
     .from(threadItems)
-    .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead)))
+    .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead), isNoNote))
     .orderBy(asc(threadItems.seq));
   const unanswered = items.slice(items.findLastIndex((item) => item.side !== side) + 1);
   const messages = unanswered.filter(({ kind }) => kind === 'TEXT');

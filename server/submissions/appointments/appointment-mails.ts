@@ -380,16 +380,15 @@ export async function countFitting(tx: Database, entry: EntryRow): Promise<numbe
   const { id, personId, startsAt, endsAt, submissionId } = entry;
   if (isPast(startsAt)) return 0;
   if ((await clashes(tx, { personId, startsAt, endsAt, ignoreEntryId: id })).length) return 0;
-  const newest = sql`(
-    SELECT json_build_object('estimatedHours', ${proposals.estimatedHours}, 'sessions', ${proposals.sessions})
-    FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}
+  const estimatedHours = sql<number | null>`(
+    SELECT ${proposals.estimatedHours} FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}
     ORDER BY ${proposals.sentAt} DESC LIMIT 1)`;
   const open = await tx
     .select({
       sizeCm: projects.sizeCm,
       originCitySlug: projects.originCitySlug,
       radiusKm: projects.radiusKm,
-      planned: sql<{ estimatedHours: number | null; sessions: number | null } | null>`${newest}`,
+      estimatedHours,
     })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
@@ -405,8 +404,6 @@ export async function countFitting(tx: Database, entry: EntryRow): Promise<numbe
   const minutes = minutesBetween(startsAt, endsAt);
   const longest = longestDay(await readWeek(tx, personId));
   const [city] = await citiesOf(tx, { personId }, [startsAt]);
-  return open.filter(
-    ({ planned, ...project }) =>
-      neededMinutes({ ...planned, ...project }, longest) <= minutes && wouldGoTo(project, city),
-  ).length;
+  return open.filter((request) => neededMinutes(request, longest) <= minutes && wouldGoTo(request, city))
+    .length;
 }

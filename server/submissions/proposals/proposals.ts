@@ -60,7 +60,9 @@ export async function propose(
     await shortenHold(tx, id);
     await keepDesign(tx, locked, dates[dates.length - 1]);
     const data = { quoteCents: priceCents, estimatedHours, sessions };
-    await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', data });
+    // The form is prefilled with the last note. Don't repeat it in the conversation.
+    const text = note === newest?.note ? null : note;
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', text, data });
     const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
     const mail = { ...forClient(locked), priceCents, dates, cities, note };
     await tellClient(tx, locked, { template: 'proposal', data: mail, cause: askingCause(id) });

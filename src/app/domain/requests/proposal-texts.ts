@@ -36,20 +36,24 @@ export interface MoneyRow {
   readonly tone: 'lime' | 'warn' | 'text';
 }
 
-export function estimatedHoursText(hours: number): string {
-  return `${formatDecimal(hours)} h`;
+/** 3 means three or more. */
+const isOpenEnded = (sessions: number) => sessions >= 3;
+
+/** Returns the hours of all sessions together. `hours` is the length of each session. */
+export function estimatedHoursText(hours: number, sessions?: number | null): string {
+  const count = sessions || 1;
+  return `${formatDecimal(hours * count)}${isOpenEnded(count) ? '+' : ''} h`;
 }
 
-/** 3 means three or more. */
 export function sessionsText(count: number): string {
-  if (count >= 3) return translate('3+ sedute');
+  if (isOpenEnded(count)) return translate('3+ sedute');
   return count === 1 ? translate('{n} seduta', { n: count }) : translate('{n} sedute', { n: count });
 }
 
 export function proposalFigures({ quoteCents, estimatedHours, sessions }: Proposal): ProposalFigures {
   return {
     price: quoteCents === null ? null : formatMoney(quoteCents),
-    hours: estimatedHours === null ? null : estimatedHoursText(estimatedHours),
+    hours: estimatedHours === null ? null : estimatedHoursText(estimatedHours, sessions),
     hoursCaption: joinParts(translate('totali'), sessions ? sessionsText(sessions) : ''),
   };
 }

@@ -76,7 +76,10 @@ describe('a proposal', () => {
       hoursCaption: 'totali · 1 seduta',
     });
     // The artist chose "3+".
-    expect(proposalFigures(fakeProposal({ sessions: 3 })).hoursCaption).toBe('totali · 3+ sedute');
+    expect(proposalFigures(fakeProposal({ sessions: 3 }))).toMatchObject({
+      hours: '9+ h',
+      hoursCaption: 'totali · 3+ sedute',
+    });
     expect(proposalFigures(fakeProposal({ quoteCents: null, estimatedHours: null, sessions: 0 }))).toEqual({
       price: null,
       hours: null,

@@ -2,7 +2,7 @@ import type { ThreadItemData } from '../../../../contract/threads.ts';
 import { formatDateTimeLong, formatDayMonth, formatPrepositionDate } from '../../domain/dates/date-texts.ts';
 import { formatCm } from '../../domain/measures.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { joinParts } from '../../domain/short-texts.ts';
+import { joinParts, quoted } from '../../domain/short-texts.ts';
 import { midSentenceLabel } from '../../domain/brief/stored-names.ts';
 import { styleDisplayName } from '../../domain/catalog/style-names.ts';
 import { isItalianLocale, translate } from '../../domain/translate.ts';
@@ -16,7 +16,10 @@ export const SHARED_EVENTS = {
     translate('BRIEF RICEVUTO'),
     briefSummaryLine({ ...context, sizeCm: context.sizeCm ?? data.sizeCm ?? null }),
   ],
-  PROPOSAL_SENT: ({ data }) => [translate('PROPOSTA INVIATA'), proposalSummaryLine(data)],
+  PROPOSAL_SENT: ({ text, data }) => [
+    translate('PROPOSTA INVIATA'),
+    [proposalSummaryLine(data), text && quoted(text)].filter(Boolean).join('\n'),
+  ],
   SLOT_OFFERED: ({ data, zone }) => [translate('NUOVA DATA PROPOSTA'), dateText(data.slot?.startsAt, zone)],
   DATE_CHOSEN: ({ data, zone }) => [translate('DATA SCELTA'), dateText(data.startsAt, zone)],
   BOOKED: ({ data, zone }) => [translate('APPUNTAMENTO CONFERMATO'), dateText(data.startsAt, zone)],
@@ -52,7 +55,7 @@ export function briefSummaryLine({ zones, styles, sizeCm }: TimelineContext): st
 export function proposalSummaryLine({ quoteCents, estimatedHours, sessions }: ThreadItemData): string {
   return joinParts(
     moneyText(quoteCents),
-    isNumber(estimatedHours) ? estimatedHoursText(estimatedHours) : '',
+    isNumber(estimatedHours) ? estimatedHoursText(estimatedHours, sessions) : '',
     isNumber(sessions) && sessions ? sessionsText(sessions) : '',
   );
 }

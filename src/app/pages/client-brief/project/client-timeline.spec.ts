@@ -39,6 +39,10 @@ it.each<[ThreadItem, string | undefined]>([
     'PROPOSTA RICEVUTA: 450 € · 2,3 h · 1 seduta',
   ],
   [
+    item('PROPOSAL_SENT', { text: 'Bozza pronta', data: { estimatedHours: 5, sessions: 2 } }),
+    'PROPOSTA RICEVUTA: 10 h · 2 sedute\n«Bozza pronta»',
+  ],
+  [
     item('PROPOSAL_SENT', { data: { quoteCents: null, estimatedHours: 3, sessions: 0 } }),
     'PROPOSTA RICEVUTA: 3 h',
   ],

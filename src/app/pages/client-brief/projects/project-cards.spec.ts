@@ -15,7 +15,7 @@ const sitting = (startsAt: string, endsAt: string) =>
 /** Booked, with the first of two sessions yesterday. */
 const BETWEEN = sitting('2026-05-03T08:00:00.000Z', '2026-05-03T12:00:00.000Z');
 const PAST_MIDNIGHT = sitting('2026-05-03T20:00:00.000Z', '2026-05-04T11:00:00.000Z');
-const offer = fakeProposal({ estimatedHours: 2.5, slotCount: 2 });
+const offer = fakeProposal({ estimatedHours: 2.5, sessions: 2, slotCount: 2 });
 
 it('lists projects that wait for the client first, and settled ones last', () => {
   const projects = [
@@ -81,7 +81,7 @@ it('names the studio that hasn’t assigned the project yet or has declined it',
 
 describe('the row of a reply', () => {
   it.each([
-    [fakeReply('PROPOSAL', { proposal: offer }), '450 € · 2,5 h · 2 date'],
+    [fakeReply('PROPOSAL', { proposal: offer }), '450 € · 5 h · 2 date'],
     [
       fakeReply('PROPOSAL', { proposal: offer, changeRequestedAt: NOW }),
       'Hai chiesto di cambiare la proposta',

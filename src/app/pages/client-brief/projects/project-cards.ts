@@ -227,15 +227,15 @@ function replyDetail(reply: Reply, now: Instant, zone: string): string {
   }
 }
 
-type Offer = Pick<Proposal, 'quoteCents' | 'estimatedHours' | 'slotCount'>;
+type Offer = Pick<Proposal, 'quoteCents' | 'estimatedHours' | 'sessions' | 'slotCount'>;
 
 /** "450 € · 3 h · 2 date" */
 function offerLine(offer: Offer | null): string {
   if (!offer) return '';
-  const { quoteCents, estimatedHours, slotCount } = offer;
+  const { quoteCents, estimatedHours, sessions, slotCount } = offer;
   return joinParts(
     quoteCents === null ? '' : formatMoney(quoteCents),
-    estimatedHours ? estimatedHoursText(estimatedHours) : '',
+    estimatedHours ? estimatedHoursText(estimatedHours, sessions) : '',
     slotCount > 0 ? dateCountText(slotCount) : '',
   );
 }
