@@ -125,6 +125,8 @@ export const FreeWindow = Type.Object({
   city: Type.Optional(Type.String()),
   /** Other windows in the list are closer to the client. */
   isFurther: Type.Optional(Type.Boolean()),
+  /** Another client can already choose a date at this time. */
+  isOffered: Type.Optional(Type.Boolean()),
 });
 export type FreeWindow = Static<typeof FreeWindow>;
 

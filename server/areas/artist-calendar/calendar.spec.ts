@@ -422,6 +422,22 @@ it('offers times during a guest spot only to clients who would travel there', as
   ]);
 });
 
+it('prefers free times that no other client can already choose', async () => {
+  const { browser, artist } = await openCalendar();
+  const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
+  const slots = [1, 2].map((day) => ({ startsAt: inDays(day, 10), durationMin: 240 }));
+  const offer = { priceCents: 30_000, estimatedHours: 4, sessions: 1, slots };
+  expect((await browser.post(`/studio/requests/${one.id}/proposal`, offer)).statusCode).toBe(200);
+
+  const offered = async ({ id }: { id: string }, take: number) =>
+    (await browser.get(`/studio/calendar/times?durationMin=240&take=${take}&submissionId=${id}`))
+      .json<FreeWindow[]>()
+      .flatMap(({ startsAt, isOffered }) => (isOffered ? startsAt : []));
+  expect(await offered(one, 50)).toEqual([]);
+  expect(await offered(other, 50)).toEqual(slots.map(({ startsAt }) => startsAt));
+  expect(await offered(other, 5)).toEqual([]);
+});
+
 it('marks free times that are farther away for the client than others', async () => {
   const { browser, artist } = await openCalendar();
   await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));

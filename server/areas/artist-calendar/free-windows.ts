@@ -1,5 +1,6 @@
-import { and, eq, isNotNull } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, ne, sql } from 'drizzle-orm';
 import type { FreeWindow } from '../../../contract/calendar.ts';
+import { freeWindowRank } from '../../../src/app/domain/bookings/free-window-rank.ts';
 import { TIMING_DETAILS } from '../../../src/app/domain/brief/brief-options.ts';
 import { citySlug, findCity } from '../../../src/app/domain/catalog/cities.ts';
 import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
@@ -8,12 +9,13 @@ import { DAY, instantOf, MINUTE } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { daysOf, openTimes } from '../../calendar/days.ts';
-import { intersect, type Span } from '../../calendar/spans.ts';
+import { intersect, overlap, spanOf, type Span } from '../../calendar/spans.ts';
 import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
-import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
+import { offeredDates, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { wouldGoTo } from '../../submissions/reach.ts';
+import { isOpenRequest } from '../../submissions/stages.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 
 const AHEAD = 28 * DAY;
@@ -42,9 +44,10 @@ export async function freeWindows(
 ): Promise<FreeWindow[]> {
   const now = Date.now();
   const ahead = { start: now, end: now + AHEAD };
-  const [free, [client]] = await Promise.all([
+  const [free, [client], offered] = await Promise.all([
     freeTime(db, [userId], ahead, { minutes: durationMin }),
     submissionId ? readClient(db, id, submissionId) : [],
+    submissionId ? readOtherOffers(db, id, submissionId) : [],
   ]);
   const own = free.get(userId) ?? [];
   const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
@@ -55,11 +58,15 @@ export async function freeWindows(
       )
     : own;
   const context = { durationMin, timezone, preference: client, now };
-  const all = stretches.map((stretch) => toWindow(stretch, context));
+  const all = stretches.map((stretch): FreeWindow => {
+    const window = toWindow(stretch, context);
+    const isOffered = offered.some((date) => overlap(date, spanOf(window)));
+    return { ...window, ...(isOffered && { isOffered }) };
+  });
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
   // Only `take` windows are returned. Start with up to two in each of the cities nearest to the client. Then add those
-  // that suit the client's preferences, however far ahead they are.
-  const best = windows.toSorted((one, other) => Number(other.preferred) - Number(one.preferred));
+  // that suit the client's preferences, however far ahead they are. Times offered to other clients come last.
+  const best = windows.toSorted((one, other) => freeWindowRank(one) - freeWindowRank(other));
   const near = best.filter(({ isFurther }) => !isFurther);
   const ofEach = [...Map.groupBy(near, ({ city }) => city).values()].flatMap((some) => some.slice(0, 2));
   return [...new Set([...ofEach, ...best])]
@@ -112,6 +119,25 @@ function readClient(db: Database, artistId: string, submissionId: string) {
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .leftJoin(studioRequests, and(eq(studioRequests.submissionId, submissions.id), isNotNull(assigneeId)))
     .where(and(eq(submissions.id, submissionId), eq(submissions.artistId, artistId)));
+}
+
+/** Returns the times that the artist's other clients can choose. */
+async function readOtherOffers(db: Database, artistId: string, submissionId: string): Promise<Span[]> {
+  const { startsAt, endsAt, status } = offeredDates;
+  const dates = await db
+    .select({ startsAt, endsAt })
+    .from(offeredDates)
+    .innerJoin(submissions, eq(submissions.id, offeredDates.submissionId))
+    .where(
+      and(
+        eq(submissions.artistId, artistId),
+        isOpenRequest,
+        ne(submissions.id, submissionId),
+        eq(status, 'OFFERED'),
+        gt(startsAt, sql`now()`),
+      ),
+    );
+  return dates.map(spanOf);
 }
 
 interface WindowContext {

@@ -107,6 +107,16 @@ describe('the dates of a proposal', () => {
     expect(preselectWindows([one, other, window(home, { city: 'Monza' })], now)).toEqual([away, home]);
   });
 
+  it('are preselected on the client’s days, and where no other client can choose them, before another city', () => {
+    const [away, ...home] = ['11', '12', '13', '14'].map((day) => `2026-05-${day}T08:00:00.000Z`);
+    const fair = window(away, { city: 'Milano' });
+    const now = '2026-05-04T08:00:00.000Z';
+    const wished = home.map((day) => window(day, { preferred: true }));
+    expect(preselectWindows([...wished, fair], now)).toEqual(home.slice(0, 2));
+    const offered = [{ ...fair, isOffered: true }, window(home[0], { isOffered: true })];
+    expect(preselectWindows([...offered, window(home[1]), window(home[2])], now)).toEqual(home.slice(1));
+  });
+
   it('are limited to three: a fourth replaces the first one selected', () => {
     expect(toggleCapped(['a', 'b', 'c'], 'd')).toEqual(['b', 'c', 'd']);
     expect(toggleCapped(['a', 'b', 'c'], 'b')).toEqual(['a', 'c']);

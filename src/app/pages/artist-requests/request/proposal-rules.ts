@@ -7,6 +7,7 @@ import {
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import type { DayPart, Weekday } from '../../../../../contract/shared.ts';
+import { freeWindowRank } from '../../../domain/bookings/free-window-rank.ts';
 import { preferredTimesText } from '../../../domain/brief/brief-labels.ts';
 import { formatShortWeekdayDate, slotWhenText } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant, endOf } from '../../../domain/dates/day-keys.ts';
@@ -115,8 +116,8 @@ export function keepPickedWindows(
 }
 
 /**
- * Preselects up to two dates, near the client if possible. If the artist works in several cities, the dates are
- * in different ones, preferably including the artist's own. Leaves out today, because the artist has to decide
+ * Preselects up to two dates with the best rank, near the client if possible. Among dates of the same rank, chooses
+ * two in different cities, preferably including the artist's own. Leaves out today, because the artist has to decide
  * whether that is too soon.
  */
 export function preselectWindows(
@@ -126,11 +127,14 @@ export function preselectWindows(
 ): string[] {
   const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
   const near = later.filter(({ isFurther }) => !isFurther);
-  const [first, ...others] = near.length ? near : later;
+  const [first, ...others] = (near.length ? near : later).toSorted(
+    (one, other) => freeWindowRank(one) - freeWindowRank(other),
+  );
+  const nextBest = others.filter((window) => freeWindowRank(window) === freeWindowRank(others[0]));
   // Compare the cities instead of checking whether `city` is set: it is also set for the artist's usual studio
   // if that isn't in the city on their profile.
-  const elsewhere = others.filter(({ city }) => city !== first.city);
-  const second = elsewhere.find(({ city }) => !city) ?? elsewhere[0] ?? others[0];
+  const elsewhere = nextBest.filter(({ city }) => city !== first.city);
+  const second = elsewhere.find(({ city }) => !city) ?? elsewhere[0] ?? nextBest[0];
   return [first, second].flatMap((window) => window?.startsAt ?? []);
 }
 
