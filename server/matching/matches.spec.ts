@@ -243,3 +243,21 @@ it('suggests more artists of the same style, but none who already have the proje
     expect(found).not.toContain(artistIds[0]);
   }
 });
+
+it('suggests artists near the one who declined if the client has given no city, or others if there are none', async () => {
+  const artist = await add('Ancona', 'Ancona');
+  await add('Perugia', 'Perugia');
+  const direct = { entryMode: 'DIRECT', targetArtistSlug: artist.slug };
+  const { publicToken } = (await guest.post('/projects', direct)).json<Project>();
+  await guest.call('PATCH', `/projects/${publicToken}`, { ...BRIEF, timeWindow: 'FLEXIBLE' });
+  const contact = { contactName: 'Marta', contactEmail: 'marta@example.org' };
+  expect((await guest.post(`/projects/${publicToken}/send`, contact)).statusCode).toBe(200);
+  await db.update(submissions).set({ state: 'DECLINED' }).where(eq(submissions.artistId, artist.id));
+  const suggested = async () =>
+    (await guest.get(`/me/projects/${publicToken}/suggestions`))
+      .json<SuggestedArtist[]>()
+      .map(({ artist }) => artist.displayName);
+  expect(await suggested()).toEqual(['Perugia']);
+  await db.update(artists).set(cityColumns('Cagliari')).where(eq(artists.id, artist.id));
+  expect(await suggested()).toHaveLength(3);
+});

@@ -1,4 +1,4 @@
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import type { Match, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { artistCard, CARD, pageAt } from '../artists/cards.ts';
 import { isDesignFree } from '../artists/designs.ts';
@@ -8,6 +8,7 @@ import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../submissions/project-access.ts';
 import { readArtistWork } from './artist-work.ts';
 import { findCandidates } from './candidates.ts';
@@ -93,15 +94,26 @@ async function watchedBooks(db: Database, userId: string, artistIds: string[]): 
   return new Set(rows.map((row) => row.target));
 }
 
-/** Suggests more artists for the project, leaving out weak matches. */
+/** How far away suggested artists may be if the client wasn't asked for a distance. */
+const NEARBY_KM = 150;
+
+/**
+ * Suggests more artists for the project, leaving out weak matches. Clients who wrote to one artist directly may have
+ * given neither a city nor a distance, so this first looks near the artist who declined.
+ */
 export async function suggestionsFor(
   db: Database,
   project: ProjectRow,
   limit: number,
 ): Promise<SuggestedArtist[]> {
-  const ranked = (await rankArtists(db, project))
-    .filter(({ fitLabel }) => fitLabel !== 'POSSIBILE')
-    .slice(0, limit);
+  const rankGood = async (wanted: ProjectRow) =>
+    (await rankArtists(db, wanted)).filter(({ fitLabel }) => fitLabel !== 'POSSIBILE');
+  const near = await rankGood({
+    ...project,
+    originCitySlug: project.originCitySlug ?? (await cityOfRefusal(db, project.id)),
+    radiusKm: project.radiusKm ?? NEARBY_KM,
+  });
+  const ranked = (near.length ? near : await rankGood(project)).slice(0, limit);
   const { id, slug, displayName } = artists;
   const names = await db
     .select({ id, slug, displayName })
@@ -116,6 +128,18 @@ export async function suggestionsFor(
     const artist = names.find((each) => each.id === id);
     return artist ? [{ artist: { slug: artist.slug, displayName: artist.displayName }, next }] : [];
   });
+}
+
+/** Returns the city of the artist who declined the project, preferably of one who wants others to be suggested. */
+async function cityOfRefusal(db: Database, projectId: string): Promise<string | null> {
+  const [artist] = await db
+    .select({ citySlug: artists.citySlug })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(and(eq(submissions.projectId, projectId), eq(submissions.state, 'DECLINED')))
+    .orderBy(desc(submissions.suggestAlternatives), submissions.receivedAt)
+    .limit(1);
+  return artist?.citySlug ?? null;
 }
 
 /** Returns how well one artist suits the project. The brief may be unfinished. */
