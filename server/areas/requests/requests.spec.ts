@@ -25,7 +25,6 @@ import {
 } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers } from '../../database/schema/studios.ts';
-import { askToMove } from '../../submissions/appointments/appointments.ts';
 import { propose } from '../../submissions/proposals/proposals.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
@@ -59,7 +58,7 @@ async function uploadPhoto(browser: Browser): Promise<string> {
 }
 
 const slots = [inDays(4, 14), inDays(5, 14)].map((startsAt) => ({ startsAt, durationMin: 180 }));
-const proposal = { priceCents: 35_000, estimatedHours: 3, sessions: 2, slots };
+const proposal = { priceCents: 35_000, estimatedHours: 3, sessions: 2 as const, slots };
 
 describe('requests to an artist', () => {
   it('lead from the brief through a question and a proposal to an appointment', async () => {
@@ -526,23 +525,50 @@ it('shows unread conversations to the artist and to the client until they are re
   expect(await replies()).toMatchObject([{ unread: 0 }]);
 });
 
-it('shows a client’s request to move an appointment until the artist replies', async () => {
+it('shows a client’s request for another date or proposal until the artist replies', async () => {
   const { browser, artist } = await signUpArtist();
-  const request = await newRequest(db, artist);
-  const { id } = request;
-  await agreeOn(db, artist, request, inDays(5, 10));
-  const today = async () => (await browser.get('/studio/today')).json<ArtistToday>();
-  expect((await today()).attention).toEqual([]);
+  const { browser: client, user } = await signUp(app);
+  const booked = await newRequest(db, artist, { ownerId: user.id });
+  const quoted = await newRequest(db, artist, { ownerId: user.id });
+  await agreeOn(db, artist, booked, inDays(8, 10));
+  await propose(db, artist, quoted.id, proposal);
+  const [{ id }] = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, booked.id));
+  const project = `/me/projects/${quoted.project.publicToken}`;
+  const ask = async () => {
+    await client.post(`/me/appointments/${id}/reschedule-request`, {});
+    await client.post(`${project}/artists/${artist.slug}/change-request`);
+  };
+  /** What the artist and the client see of both requests. */
+  const pending = async () => {
+    const { attention } = (await browser.get('/studio/today')).json<ArtistToday>();
+    const { next } = (await client.get('/me/appointments')).json<AppointmentList>();
+    const [reply] = (await client.get(project)).json<ProjectDetail>().replies;
+    const wishes = [next?.rescheduleRequestedAt, reply.changeRequestedAt];
+    return [...attention.map(({ kind }) => kind), ...wishes.map((at) => at !== null)];
+  };
+  const all = ['MOVE_ASKED', 'CHANGE_ASKED', true, true];
+  const none = [false, false];
+  expect(await pending()).toEqual(none);
+  await ask();
+  expect(await pending()).toEqual(all);
 
-  const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, id));
-  await askToMove(db, entry.id, undefined);
-  const client = { firstName: 'Marta', lastInitial: 'R' };
-  expect((await today()).attention).toMatchObject([
-    { kind: 'MOVE_ASKED', primary: 'OPEN_CALENDAR', data: { date: inDays(5, 10).slice(0, 10), client } },
-  ]);
+  // A message answers the request for another time, but the client still waits for the new proposal.
   const words = { text: 'Purtroppo no', clientMessageId: 'm' };
-  await browser.post(`/studio/requests/${id}/thread/messages`, words);
-  expect((await today()).attention).toEqual([]);
+  for (const request of [booked, quoted]) {
+    await browser.post(`/studio/requests/${request.id}/thread/messages`, words);
+  }
+  expect(await pending()).toEqual(['CHANGE_ASKED', false, true]);
+
+  await ask();
+  expect(await pending()).toEqual(all);
+  const slot = { startsAt: inDays(9, 10), durationMin: 120 };
+  await propose(db, artist, quoted.id, { ...proposal, slots: [slot] });
+  await browser.post(`/studio/calendar/bookings/${id}/reschedule`, {
+    startsAt: inDays(10, 10),
+    durationMin: 120,
+    notify: true,
+  });
+  expect(await pending()).toEqual(none);
 });
 
 it('warns artists of appointments on days when they are off or in another city', async () => {

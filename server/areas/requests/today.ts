@@ -1,19 +1,5 @@
 /** The artist's overview of the day: three counters, and what needs a reply or a decision now. */
-import {
-  and,
-  asc,
-  desc,
-  eq,
-  gt,
-  isNotNull,
-  isNull,
-  lte,
-  max,
-  notExists,
-  or,
-  sql,
-  type SQL,
-} from 'drizzle-orm';
+import { and, asc, desc, eq, isNotNull, isNull, lte, max, or, sql, type SQL } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../../contract/requests.ts';
 import type { Instant, Pagination } from '../../../contract/shared.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
@@ -239,17 +225,6 @@ function requestCard(
 async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
   const { id, personId, startsAt, clientName, clientGone, submissionId, rescheduleRequestedAt } =
     calendarEntries;
-  const answer = db
-    .select({ id: threadItems.id })
-    .from(threadItems)
-    .where(
-      and(
-        eq(threadItems.submissionId, submissionId),
-        eq(threadItems.side, 'ARTIST'),
-        eq(threadItems.kind, 'TEXT'),
-        gt(threadItems.createdAt, rescheduleRequestedAt),
-      ),
-    );
   const asked = await db
     .select({ id, startsAt, clientName, clientGone, submissionId, text: calendarEntries.rescheduleText })
     .from(calendarEntries)
@@ -259,7 +234,6 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
         isLiveBooking,
         isNotNull(rescheduleRequestedAt),
         beginsWithin({ start: Date.now() }),
-        notExists(answer),
       ),
     )
     .orderBy(startsAt);

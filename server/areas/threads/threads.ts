@@ -17,6 +17,7 @@ import {
 } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
+import { settleMoveRequest } from '../../submissions/appointments/appointments.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
 import {
   clientOf,
@@ -232,6 +233,7 @@ export function postMessage(
       return toItem(item, side);
     }
     if (side === 'CLIENT') await completeAnswer(tx, locked, message);
+    else await settleMoveRequest(tx, submissionId);
     if (await opensBurst(tx, locked, side)) await announce(tx, locked, side, message.text);
     return toItem(item, side);
   });

@@ -1,5 +1,5 @@
 /** Creates, confirms, moves, completes and cancels appointments. */
-import { and, eq, gt, isNull, sql } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, isNull, sql } from 'drizzle-orm';
 import type { RescheduleBody } from '../../../contract/calendar.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
@@ -441,4 +441,13 @@ export async function keepDate(db: Database, artist: Owner, id: string): Promise
     .where(isOwnAppointment(artist, id))
     .returning();
   if (!kept.length) throw new HttpError('NOT_FOUND');
+}
+
+/** Settles the client's request for another time, because the artist has replied to it. */
+export async function settleMoveRequest(tx: Database, submissionId: string): Promise<void> {
+  const { submissionId: ofRequest, rescheduleRequestedAt } = calendarEntries;
+  await tx
+    .update(calendarEntries)
+    .set({ rescheduleRequestedAt: null })
+    .where(and(eq(ofRequest, submissionId), isNotNull(rescheduleRequestedAt)));
 }
