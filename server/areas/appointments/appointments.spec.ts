@@ -6,9 +6,11 @@ import { outbox, users } from '../../database/schema/accounts.ts';
 import { artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
+import { readBooking } from '../artist-calendar/bookings.ts';
 import { requestDetail } from '../requests/records.ts';
 
 const { app, db } = await openTestApp();
@@ -106,9 +108,13 @@ it('lets only the client ask for another date, and forwards a repeated request o
   expect(upcoming[0].rescheduleRequestedAt).not.toBeNull();
   // The request has several sessions, so the artist is shown the one to move.
   expect(await requestDetail(db, artist.id, request.id)).toMatchObject({ sessionAt: inDays(15, 10) });
+  const wish = async () => (await readBooking(db, artist.userId, id)).rescheduleText;
+  expect(await wish()).toBe('Di sabato?');
   // The request is back on the artist's list.
   const [{ removedAt }] = await db.select().from(submissions).where(ofRequest);
   expect(removedAt).toBeNull();
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  expect(await wish()).toBeUndefined();
 });
 
 it('mails the artist a request to reschedule if there is no conversation, even with notifications off', async () => {

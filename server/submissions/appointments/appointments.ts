@@ -268,7 +268,13 @@ export async function cancelAppointment(
 ): Promise<void> {
   await tx
     .update(calendarEntries)
-    .set({ status: 'CANCELLED', cancelledAt: isoNow(), cancelReason: reason })
+    .set({
+      status: 'CANCELLED',
+      cancelledAt: isoNow(),
+      cancelReason: reason,
+      // The conversation keeps this text, and decides how long the artist can read it.
+      ...(locked && { rescheduleText: null }),
+    })
     .where(eq(calendarEntries.id, entry.id));
   if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
   const held = locked && heldDeposit(await readDeposit(tx, locked.submission.id));
@@ -408,7 +414,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       : null;
     const [asked] = await tx
       .update(calendarEntries)
-      .set({ rescheduleRequestedAt: isoNow(), rescheduleText: (!locked && text) || null })
+      .set({ rescheduleRequestedAt: isoNow(), rescheduleText: text || null })
       .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;
