@@ -55,6 +55,8 @@ export interface ProjectState {
   readonly booked?: boolean;
   /** The last booked session is over, but more may follow. */
   readonly sessionDone?: boolean;
+  /** The last booked date is over, but the artist never confirmed it. */
+  readonly datePassed?: boolean;
   /** The tattoo is finished. */
   readonly done?: boolean;
   /** Number of replies that need a response from the client. */
@@ -63,10 +65,19 @@ export interface ProjectState {
   readonly over?: boolean;
 }
 
-export function projectBadge({ draft, booked, sessionDone, done, actions, over }: ProjectState): Badge {
+export function projectBadge({
+  draft,
+  booked,
+  sessionDone,
+  datePassed,
+  done,
+  actions,
+  over,
+}: ProjectState): Badge {
   if (draft) return badge(msg('BOZZA'), 'violet', 'card');
   if (booked) return badge(msg('PRENOTATO'), 'lime-dim', 'card');
   if (sessionDone) return badge(msg('SEDUTA FATTA'), 'neutral-2', 'card');
+  if (datePassed) return badge(msg('DATA PASSATA'), 'neutral-2', 'card');
   if (done) return badge(msg('COMPLETATO'), 'neutral-2', 'card');
   const count = Math.floor(actions ?? 0);
   if (count === 1) return badge(msg('1 AZIONE'), 'amber', 'card');

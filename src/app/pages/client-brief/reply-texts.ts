@@ -13,13 +13,17 @@ import { msg, translate } from '../../domain/translate.ts';
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
 export const REPLY_CLOSED_HINT = msg('Con lo stesso progetto puoi cercare altri artisti.');
 
-/** `SESSION_DONE`: the last booked session is over, but more may follow. */
-export type ShownState = ReplyState | 'SESSION_DONE';
+/**
+ * - `SESSION_DONE`: the last booked session is over, but more may follow.
+ * - `DATE_PASSED`: the artist never confirmed the date, so nobody knows whether the session took place.
+ */
+export type ShownState = ReplyState | 'SESSION_DONE' | 'DATE_PASSED';
 
 export function shownState({ state, appointment }: Reply, now: Instant = Date.now()): ShownState {
   if (!isOneOf(state, 'BOOKED', 'TO_CONFIRM') || !appointment) return state;
   const { startsAt, endsAt = startsAt } = appointment;
-  return new Date(endsAt) < new Date(now) ? 'SESSION_DONE' : state;
+  if (new Date(endsAt) >= new Date(now)) return state;
+  return state === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
 }
 
 type Awaited = Pick<Reply, 'sentAt' | 'awaitedSince'> & {

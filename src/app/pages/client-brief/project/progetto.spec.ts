@@ -182,16 +182,17 @@ it('shows why a date couldn’t be confirmed even if the sheet was closed meanwh
   expect(told?.text()).toBe('Non siamo riusciti a confermare la data con Noa Riva.');
 });
 
-it.each(['BOOKED', 'TO_CONFIRM'] as const)('shows the last session once it is over: %s', async (state) => {
+it.each([
+  ['BOOKED', 'SEDUTA FATTA', ['Se serve un’altra seduta', '1 con una seduta fatta']],
+  ['TO_CONFIRM', 'DATA PASSATA', ['1 con la data passata']],
+] as const)('shows the last date once it is over: %s', async (state, badge, texts) => {
   vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
   const place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };
   const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place, deposit: null };
   server.on('GET /me/projects/t1', detail(fakeReply(state, { appointment })));
   const page = await open();
-  expect(page.states()).toEqual(['SEDUTA FATTA']);
-  for (const text of ['19 gennaio', 'Casa', 'Se serve un’altra seduta', '1 con una seduta fatta']) {
-    expect(page.text()).toContain(text);
-  }
+  expect(page.states()).toEqual([badge]);
+  for (const text of ['19 gennaio', 'Casa', ...texts]) expect(page.text()).toContain(text);
 });
 
 it('shows the project’s title, and links to each artist’s page and conversation', async () => {

@@ -66,6 +66,13 @@ const LOOKS: Readonly<Record<ShownState, ReplyStateLook>> = {
     one: msg('{n} con una seduta fatta'),
     many: msg('{n} con una seduta fatta'),
   },
+  DATE_PASSED: {
+    word: msg('DATA PASSATA'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} con la data passata'),
+    many: msg('{n} con la data passata'),
+  },
   DONE: {
     word: msg('COMPLETATO'),
     tone: 'neutral-2',

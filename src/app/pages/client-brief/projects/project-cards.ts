@@ -114,6 +114,7 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     badge: projectBadge({
       booked,
       sessionDone: states.includes('SESSION_DONE'),
+      datePassed: states.includes('DATE_PASSED'),
       done: states.includes('DONE'),
       actions,
       over,
@@ -172,6 +173,7 @@ const REPLY_CARD_STATES: Readonly<Record<ShownState, { say: string; tone: ReplyR
   TO_CONFIRM: { say: msg('Da confermare'), tone: 'dim' },
   BOOKED: { say: msg('Prenotato'), tone: 'lime' },
   SESSION_DONE: { say: msg('Seduta fatta'), tone: 'dim' },
+  DATE_PASSED: { say: msg('Data passata'), tone: 'dim' },
   DONE: { say: msg('Completato'), tone: 'dim' },
   DECLINED: { say: msg('Declinata'), tone: 'dim' },
   WAITING: { say: msg('In attesa'), tone: 'dim' },
