@@ -213,7 +213,15 @@ export type OutsideHours = Static<typeof OutsideHours>;
 
 export const StudioAttentionCard = Type.Object({
   id: Type.String(),
-  kind: OneOf('STALE_REQUEST', 'UNASSIGNED', 'STATION_CONFLICT', 'ARTIST_CONFLICT', 'GUEST_ARRIVING'),
+  kind: OneOf(
+    'STALE_REQUEST',
+    'DECLINED',
+    'UNANSWERED',
+    'UNASSIGNED',
+    'STATION_CONFLICT',
+    'ARTIST_CONFLICT',
+    'GUEST_ARRIVING',
+  ),
   tone: AttentionTone,
   accent: Type.Boolean(),
   target: OneOf('REQUESTS', 'AGENDA', 'GUESTS'),

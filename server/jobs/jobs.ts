@@ -4,7 +4,7 @@ import { endClosedAccounts, forgetClients } from '../areas/account/deletion.ts';
 import { fireAlerts } from '../areas/alerts/firing.ts';
 import { LinkedCalendars } from '../areas/artist-calendar/linked-calendar.ts';
 import { refreshNextDates } from '../areas/directory/next-dates.ts';
-import { remindOfGuests, remindOfUnassigned } from '../areas/studios/reminders.ts';
+import { remindOfGuests, remindOfUnanswered, remindOfUnassigned } from '../areas/studios/reminders.ts';
 import { giveOutAgain } from '../areas/studios/requests/request-assignment.ts';
 import { DAY, HOUR, isoNow, isPast, MINUTE } from '../base/clock.ts';
 import { describeError } from '../base/errors.ts';
@@ -76,6 +76,12 @@ export const JOBS: readonly Job[] = [
     every: 5 * MINUTE,
     byDay: true,
     run: ({ db }) => remindOfUnassigned(db),
+  },
+  {
+    name: 'requests that artists have not responded to',
+    every: 5 * MINUTE,
+    byDay: true,
+    run: ({ db }) => remindOfUnanswered(db),
   },
   { name: 'guests about to arrive', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfGuests(db) },
 ];

@@ -21,6 +21,7 @@ const ENDS: Ends = {
 
   'proposal-reminder': after(DAY),
   'studio-unassigned': after(DAY),
+  'studio-unanswered': after(DAY),
   'guest-arriving': atStart,
   'appointment-reminder': atStart,
   booked: atStart,

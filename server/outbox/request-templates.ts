@@ -90,6 +90,14 @@ type Work = {
   readonly sizeCm: number | null;
 };
 
+/** An email to a studio's desk about a request that it has assigned. */
+type AtDesk = Work & {
+  readonly studioId: string;
+  readonly studio: string;
+  readonly deskRequestId: string;
+  readonly artist: string;
+};
+
 const workLine = ({ title, zoneSlugs, styleSlugs, sizeCm }: Work) =>
   joinParts(
     title ?? '',
@@ -124,10 +132,11 @@ const openRequest = ({ id }: { id: string }) => ({
   label: translate('Apri la richiesta'),
   path: `/artista/richieste/${id}`,
 });
-const openDesk = ({ studioId }: { studioId: string }) => ({
-  label: translate('Apri le richieste'),
-  path: `/studio/${studioId}/richieste`,
-});
+/** Links to one request at a studio's desk, or to the list of those that nobody has taken. */
+const openDesk = ({ studioId, deskRequestId }: { studioId: string; deskRequestId?: string }) =>
+  deskRequestId
+    ? { label: translate('Apri la richiesta'), path: `/studio/${studioId}/richieste/${deskRequestId}` }
+    : { label: translate('Apri le richieste'), path: `/studio/${studioId}/richieste` };
 /** Links to the day that the email is about and, if given, to the appointment that needs a response. */
 const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
   label: translate('Apri il calendario'),
@@ -311,13 +320,52 @@ export const REQUEST_TEMPLATES = {
     action: openDesk(data),
   })),
 
-  'studio-unassigned': template((data: Work & { studioId: string; studio: string; returned?: boolean }) => ({
-    subject: translate('{studio}: una richiesta aspetta da un giorno', { studio: data.studio }),
+  'studio-unassigned': template(
+    (
+      data: Work & {
+        studioId: string;
+        studio: string;
+        /** Given if the request isn't on the list of unassigned ones, because its artist has declined it. */
+        deskRequestId?: string;
+        returned?: boolean;
+      },
+    ) => ({
+      subject: translate('{studio}: una richiesta aspetta da un giorno', { studio: data.studio }),
+      lines: [
+        workLine(data),
+        data.returned
+          ? translate('Ora non è di nessuno: assegnala a chi può seguirla.')
+          : translate('Nessuno l’ha ancora presa: assegnala a chi può seguirla.'),
+      ].filter(Boolean),
+      isPersonal: true,
+      action: openDesk(data),
+    }),
+  ),
+
+  /** Sent to the desk when the artist to whom it had assigned a request declines it. */
+  'studio-declined': template((data: AtDesk & { reason: DeclineReason | null; note: string | null }) => ({
+    subject: translate('{studio}: {artist} ha declinato una richiesta', {
+      studio: data.studio,
+      artist: data.artist,
+    }),
     lines: [
       workLine(data),
-      data.returned
-        ? translate('Ora non è di nessuno: assegnala a chi può seguirla.')
-        : translate('Nessuno l’ha ancora presa: assegnala a chi può seguirla.'),
+      data.note ?? declinedFor(data.reason),
+      translate('Assegnala a chi può seguirla.'),
+    ].filter(Boolean),
+    isPersonal: true,
+    action: openDesk(data),
+  })),
+
+  /** Reminds the desk of an assigned request to which the artist hasn't responded. */
+  'studio-unanswered': template((data: AtDesk) => ({
+    subject: translate('{studio}: {artist} non ha ancora risposto a una richiesta', {
+      studio: data.studio,
+      artist: data.artist,
+    }),
+    lines: [
+      workLine(data),
+      translate('Il cliente aspetta da tre giorni. Se serve, assegnala a chi può seguirla.'),
     ].filter(Boolean),
     isPersonal: true,
     action: openDesk(data),

@@ -1,6 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import type { StudioNotificationKind, StudioPermissions } from '../../contract/studios.ts';
 import type { Database } from '../database/connect.ts';
+import type { projects } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember, isOpenStudio } from '../workplaces/members.ts';
 import { rolesWith } from '../workplaces/permissions.ts';
@@ -18,14 +19,26 @@ const CONCERNED: Readonly<
   GUEST_ARRIVING: 'guests',
 };
 
+/** Template data that identifies a request at a studio's desk. */
+export const forDesk = (
+  studio: { readonly id: string; readonly name: string },
+  {
+    zoneSlugs,
+    styleSlugs,
+    sizeCm,
+  }: Pick<typeof projects.$inferSelect, 'zoneSlugs' | 'styleSlugs' | 'sizeCm'>,
+) => ({ studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm });
+
 /**
- * Notifies the members of a studio who can act on the news, unless the studio has switched such notices off.
+ * Notifies the members of a studio who can act on the news, unless the studio has switched such notices off. Skips the
+ * user `except`, who knows already.
  */
 export async function tellStudio<Name extends TemplateName>(
   tx: Database,
   studioId: string,
   kind: keyof typeof CONCERNED,
   notice: Omit<Mail<Name>, 'to'>,
+  except?: string,
 ): Promise<void> {
   if (!(await wantsNotice(tx, studioId, kind))) return;
   const concerned = await tx
@@ -39,7 +52,7 @@ export async function tellStudio<Name extends TemplateName>(
       ),
     );
   for (const { userId } of concerned) {
-    if (!userId) continue;
+    if (!userId || userId === except) continue;
     const dedupeKey = notice.dedupeKey && `${notice.dedupeKey}:${userId}`;
     await enqueueMail(tx, { ...notice, dedupeKey, to: { userId } });
   }

@@ -1,7 +1,7 @@
 /** SQL conditions and columns for queries about studios and their members. */
-import { and, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import { artists } from '../database/schema/artists.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 
 /** A closed studio counts as deleted. */
 export const isOpenStudio = isNull(studios.closedAt);
@@ -25,6 +25,23 @@ export const tattoosHere = or(
   and(
     inArray(studioMembers.role, ['OWNER', 'MANAGER']),
     sql`EXISTS (SELECT FROM ${artists} WHERE ${artists.userId} = ${studioMembers.userId})`,
+  ),
+);
+
+/**
+ * Members to whom the desk can assign requests. Guests need a stay that isn't over, and an artist page, which lists their
+ * requests. For queries that left-join `artists`.
+ */
+export const takesRequests = and(
+  isActiveMember,
+  tattoosHere,
+  or(
+    ne(studioMembers.role, 'GUEST'),
+    and(
+      isNotNull(artists.id),
+      sql`EXISTS (SELECT FROM ${studioGuests}
+        WHERE ${studioGuests.memberId} = ${studioMembers.id} AND ${studioGuests.endsAt} > now())`,
+    ),
   ),
 );
 

@@ -7,7 +7,7 @@ import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
-import { tellStudio } from '../../outbox/studio-notices.ts';
+import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { openSubmission } from '../../submissions/lifecycle/open.ts';
 import { lockProject, type ProjectRow } from '../../submissions/project-access.ts';
 import { isActiveMember, isPublicStudio } from '../../workplaces/members.ts';
@@ -99,7 +99,6 @@ async function findMember(tx: Database, memberId: string) {
 }
 
 async function tellDesk(tx: Database, studio: StudioRow, project: ProjectRow): Promise<void> {
-  const { zoneSlugs, styleSlugs, sizeCm } = project;
-  const data = { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm };
+  const data = forDesk(studio, project);
   await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
 }

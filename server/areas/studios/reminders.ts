@@ -1,22 +1,24 @@
-import { and, eq, gt, isNull, lte, sql } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, isNull, lt, lte, or, sql } from 'drizzle-orm';
 import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { projects, studioRequests } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../../database/schema/studios.ts';
-import { tellStudio } from '../../outbox/studio-notices.ts';
+import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { IS_BACK } from './requests/request-assignment.ts';
+import { ARTIST_TIME, readUnanswered, WAITS_SINCE } from './requests/unanswered.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './team/guests.ts';
 
 /**
- * Reminds desks of requests that have been unassigned for a day. Skips those older than two days, so that no
- * late reminders go out after the server was down.
+ * Reminds desks of requests that have had no artist for a day: unassigned ones, and those that their artist has declined.
+ * Skips those older than two days, so that no late reminders go out after the server was down.
  */
 export async function remindOfUnassigned(db: Database): Promise<void> {
-  const { id, state, unassignedSince, remindedAt } = studioRequests;
+  const { id, state, unassignedSince, declinedAt, remindedAt } = studioRequests;
   const waiting = await db
     .select({
       id,
       unassignedSince,
+      declinedAt,
       project: projects,
       studio: { id: studios.id, name: studios.name },
       returned: IS_BACK,
@@ -26,20 +28,40 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
     .innerJoin(studios, eq(studios.id, studioRequests.studioId))
     .where(
       and(
-        eq(state, 'UNASSIGNED'),
+        or(eq(state, 'UNASSIGNED'), and(eq(state, 'ASSIGNED'), isNotNull(declinedAt))),
         isNull(remindedAt),
         lte(unassignedSince, isoNow(-DAY)),
         gt(unassignedSince, isoNow(-2 * DAY)),
       ),
     );
-  for (const { id, unassignedSince, project, studio, returned } of waiting) {
-    const { zoneSlugs, styleSlugs, sizeCm } = project;
+  for (const { id, unassignedSince, declinedAt, project, studio, returned } of waiting) {
+    const deskRequestId = declinedAt ? id : undefined;
     await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', {
       template: 'studio-unassigned',
-      data: { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm, returned },
+      data: { ...forDesk(studio, project), deskRequestId, returned },
       dedupeKey: `unassigned:${id}:${unassignedSince}`,
     });
     await db.update(studioRequests).set({ remindedAt: isoNow() }).where(eq(studioRequests.id, id));
+  }
+}
+
+/**
+ * Reminds desks of assigned requests that have just become overdue. Skips older ones for the same reason as
+ * `remindOfUnassigned`.
+ */
+export async function remindOfUnanswered(db: Database): Promise<void> {
+  const { id, remindedAt } = studioRequests;
+  const isRecent = gt(WAITS_SINCE, isoNow(-ARTIST_TIME - DAY));
+  const isNew = or(isNull(remindedAt), lt(remindedAt, WAITS_SINCE));
+  for (const request of await readUnanswered(db, and(isRecent, isNew))) {
+    const { since, project, artist, studio } = request;
+    const notice = {
+      template: 'studio-unanswered',
+      data: { ...forDesk(studio, project), deskRequestId: request.id, artist: artist.name },
+      dedupeKey: `unanswered:${request.id}:${since}`,
+    } as const;
+    await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', notice, artist.userId);
+    await db.update(studioRequests).set({ remindedAt: isoNow() }).where(eq(id, request.id));
   }
 }
 

@@ -190,10 +190,12 @@ export const studioRequests = pgTable('studio_requests', {
   source: oneOf(['DIRECT', 'STUDIO']).notNull(),
   receivedAt: stamp(),
   assignedAt: instant(),
+  /** When the assignee declined the request, as long as the desk is looking for another artist. */
+  declinedAt: instant(),
   archivedAt: instant(),
-  /** When the request last became unassigned. Meaningless while it is assigned. */
+  /** When the desk last began to look for an artist. Meaningless while an artist has the request. */
   unassignedSince: stamp(),
-  /** When the desk was reminded that nobody has taken the request. */
+  /** When the desk was last reminded that nobody has taken the request, or that its artist hasn't responded. */
   remindedAt: instant(),
   archiveReason: text(),
   assigneeId: uuid(),

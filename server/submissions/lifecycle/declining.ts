@@ -8,6 +8,7 @@ import { yieldToEventLoop, type Database } from '../../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../../database/schema/projects.ts';
 import { studios } from '../../database/schema/studios.ts';
 import { cancelQueued, releaseQueued } from '../../outbox/enqueue.ts';
+import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { heldDeposit, moneyWith, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
@@ -33,6 +34,8 @@ import {
   moveStudioRequest,
   refuseOfColleague,
   reopenStudioRequest,
+  returnDeclined,
+  type ReturnedRequest,
 } from './studio-requests.ts';
 
 /**
@@ -62,7 +65,10 @@ export function declineRequests(
   });
 }
 
-/** Needs the lock of the request. `studio` is the studio's name if its desk declines instead of the artist. */
+/**
+ * Needs the lock of the request. `studio` is the studio's name if its desk declines instead of the artist. If the artist
+ * declines and the desk can assign the request to somebody else, the client isn't sent to other artists.
+ */
 export async function decline(
   tx: Database,
   locked: LockedSubmission,
@@ -77,9 +83,30 @@ export async function decline(
   await close(tx, locked, 'DECLINED', said);
   await closeOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
+  const desk = studio ? null : await returnDeclined(tx, locked.submission);
+  if (desk) {
+    await tellReturned(tx, locked, desk, { reason, note });
+    return;
+  }
   const money = await moneyWith(tx, locked);
   const data = { ...forClient(locked), ...(studio && { artist: studio }), ...money, reason, note };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
+}
+
+/** Emails the desk that the artist has declined, and the client that the studio is looking for another artist. */
+async function tellReturned(
+  tx: Database,
+  locked: LockedSubmission,
+  { studio, deskRequestId }: ReturnedRequest,
+  answer: Pick<DeclineBody, 'reason'> & { note: string | null },
+): Promise<void> {
+  const { submission, project, artist } = locked;
+  const undo = undoable(submission.id);
+  const toClient = { ...forClient(locked), ...(await moneyWith(tx, locked)), studio: studio.name };
+  await tellClient(tx, locked, { template: 'returned', data: toClient, ...undo });
+  const data = { ...forDesk(studio, project), ...answer, deskRequestId, artist: artist.displayName };
+  const notice = { template: 'studio-declined', data, ...undo } as const;
+  await tellStudio(tx, studio.id, 'NEW_REQUEST', notice, artist.userId);
 }
 
 export async function close(

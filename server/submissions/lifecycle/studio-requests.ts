@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, exists, gt, inArray, isNotNull, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
 import { isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
@@ -7,10 +7,16 @@ import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
-import { studioMembers } from '../../database/schema/studios.ts';
-import { tattoosHere } from '../../workplaces/members.ts';
+import { studioMembers, studios } from '../../database/schema/studios.ts';
+import { takesRequests, tattoosHere } from '../../workplaces/members.ts';
 import type { LockedSubmission } from '../locked-submission.ts';
 import { openSubmission } from './open.ts';
+
+/** SQL condition: the artist has declined the request, and not the studio's desk on their behalf. */
+export const isRefused = and(eq(submissions.state, 'DECLINED'), isNull(submissions.declinedBy));
+
+/** SQL condition: no artist has the request. Either none has received it, or the last one has declined it. */
+export const hasNoArtist = or(isNull(studioRequests.submissionId), isNotNull(studioRequests.declinedAt));
 
 /** Archives the desk's record of a request, if a studio has one. */
 export async function archiveStudioRequest(
@@ -65,11 +71,11 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
 
 /** The projects for which a studio's desk is still looking for an artist. */
 export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
-  const { projectId, state, submissionId } = studioRequests;
+  const { projectId, state } = studioRequests;
   const rows = await db
     .select({ projectId })
     .from(studioRequests)
-    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), hasNoArtist));
   return new Set(rows.map(({ projectId }) => projectId));
 }
 
@@ -78,7 +84,7 @@ export async function waitingAtStudios(db: Database, projectIds: string[]): Prom
  * after a booking don't count.
  */
 export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
-  const { projectId, state, archiveReason, submissionId } = studioRequests;
+  const { projectId, state, archiveReason } = studioRequests;
   const rows = await db
     .select({ projectId })
     .from(studioRequests)
@@ -88,7 +94,7 @@ export async function declinedByStudios(db: Database, projectIds: string[]): Pro
         inArray(projectId, projectIds),
         eq(state, 'ARCHIVED'),
         eq(archiveReason, ARCHIVE_REASONS.byStudio),
-        isNull(submissionId),
+        hasNoArtist,
         hasNoDate(db),
       ),
     );
@@ -97,11 +103,11 @@ export async function declinedByStudios(db: Database, projectIds: string[]): Pro
 
 /** Archives the desk's records of projects for which it is still looking for an artist. */
 export async function endSearches(tx: Database, projectIds: string[]): Promise<void> {
-  const { projectId, state, submissionId } = studioRequests;
+  const { projectId, state } = studioRequests;
   await tx
     .update(studioRequests)
     .set({ state: 'ARCHIVED', archivedAt: isoNow() })
-    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), hasNoArtist));
 }
 
 /** Sends a new artist the requests that a desk had assigned to them before they had an artist page. */
@@ -133,6 +139,50 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
     .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
 }
 
+/** Columns of a request for which the desk begins to look for an artist. */
+export const WAITING_ANEW = { unassignedSince: sql`now()`, remindedAt: null } as const;
+
+export interface ReturnedRequest {
+  readonly studio: { readonly id: string; readonly name: string };
+  readonly deskRequestId: string;
+}
+
+/**
+ * Marks a declined request as one for which its studio's desk is looking for another artist. Returns undefined if it
+ * didn't come through a studio, or if nobody else there could take it.
+ */
+export async function returnDeclined(
+  tx: Database,
+  submission: { id: string; projectId: string },
+): Promise<ReturnedRequest | undefined> {
+  const { studioId, submissionId, state } = studioRequests;
+  const refusal = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .where(
+      and(eq(submissions.projectId, submission.projectId), eq(submissions.artistId, artists.id), isRefused),
+    );
+  const colleague = tx
+    .select({ id: studioMembers.id })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), takesRequests, notExists(refusal)));
+  const [returned] = await tx
+    .update(studioRequests)
+    .set({ declinedAt: isoNow(), ...WAITING_ANEW })
+    .from(studios)
+    .where(
+      and(
+        eq(submissionId, submission.id),
+        eq(state, 'ASSIGNED'),
+        eq(studios.id, studioId),
+        exists(colleague),
+      ),
+    )
+    .returning({ studio: { id: studios.id, name: studios.name }, deskRequestId: studioRequests.id });
+  return returned;
+}
+
 /** Assigns returning members the desk requests that they took with them when they left. */
 export async function takeUpAgain(tx: Database, userId: string, studioId: string): Promise<void> {
   const own = tx
@@ -159,10 +209,11 @@ export async function takeUpAgain(tx: Database, userId: string, studioId: string
 
 /** Reopens the desk's record of a request that its artist is working on again. */
 export async function reopenStudioRequest(tx: Database, submissionId: string): Promise<void> {
+  const isClosed = or(eq(studioRequests.state, 'ARCHIVED'), isNotNull(studioRequests.declinedAt));
   await tx
     .update(studioRequests)
-    .set({ state: 'ASSIGNED', archivedAt: null, archiveReason: null })
-    .where(and(eq(studioRequests.submissionId, submissionId), eq(studioRequests.state, 'ARCHIVED')));
+    .set({ state: 'ASSIGNED', declinedAt: null, archivedAt: null, archiveReason: null })
+    .where(and(eq(studioRequests.submissionId, submissionId), isClosed));
 }
 
 /** Updates the desk's record when a colleague takes over the request, so that it stays on the desk's list. */

@@ -12,6 +12,7 @@ import {
   CANDIDATE_TIMES as TIMES,
   writeSentence,
 } from '../../../../src/app/domain/requests/candidate-sentences.ts';
+import { requestDeclineReasonLabel } from '../../../../src/app/domain/requests/request-answers.ts';
 import type { MessageParams } from '../../../../src/app/domain/translate.ts';
 import { BOOKS, booksStatus, type Books } from '../../../artists/books.ts';
 import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
@@ -23,6 +24,7 @@ import { zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { workingHours } from '../../../database/schema/calendar.ts';
+import { submissions } from '../../../database/schema/projects.ts';
 import { studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { readArtistWork } from '../../../matching/artist-work.ts';
 import {
@@ -33,8 +35,9 @@ import {
   type ReadWish,
   type Time,
 } from '../../../matching/score.ts';
+import { isRefused } from '../../../submissions/lifecycle/studio-requests.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
-import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
+import { memberName, takesRequests } from '../../../workplaces/members.ts';
 
 /** How far ahead the desk looks for a free date. */
 const AHEAD = 62 * DAY;
@@ -73,11 +76,10 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
     .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)))
     .groupBy(studioGuests.memberId)
     .as('stays');
-  const rows = await db
+  const members = await db
     .select({
       memberId: studioMembers.id,
       userId: studioMembers.userId,
-      role: studioMembers.role,
       name: memberName,
       artistId: artists.id,
       books: BOOKS,
@@ -90,25 +92,23 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(stays, eq(stays.memberId, studioMembers.id))
-    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere))
+    .where(and(eq(studioMembers.studioId, studioId), takesRequests))
     .orderBy(memberName, studioMembers.id);
-  // Leave out guests whose stay is over, and guests without an artist page, who have no list of requests.
-  const here = rows.filter(({ role, endsAt, artistId }) => role !== 'GUEST' || (endsAt && artistId));
 
   const now = Date.now();
   const work = await readArtistWork(
     db,
-    here.flatMap(({ artistId }) => artistId ?? []),
+    members.flatMap(({ artistId }) => artistId ?? []),
   );
   const times = await workTime(
     db,
-    here.flatMap(({ userId }) => userId ?? []),
+    members.flatMap(({ userId }) => userId ?? []),
     { start: now, end: now + AHEAD },
     { minutes: MIN_MINUTES, studio },
   );
   return {
     zone,
-    people: here.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) => {
+    people: members.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) => {
       const time = userId && times.get(userId);
       if (!time) return [];
       return {
@@ -130,7 +130,10 @@ const GRADES: Readonly<Record<ArtistRequestDetail['fitLabel'], AssignCandidate['
   BASSO: 'LOW',
 };
 
-/** Rates everybody who could take the request. The best come first if the studio wants suggestions. */
+/**
+ * Rates everybody who could take the request. The best come first if the studio wants suggestions, and those who have
+ * declined it come last.
+ */
 export async function readCandidates(
   db: Database,
   studioId: string,
@@ -140,11 +143,37 @@ export async function readCandidates(
   if (!studio) return [];
   const { zone, people } = await readBench(db, studio);
   const wish = readWish(project);
-  const rated = people.map((person) => rate(project, wish, person, zone));
+  const refusals = await readRefusals(db, project.id);
+  const rated = people.map((person) => {
+    const refusal = refusals.get(person.userId);
+    const rating = rate(project, wish, person, zone);
+    return refusal ? { ...rating, score: -1, fit: 'LOW' as const, checks: [refusal] } : rating;
+  });
   if (studio.suggestsArtists) {
     rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
   }
   return rated.map(({ score, ...candidate }) => candidate);
+}
+
+/** Why artists have declined the project, by user id. */
+async function readRefusals(
+  db: Database,
+  projectId: string,
+): Promise<Map<string, AssignCandidate['checks'][number]>> {
+  const { declineReason, declineNote } = submissions;
+  const rows = await db
+    .select({ userId: artists.userId, declineReason, declineNote })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(and(eq(submissions.projectId, projectId), isRefused));
+  return new Map(
+    rows.map(({ userId, declineReason, declineNote }) => {
+      const label = declineReason === 'OTHER' ? null : requestDeclineReasonLabel(declineReason);
+      const reason = label ?? declineNote?.replace(/\s+/g, ' ');
+      const text = reason ? writeSentence(REASONS.DECLINED_FOR, { reason }) : writeSentence(REASONS.DECLINED);
+      return [userId, { ok: false, text }];
+    }),
+  );
 }
 
 function rate(

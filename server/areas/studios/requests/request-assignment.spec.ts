@@ -1,6 +1,7 @@
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, inArray, isNull } from 'drizzle-orm';
 import { expect, it, vi } from 'vitest';
 import type { CalendarGaps, FreeWindow, KnownClient } from '../../../../contract/calendar.ts';
+import type { ProjectDetail } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail, ColleagueList } from '../../../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
@@ -28,7 +29,7 @@ import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts
 import { agreeOn, inDays, newProject, workEveryDay } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
 import { createArtist } from '../../artist-work/new-artist.ts';
-import { remindOfUnassigned } from '../reminders.ts';
+import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
 import { giveOutAgain, keepRequests } from './request-assignment.ts';
 
@@ -69,10 +70,11 @@ const read = async (id: string, { browser }: { browser: Browser } = desk) =>
 const assign = async (id: string, { id: memberId }: { id: string }) =>
   (await desk.browser.post(at(id, 'assign'), { memberId })).json<StudioRequest & { code?: string }>();
 /** For each email that tells a client of a refusal, whether it was dropped before sending. */
-const refusals = async () =>
-  (await db.select().from(outbox).where(eq(outbox.template, 'declined')).orderBy(outbox.createdAt)).map(
-    ({ droppedAt }) => droppedAt !== null,
-  );
+const refusals = async () => {
+  const isRefusal = inArray(outbox.template, ['declined', 'returned']);
+  const mails = await db.select().from(outbox).where(isRefusal).orderBy(outbox.createdAt);
+  return mails.map(({ droppedAt }) => droppedAt !== null);
+};
 /** The email addresses that the client search finds. */
 const known = async ({ browser }: { browser: Browser }) => {
   const clients = (await browser.get(`/studios/${studio.id}/clients?q=marta`)).json<KnownClient[]>();
@@ -173,6 +175,115 @@ it('doesn’t let an artist reopen a declined request that a colleague has now',
   const toClient = and(isNull(outbox.userId), isNull(outbox.droppedAt));
   expect((await db.select().from(outbox).where(toClient)).map(({ template }) => template)).toEqual([
     'reassigned',
+  ]);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('returns a declined request to the desk while a colleague can take it, and reminds the desk after a day', async () => {
+  const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
+  await assign(id, nina);
+  await db.delete(outbox);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  const decline = ({ browser }: typeof nina, path: string) =>
+    browser.post(`${path}/decline`, { reason: 'STYLE', suggestAlternatives: true });
+  /** The emails that haven't been dropped, with their recipients. Clients are guests here. */
+  const mails = async () =>
+    (
+      await db
+        .select()
+        .from(outbox)
+        .where(and(eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt)))
+    )
+      .map(({ template, userId }) => [template, userId])
+      .sort();
+  const deskCards = async () =>
+    (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>().attention;
+  const ofClient = async () => {
+    const [{ publicToken }] = await db.select().from(projects);
+    return (await desk.browser.get(`/me/projects/${publicToken}`)).json<ProjectDetail>().project;
+  };
+
+  await decline(nina, own);
+  expect(await mails()).toEqual([
+    ['returned', null],
+    ['studio-declined', desk.user.id],
+  ]);
+  expect(await deskCards()).toMatchObject([
+    { kind: 'DECLINED', data: { requestId: id, artistName: 'Nina Ferri' } },
+  ]);
+  expect(await ofClient()).toMatchObject({ waitsAtStudio: true, declinedByStudio: false });
+  const { candidates } = await read(id);
+  expect(candidates.map(({ name }) => name)).toEqual(['Bruno Sala', 'Nina Ferri']);
+  expect(candidates[1]).toMatchObject({
+    fit: 'LOW',
+    checks: [{ ok: false, text: 'hai declinato la richiesta: «Non è il mio stile»' }],
+  });
+
+  const ofDesk = eq(studioRequests.id, id);
+  await db
+    .update(studioRequests)
+    .set({ unassignedSince: isoNow(-1.5 * DAY) })
+    .where(ofDesk);
+  for (let run = 0; run < 2; run++) await remindOfUnassigned(db);
+  const reminders = await db.delete(outbox).where(eq(outbox.template, 'studio-unassigned')).returning();
+  expect(reminders.map(({ channel, userId, data }) => [channel, userId, data['deskRequestId']])).toEqual([
+    ['MAIL', desk.user.id, id],
+    ['PUSH', desk.user.id, id],
+  ]);
+
+  await nina.browser.post(`${own}/reopen`);
+  expect([await mails(), await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], [], false]);
+
+  // The desk closes the request instead of assigning it again.
+  await decline(nina, own);
+  await desk.browser.post(at(id, 'archive'));
+  expect(await mails()).toContainEqual(['declined', null]);
+  expect([await deskCards(), await ofClient()]).toMatchObject([[], { declinedByStudio: true }]);
+  await desk.browser.post(at(id, 'reopen'));
+  expect((await ofClient()).waitsAtStudio).toBe(true);
+
+  // Nobody is left who could take the request: this guest has no artist page.
+  const guest = await joinStudio(app, db, studio.id, 'GUEST', { name: 'Gina' });
+  const stay = {
+    studioId: studio.id,
+    memberId: guest.id,
+    name: 'Gina',
+    startsAt: isoNow(),
+    endsAt: isoNow(DAY),
+  };
+  await db.insert(studioGuests).values(stay);
+  await db.delete(outbox);
+  await assign(id, bruno);
+  await decline(bruno, `/studio/requests/${(await read(id)).submissionId}`);
+  expect(await mails()).toContainEqual(['declined', null]);
+  expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], false]);
+  await db.delete(studioMembers).where(eq(studioMembers.id, guest.id));
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('shows and reminds the desk of requests that their artist hasn’t responded to for three days', async () => {
+  const [oldest, other, answered] = [await arrive(), await arrive(), await arrive()];
+  for (const id of [oldest, other, answered]) await assign(id, nina);
+  const change = async (id: string, values: Partial<typeof submissions.$inferInsert>) =>
+    db
+      .update(submissions)
+      .set(values)
+      .where(eq(submissions.id, (await read(id)).submissionId ?? ''));
+  await change(oldest, { receivedAt: isoNow(-6 * DAY) });
+  await change(other, { receivedAt: isoNow(-9 * DAY), answeredAt: isoNow(-3.5 * DAY) });
+  await change(answered, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED' });
+
+  const { attention } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+  expect(attention).toMatchObject([
+    { kind: 'UNANSWERED', data: { requestId: oldest, artistName: 'Nina Ferri', days: 6 } },
+  ]);
+  for (let run = 0; run < 2; run++) await remindOfUnanswered(db);
+  const reminders = await db.select().from(outbox).where(eq(outbox.template, 'studio-unanswered'));
+  expect(reminders.map(({ channel, userId, data }) => [channel, userId, data['deskRequestId']])).toEqual([
+    ['MAIL', desk.user.id, other],
+    ['PUSH', desk.user.id, other],
   ]);
   await db.delete(projects);
   await db.delete(outbox);

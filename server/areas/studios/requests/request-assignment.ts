@@ -10,11 +10,16 @@ import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
-import { wantsNotice } from '../../../outbox/studio-notices.ts';
+import { forDesk, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { readDeposit } from '../../../submissions/deposits.ts';
 import { decline, reopen } from '../../../submissions/lifecycle/declining.ts';
 import { reassign, returnToStudio } from '../../../submissions/lifecycle/reassigning.ts';
-import { declinedByStudios, isAgreedOutside } from '../../../submissions/lifecycle/studio-requests.ts';
+import {
+  declinedByStudios,
+  hasNoArtist,
+  isAgreedOutside,
+  WAITING_ANEW,
+} from '../../../submissions/lifecycle/studio-requests.ts';
 import {
   asToStranger,
   clientOf,
@@ -36,9 +41,9 @@ export const WITH_NOBODY = {
   assigneeId: null,
   assignedAt: null,
   assignedByName: null,
+  declinedAt: null,
   submissionId: null,
-  unassignedSince: sql`now()`,
-  remindedAt: null,
+  ...WAITING_ANEW,
 } as const;
 
 /**
@@ -124,11 +129,11 @@ export function assignRequest(
         assigneeId: memberId,
         assignedAt: isoNow(),
         assignedByName: by?.name,
+        declinedAt: null,
         submissionId,
       })
       .where(eq(studioRequests.id, id));
-    const { zoneSlugs, styleSlugs, sizeCm } = project;
-    const data = { zoneSlugs, styleSlugs, sizeCm, studioId: member.studioId, studio: studioName };
+    const data = forDesk({ id: member.studioId, name: studioName }, project);
     const loser = isTheirs || (current && !isOpenStage(current.stage)) ? null : row.assigneeId;
     const { userId: loserId } = (loser && loser !== member.id && (await memberAt(tx, member, loser))) || {};
     if (loserId) {
@@ -172,12 +177,16 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 }
 
 /**
- * Returns a leaving member's open requests to the desk, and archives closed ones. Requests with a date stay with
- * the member. The caller must hold the studio's lock.
+ * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
+ * the other closed ones. Requests with a date stay with the member. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
   const assigned = await tx
-    .select({ id: studioRequests.id, submissionId: studioRequests.submissionId })
+    .select({
+      id: studioRequests.id,
+      submissionId: studioRequests.submissionId,
+      declinedAt: studioRequests.declinedAt,
+    })
     .from(projects)
     .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
     .where(and(eq(studioRequests.assigneeId, memberId), eq(studioRequests.state, 'ASSIGNED')))
@@ -190,12 +199,13 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
   }
 
   const stages = new Map(requests.map(({ submission, stage }) => [submission.id, stage]));
-  for (const { id, submissionId } of assigned) {
+  for (const { id, submissionId, declinedAt } of assigned) {
     const stage = stages.get(submissionId ?? '');
     if (stage && hasDate(stage)) continue;
+    const isOver = stage && STAGE_VIEWS[stage].closed && !declinedAt;
     await tx
       .update(studioRequests)
-      .set(stage && STAGE_VIEWS[stage].closed ? { state: 'ARCHIVED', archivedAt: isoNow() } : WITH_NOBODY)
+      .set(isOver ? { state: 'ARCHIVED', archivedAt: isoNow() } : WITH_NOBODY)
       .where(eq(studioRequests.id, id));
   }
 }
@@ -225,13 +235,11 @@ export function archiveRequest(
       .update(studioRequests)
       .set({ ...ARCHIVED, archivedAt: isoNow() })
       .where(eq(studioRequests.id, id));
-    if (current) {
-      if (isOpenStage(current.stage)) {
-        await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false }, studioName);
-      }
-      return;
+    if (current && isOpenStage(current.stage)) {
+      await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false }, studioName);
+    } else if (!current || row.declinedAt) {
+      await tellDeclined(tx, project, studioName, undoable(id));
     }
-    await tellDeclined(tx, project, studioName, undoable(id));
   });
 }
 
@@ -246,9 +254,13 @@ export async function closeStudio(tx: Database, { id, name }: { id: string; name
   await closeDesk(tx, id, name);
 }
 
-/** Detaches requests from the studio. They continue as if the client had sent them to the artist's own page. */
+/**
+ * Detaches requests from the studio. They continue as if the client had sent them to the artist's own page. Skips those
+ * that the artist has declined while the desk was looking for somebody else.
+ */
 export async function keepRequests(tx: Database, where: SQL | undefined): Promise<void> {
-  const { projectId, submissionId } = studioRequests;
+  const { projectId, submissionId, declinedAt } = studioRequests;
+  const kept = and(where, isNull(declinedAt));
   await tx
     .update(projects)
     .set({
@@ -259,8 +271,8 @@ export async function keepRequests(tx: Database, where: SQL | undefined): Promis
     })
     .from(studioRequests)
     .innerJoin(submissions, eq(submissions.id, submissionId))
-    .where(and(eq(projects.id, projectId), where));
-  await tx.delete(studioRequests).where(and(where, isNotNull(submissionId)));
+    .where(and(eq(projects.id, projectId), kept));
+  await tx.delete(studioRequests).where(and(kept, isNotNull(submissionId)));
 }
 
 /** Closes all remaining requests of a studio without members, and notifies clients who are still waiting. */
@@ -271,7 +283,7 @@ async function closeDesk(tx: Database, studioId: string, studioName: string): Pr
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .leftJoin(submissions, eq(submissions.id, studioRequests.submissionId))
-    .where(and(atDesk, or(isNull(submissions.id), inArray(submissions.state, OPEN_STATES))));
+    .where(and(atDesk, or(hasNoArtist, inArray(submissions.state, OPEN_STATES))));
   await tx
     .update(studioRequests)
     .set({ ...ARCHIVED, archivedAt: isoNow() })
@@ -315,7 +327,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       .set({
         archivedAt: null,
         archiveReason: null,
-        ...(isHeld ? { state: 'ASSIGNED' } : WITH_NOBODY),
+        ...(isHeld ? { state: 'ASSIGNED', ...WAITING_ANEW } : WITH_NOBODY),
       })
       .where(eq(studioRequests.id, id));
     // Keep the request declined if the artist had declined it before the desk closed it.

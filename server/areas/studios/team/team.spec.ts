@@ -113,6 +113,9 @@ it('closes a studio when its last member confirms leaving, and lets them keep th
   const waiting = await newProject(db, { ...ofStudio, contactEmail: 'waiting@example.org' });
   const held = await newRequest(db, artist, { ...ofStudio, contactEmail: 'held@example.org' });
   const { id: submissionId, project } = held;
+  // She has declined this request, so the studio was looking for another artist.
+  const refused = await newRequest(db, artist, { ...ofStudio, contactEmail: 'refused@example.org' });
+  await db.update(submissions).set({ state: 'DECLINED', closedAt: isoNow() }).where(refused.where);
   // A former member still has this request, because the client needs another date.
   const former = await newArtist(db);
   const left = await newRequest(db, former, { ...ofStudio, contactEmail: 'left@example.org' });
@@ -120,6 +123,13 @@ it('closes a studio when its last member confirms leaving, and lets them keep th
   await db.insert(studioRequests).values([
     { studioId, projectId: waiting.id, source: 'STUDIO' },
     { ...assigned, projectId: project.id, assigneeId: vera.id, submissionId },
+    {
+      ...assigned,
+      projectId: refused.project.id,
+      assigneeId: vera.id,
+      submissionId: refused.id,
+      declinedAt: isoNow(),
+    },
     { ...assigned, projectId: left.project.id, submissionId: left.id },
   ]);
   const path = `/studios/${studioId}/team/${vera.id}`;
@@ -138,7 +148,7 @@ it('closes a studio when its last member confirms leaving, and lets them keep th
   const own = `/studio/requests/${submissionId}`;
   expect((await vera.browser.get(own)).json()).toMatchObject({ state: 'NEW' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
-  expect(told.map(({ toEmail }) => toEmail)).toEqual(['waiting@example.org']);
+  expect(told.map(({ toEmail }) => toEmail).sort()).toEqual(['refused@example.org', 'waiting@example.org']);
   // If a request were reopened while the studio closes, its client would wait for ever.
   const [{ id: closed }] = await db
     .select()
@@ -238,15 +248,18 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
   const deskList = async (stato: string) =>
     (await owner.browser.get(`/studios/${studio.id}/requests?stato=${stato}`)).json<StudioRequest[]>();
   const listed = async (stato: string) => (await deskList(stato)).map(({ id }) => id).sort();
-  expect([await listed('UNASSIGNED'), await listed('ASSIGNED')]).toEqual([[open.id], [booked.id]]);
-  expect(await listed('ARCHIVED')).toEqual([declined.id, withdrawn.id].sort());
+  expect([await listed('UNASSIGNED'), await listed('ASSIGNED')]).toEqual([
+    [open.id, declined.id].sort(),
+    [booked.id],
+  ]);
+  expect(await listed('ARCHIVED')).toEqual([withdrawn.id]);
   // The request counts as waiting at the desk only from now on. The client is told that the studio is looking
   // for an artist.
   const { attention } = (await owner.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
   const waits = async ({ token }: typeof open) =>
     (await owner.browser.get(`/me/projects/${token}`)).json<ProjectDetail>().project.waitsAtStudio;
-  expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([true, false, false]);
+  expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([true, true, false]);
   for (const { own } of [open, declined]) {
     expect((await nina.browser.get(own)).statusCode).toBe(404);
     expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
@@ -267,10 +280,11 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
   const [page] = await db.select().from(artists).where(eq(artists.userId, nina.user.id));
   expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
-  expect(told).toHaveLength(1);
+  // One email for each request: the declined one was announced when she declined it.
+  expect(told).toHaveLength(2);
   // When she deletes her account, the request that she kept returns to the desk.
   await nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
-  expect(await listed('UNASSIGNED')).toEqual([open.id, booked.id].sort());
+  expect(await listed('UNASSIGNED')).toEqual([open.id, declined.id, booked.id].sort());
 });
 
 it('hides requests that a former member had passed on, except for messages about a deposit', async () => {

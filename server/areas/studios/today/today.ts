@@ -1,5 +1,5 @@
 /** The studio's overview of the day: who works, what needs attention, and which station is free. */
-import { and, asc, eq, inArray, sql } from 'drizzle-orm';
+import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import type {
   FreeChair,
   RosterEntry,
@@ -29,6 +29,7 @@ import { appointmentsIn } from '../../artist-calendar/agenda.ts';
 import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
 import { IS_BACK } from '../requests/request-assignment.ts';
+import { readUnanswered } from '../requests/unanswered.ts';
 import { isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
 import { comingConflicts } from './studio-overlaps.ts';
@@ -56,6 +57,8 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
     ...answer,
     attention: [
       ...stale,
+      ...(await declinedCards(db, studio.id)),
+      ...(await unansweredCards(db, studio)),
       ...(await conflictCards(db, times)),
       ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
@@ -154,16 +157,47 @@ function readQueue(db: Database, studioId: string) {
  */
 function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
   if (!oldest || oldest.unassignedSince > isoNow(-DAY)) return [];
-  const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
   const data = {
     requestId: oldest.id,
     days: daysBetweenInstants(oldest.unassignedSince, Date.now(), zone),
     returned: oldest.returned,
-    zones: zonesOf(zoneSlugs).map(({ name }) => name),
-    style: stylesOf(styleSlugs)[0]?.name,
-    sizeCm: sizeCm ?? undefined,
+    ...workOf(oldest.project),
   };
   return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
+}
+
+const workOf = ({ zoneSlugs, styleSlugs, sizeCm }: Waiting['project']) => ({
+  zones: zonesOf(zoneSlugs).map(({ name }) => name),
+  style: stylesOf(styleSlugs)[0]?.name,
+  sizeCm: sizeCm ?? undefined,
+});
+
+/** A card for each request that its artist has declined, until the desk assigns it again or closes it. */
+async function declinedCards(db: Database, studioId: string): Promise<Card[]> {
+  const { id, state, declinedAt, assigneeId } = studioRequests;
+  const declined = await db
+    .select({ id, project: projects, artistName: memberName })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .innerJoin(studioMembers, eq(studioMembers.id, assigneeId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioRequests.studioId, studioId), eq(state, 'ASSIGNED'), isNotNull(declinedAt)))
+    .orderBy(declinedAt);
+  return declined.map(({ id, project, artistName }) => {
+    const data = { requestId: id, artistName, ...workOf(project) };
+    return card('DECLINED', id, { tone: 'amber', target: 'REQUESTS', data });
+  });
+}
+
+/** A card for each artist who hasn't responded for days, about the request that has waited longest. */
+async function unansweredCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
+  const unanswered = await readUnanswered(db, eq(studioRequests.studioId, studioId));
+  const ofArtists = Map.groupBy(unanswered, ({ artist }) => artist.id);
+  return [...ofArtists.values()].map(([{ id, since, project, artist }]) => {
+    const days = daysBetweenInstants(since, Date.now(), timezone);
+    const data = { requestId: id, artistName: artist.name, days, ...workOf(project) };
+    return card('UNANSWERED', id, { tone: 'amber', target: 'REQUESTS', data });
+  });
 }
 
 function queueCard(count: number, suggested: boolean): Card {

@@ -54,6 +54,8 @@ export const ATTENTION_ACTION_LABELS: Readonly<Record<ArtistAction, string>> = {
 
 export const STUDIO_ATTENTION_CTA: Readonly<Record<StudioAttentionCard['kind'], string>> = {
   STALE_REQUEST: msg('Assegna'),
+  DECLINED: msg('Apri'),
+  UNANSWERED: msg('Apri'),
   UNASSIGNED: msg('Apri la coda'),
   STATION_CONFLICT: msg('Risolvi'),
   ARTIST_CONFLICT: msg('Risolvi'),
@@ -291,6 +293,18 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
             : translate('Nessuno l’ha ancora presa.'),
       };
     }
+    case 'DECLINED':
+      return {
+        tag: translate('DECLINATA'),
+        title: translate('{artist} ha declinato una richiesta', { artist: data.artistName ?? '' }),
+        sub: attentionProjectLine(data.zones, data.style, data.sizeCm),
+      };
+    case 'UNANSWERED':
+      return {
+        tag: translate('FERMA DA {n} GIORNI', { n: attentionCount(data.days) }),
+        title: translate('{artist} non ha ancora risposto', { artist: data.artistName ?? '' }),
+        sub: attentionProjectLine(data.zones, data.style, data.sizeCm),
+      };
     case 'UNASSIGNED': {
       const n = attentionCount(data.count);
       return {

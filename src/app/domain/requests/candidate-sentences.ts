@@ -11,6 +11,11 @@ interface Sentence {
 }
 
 export const CANDIDATE_REASONS = {
+  DECLINED_FOR: {
+    written: 'hai declinato la richiesta: «{reason}»',
+    read: msg('Ha declinato la richiesta: «{reason}»'),
+  },
+  DECLINED: { written: 'hai declinato la richiesta', read: msg('Ha declinato la richiesta') },
   WISHED: {
     written: 'è tra i lavori che stai cercando: {what}',
     read: msg('È tra i lavori che sta cercando: {what}'),

@@ -37,7 +37,7 @@ export function declineReasonLabel(id: string): string | null {
 }
 
 /** Returns the Italian label of a stored reason, as worded on the sheet where the artist selected it. */
-function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
+export function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
   if (!reason) return null;
   return QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason);
 }

@@ -231,6 +231,19 @@ it('suggests other artists once the usual response time is over, and lets the cl
   expect(page.text()).toContain('Hai ritirato la richiesta a');
 });
 
+it('suggests no other artists while a studio is looking for another one of its own', async () => {
+  const { project, replies } = detail(fakeReply('DECLINED', { suggestAlternatives: true }));
+  const targetStudio = { id: 's1', slug: 'ago', name: 'Ago Nero' };
+  const suggestions = async (waitsAtStudio: boolean) => {
+    server.on('GET /me/projects/t1', { project: { ...project, targetStudio, waitsAtStudio }, replies });
+    const page = await open();
+    page.destroy();
+    TestBed.resetTestingModule();
+    return server.calls.filter((call) => call.includes('suggestions')).length;
+  };
+  expect([await suggestions(true), await suggestions(false)]).toEqual([0, 1]);
+});
+
 it('says at once that a request can’t be withdrawn after a date was chosen on another device', async () => {
   const refusal = 'C’è già una data scelta: annulla prima l’appuntamento.';
   server.on(`POST ${NOA}/withdraw`, { code: 'DATE_CHOSEN', statusCode: 409, message: refusal });

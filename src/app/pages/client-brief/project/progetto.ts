@@ -179,7 +179,12 @@ export class ProgettoPage {
   protected readonly breakdown = computed(() =>
     replyBreakdown(this.replies().map((reply) => shownState(reply))),
   );
-  protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
+  /** A studio may still assign the project to another artist, so it suggests others only once it is over there. */
+  protected readonly suggestHost = computed(() =>
+    this.detail.value()?.project.targetStudio && !this.over()
+      ? null
+      : suggestionHost(this.detail.value()?.replies ?? []),
+  );
   protected readonly suggestions = computed(() =>
     (this.suggested.value() ?? []).map((artist) => lineupRowFromNext(artist)),
   );

@@ -71,6 +71,8 @@ function wordOf(place: string, value: string): string {
   switch (place) {
     case 'zones':
       return value.split(', ').map(zoneLabel).join(', ');
+    case 'reason':
+      return translate(value);
     case 'timing':
       return timingLabel(value);
     case 'month':

@@ -6,6 +6,7 @@ import { BackNavigationService } from '../../../core/navigation/back-navigation.
 import { pollWhileVisible } from '../../../core/server-state/polling.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { studioAttentionView } from '../../../domain/requests/attention-cards.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import {
@@ -114,27 +115,29 @@ export class StudioTodayPage {
   }
 
   protected goAgenda(): void {
-    this.jump('agenda');
+    this.jump(['agenda']);
   }
 
   protected goSpace(): void {
-    this.jump(this.store.destinations().requests ? 'richieste' : 'agenda');
+    this.jump([this.store.destinations().requests ? 'richieste' : 'agenda']);
   }
 
   protected act({ kind, target, data }: StudioAttentionCard): void {
-    if (target === 'REQUESTS') {
-      this.jump('richieste', { assegna: kind === 'STALE_REQUEST' ? data.requestId : null });
+    if (isOneOf(kind, 'DECLINED', 'UNANSWERED') && data.requestId) {
+      this.jump(['richieste', data.requestId]);
+    } else if (target === 'REQUESTS') {
+      this.jump(['richieste'], { assegna: kind === 'STALE_REQUEST' ? data.requestId : null });
     } else if (target === 'AGENDA') {
       // The week view shows which appointments conflict.
       const giorno = data.startsAt && toDateKey(this.context.tz(), data.startsAt);
-      this.jump('agenda', { giorno, vista: 'settimana' });
+      this.jump(['agenda'], { giorno, vista: 'settimana' });
     } else {
-      this.jump('guest');
+      this.jump(['guest']);
     }
   }
 
-  private jump(page: string, queryParams: Record<string, string | null | undefined> = {}): void {
-    const url = this.router.createUrlTree(['/studio', this.id(), page], { queryParams });
+  private jump(page: readonly string[], queryParams: Record<string, string | null | undefined> = {}): void {
+    const url = this.router.createUrlTree(['/studio', this.id(), ...page], { queryParams });
     void this.back.jump(this.router.serializeUrl(url));
   }
 }

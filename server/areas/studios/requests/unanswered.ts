@@ -1,0 +1,46 @@
+import { and, asc, eq, gt, inArray, lte, notExists, sql, type SQL } from 'drizzle-orm';
+import { DAY, isoNow } from '../../../base/clock.ts';
+import type { Database } from '../../../database/connect.ts';
+import { artists } from '../../../database/schema/artists.ts';
+import { projects, studioRequests, submissions, threadItems } from '../../../database/schema/projects.ts';
+import { studios } from '../../../database/schema/studios.ts';
+
+/** How long the desk leaves a request to its artist, in milliseconds. */
+export const ARTIST_TIME = 3 * DAY;
+
+/** When the client began to wait for the artist. For queries of `submissions`. */
+export const WAITS_SINCE = sql<string>`greatest(${submissions.receivedAt}, ${submissions.answeredAt})`;
+
+/** Returns assigned requests whose artists haven't responded for days, longest waiting first. */
+export function readUnanswered(db: Database, where: SQL | undefined) {
+  const { submissionId, side, kind, createdAt } = threadItems;
+  // The artist has also responded if they cancelled or declined, and the request is open again since.
+  const isResponse = and(eq(side, 'ARTIST'), inArray(kind, ['TEXT', 'CANCELLED', 'DECLINED']));
+  const response = db
+    .select({ id: threadItems.id })
+    .from(threadItems)
+    .where(and(eq(submissionId, submissions.id), isResponse, gt(createdAt, WAITS_SINCE)));
+  return db
+    .select({
+      id: studioRequests.id,
+      since: WAITS_SINCE,
+      project: projects,
+      artist: { id: artists.id, userId: artists.userId, name: artists.displayName },
+      studio: { id: studios.id, name: studios.name },
+    })
+    .from(studioRequests)
+    .innerJoin(submissions, eq(submissions.id, studioRequests.submissionId))
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(studios, eq(studios.id, studioRequests.studioId))
+    .where(
+      and(
+        eq(studioRequests.state, 'ASSIGNED'),
+        eq(submissions.state, 'NEW'),
+        lte(WAITS_SINCE, isoNow(-ARTIST_TIME)),
+        notExists(response),
+        where,
+      ),
+    )
+    .orderBy(asc(WAITS_SINCE));
+}
