@@ -216,6 +216,8 @@ export const HeldDeposit = Type.Object({
   amountCents: Cents,
   /** Whether the artist has confirmed the payment. The client may have paid even if this is false. */
   isPaid: Type.Boolean(),
+  /** The date was cancelled after the free cancellation period, so the artist may keep the deposit. */
+  mayBeLost: Type.Optional(Type.Boolean()),
 });
 export type HeldDeposit = Static<typeof HeldDeposit>;
 

@@ -242,17 +242,19 @@ function moneyOfCancelled({
   artist,
   reason,
   isPaid = false,
+  mayBeLost,
   depositCents: amountCents,
   byMail,
 }: {
   artist: string;
   reason?: string;
   isPaid?: boolean;
+  mayBeLost?: boolean;
   depositCents?: number;
   byMail?: boolean;
 }): string[] {
   if (amountCents && byMail) return [askForDeposit(amountCents, artist)];
-  if (amountCents) return heldDepositLines({ amountCents, isPaid }, artist);
+  if (amountCents) return heldDepositLines({ amountCents, isPaid, mayBeLost }, artist);
   // Emails queued by older versions contain no amount.
   if (isPaid) return [keptDepositText(artist)];
   return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
@@ -644,6 +646,8 @@ export const REQUEST_TEMPLATES = {
         path: string;
         reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
         isPaid?: boolean;
+        /** The artist may keep the paid deposit, because the date was cancelled late. */
+        mayBeLost?: boolean;
         /** The deposit that the client has paid, or was to pay. */
         depositCents?: number;
         /** The conversation in which to settle the deposit. */
@@ -663,7 +667,8 @@ export const REQUEST_TEMPLATES = {
         cancelledText(data.startsAt),
         translate('Se è ancora nel tuo calendario, toglilo.'),
         ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
-        translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
+        // Until the deposit is settled, the client should talk to this artist.
+        ...(data.mayBeLost ? [] : [translate('Su Vellora puoi cercare un’altra data o un altro artista.')]),
       ],
       action: data.threadPath
         ? openConversation(data.threadPath)

@@ -14,7 +14,9 @@ const entry = (
   depositCents: depositState === 'NONE' ? 0 : cents,
   startsAt: isoNow(days * DAY),
   endsAt: isoNow(days * DAY + HOUR),
+  cancelledAt: status === 'CANCELLED' ? isoNow() : null,
   cancelReason: status === 'CANCELLED' ? reason : null,
+  cancellationHours: 48,
 });
 
 const PAST = { days: -2 };
@@ -35,11 +37,15 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     [entry('PENDING', 'PAID_VERIFIED', PAST)],
     { paidCents: 5000, openCents: 5000 },
   ],
-  ['paid, and cancelled', [entry('CANCELLED', 'PAID_VERIFIED')], { paidCents: 5000, openCents: 5000 }],
+  [
+    'paid, and cancelled',
+    [entry('CANCELLED', 'PAID_VERIFIED')],
+    { paidCents: 5000, openCents: 5000, mayBeLost: false },
+  ],
   [
     'paid, and the client never came',
     [entry('CANCELLED', 'PAID_VERIFIED', PAST)],
-    { paidCents: 5000, openCents: 5000 },
+    { paidCents: 5000, openCents: 5000, mayBeLost: true },
   ],
   [
     'cancelled before the artist confirmed the payment',

@@ -5,7 +5,7 @@
 import { and, asc, eq, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
 import type { DepositNote } from '../../contract/shared.ts';
-import { isPast } from '../base/clock.ts';
+import { isPast, minutesBetween } from '../base/clock.ts';
 import { statusNow, type EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -23,6 +23,8 @@ export interface RequestDeposit {
   readonly unconfirmedCents: number;
   /** Whether that date was cancelled because the deposit was late. */
   readonly isLate: boolean;
+  /** Whether the last date was cancelled so late that the artist may keep a paid deposit. */
+  readonly mayBeLost: boolean;
   /** No longer counts, according to the artist: it never arrived, was returned, or the client has forfeited it. */
   readonly droppedCents: number;
   /** An earlier deposit no longer counts, so a client who paid it has to pay again. */
@@ -36,7 +38,14 @@ export interface RequestDeposit {
 
 type DatedDeposit = Pick<
   EntryRow,
-  'status' | 'startsAt' | 'endsAt' | 'cancelReason' | 'depositState' | 'depositCents'
+  | 'status'
+  | 'startsAt'
+  | 'endsAt'
+  | 'cancelledAt'
+  | 'cancelReason'
+  | 'cancellationHours'
+  | 'depositState'
+  | 'depositCents'
 >;
 
 /**
@@ -60,6 +69,15 @@ export const mayBePaid = (
 ): boolean => (paymentLink !== null && !isAnew) || unconfirmedCents > 0;
 
 /**
+ * Whether the artist cancelled the date after the free cancellation period. Clients can't cancel themselves, so this may
+ * have been their wish.
+ */
+const isCancelledLate = ({ startsAt, cancelledAt, cancelReason, cancellationHours }: DatedDeposit): boolean =>
+  cancelReason === 'ARTIST' &&
+  cancelledAt !== null &&
+  minutesBetween(cancelledAt, startsAt) < (cancellationHours ?? 0) * 60;
+
+/**
  * Derives the deposit from the appointments of one request, including cancelled ones, in the order of their creation.
  */
 export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
@@ -73,12 +91,14 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const due = asked.findLast(isDue);
   const unconfirmed = asked.findLast((entry) => entry.status === 'CANCELLED' && !isUsed(entry));
   const dropped = entries.findLast((entry) => entry.depositState === 'NONE' && entry.depositCents > 0);
+  const cancelled = entries.findLast(({ status }) => status === 'CANCELLED');
   const latest = paid ?? due ?? unconfirmed;
   return {
     paidCents: centsOf(paid),
     dueCents: centsOf(due),
     unconfirmedCents: centsOf(unconfirmed),
     isLate: unconfirmed?.cancelReason === 'DEPOSIT_EXPIRED',
+    mayBeLost: cancelled !== undefined && isCancelledLate(cancelled),
     droppedCents: latest ? 0 : centsOf(dropped),
     isAnew: dropped !== undefined,
     openCents: latest && !isUsed(latest) ? latest.depositCents : 0,
@@ -90,11 +110,12 @@ export async function readDeposits(
   db: Database,
   submissionIds: readonly string[],
 ): Promise<(submissionId: string) => RequestDeposit> {
-  const { submissionId, status, startsAt, endsAt, cancelReason, depositState, depositCents, createdAt } =
-    calendarEntries;
+  const { submissionId, createdAt, startsAt, endsAt, status } = calendarEntries;
+  const { cancelledAt, cancelReason, cancellationHours, depositState, depositCents } = calendarEntries;
+  const times = { startsAt, endsAt, cancelledAt, cancellationHours };
   const entries = submissionIds.length
     ? await db
-        .select({ submissionId, status, startsAt, endsAt, cancelReason, depositState, depositCents })
+        .select({ submissionId, status, cancelReason, depositState, depositCents, ...times })
         .from(calendarEntries)
         .where(isAnyOf(submissionId, submissionIds))
         .orderBy(asc(createdAt), asc(startsAt))
@@ -142,9 +163,11 @@ export function heldDeposit({
   openCents,
   paidCents,
   unconfirmedCents,
+  mayBeLost,
 }: RequestDeposit): HeldDeposit | undefined {
   const amountCents = paidCents || unconfirmedCents;
-  return openCents && amountCents ? { amountCents, isPaid: paidCents > 0 } : undefined;
+  if (!openCents || !amountCents) return undefined;
+  return { amountCents, isPaid: paidCents > 0, ...(paidCents > 0 && mayBeLost && { mayBeLost }) };
 }
 
 /** Like `heldDeposit`, with the artist's name. For emails to a client whose request with this artist has ended. */

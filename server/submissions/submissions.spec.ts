@@ -4,6 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { readBooking } from '../areas/artist-calendar/bookings.ts';
 import { requestDetail } from '../areas/requests/records.ts';
 import { readTabs } from '../areas/requests/tabs.ts';
+import { heldDepositLines } from '../../src/app/domain/requests/proposal-texts.ts';
 import { DAY, HOUR, isoNow } from '../base/clock.ts';
 import { HttpError } from '../base/errors.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -409,6 +410,31 @@ describe('a chosen date', () => {
     await noteDeposit(db, artist, id, true);
     expect(await appointmentOf(id)).toMatchObject({ depositState: 'PAID_VERIFIED' });
     expect(await db.$count(outbox, eq(outbox.cause, newsCause(nextId)))).toBe(1);
+  });
+
+  it('promises the client a paid deposit back only if it is cancelled in time', async () => {
+    const cancelAhead = async (days: number) => {
+      const { artist, id } = await requestAt('date-chosen');
+      const { id: entryId } = await appointmentOf(id);
+      const time = { startsAt: inDays(days, 15), endsAt: inDays(days, 18) };
+      await db.update(calendarEntries).set(time).where(eq(calendarEntries.id, entryId));
+      await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
+      await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
+      const isCancelled = and(eq(outbox.template, 'cancelled'), eq(outbox.cause, newsCause(entryId)));
+      const [{ data }] = await db.select().from(outbox).where(isCancelled);
+      const { lines } = TEMPLATES.cancelled.write(data as TemplateData<'cancelled'>);
+      const { held } = await readReply(db, id);
+      return { mailed: lines.slice(2), shown: held && heldDepositLines(held, 'Nina Ferri') };
+    };
+    const promise = [
+      'Caparra versata: 100 €',
+      expect.stringContaining('non serve un’altra caparra. Se vuoi indietro quella'),
+    ];
+    const other = 'Su Vellora puoi cercare un’altra data o un altro artista.';
+    expect(await cancelAhead(4)).toEqual({ mailed: [...promise, other], shown: promise });
+    // Less than two days ahead, the artist may keep the deposit.
+    const talk = ['Hai versato una caparra di 100 €: per parlarne scrivi a Nina Ferri.'];
+    expect(await cancelAhead(1)).toEqual({ mailed: talk, shown: talk });
   });
 
   it('is confirmed when the deposit for an earlier date turns up', async () => {

@@ -318,7 +318,7 @@ function stillAsked(tx: Database, { submissionId }: EntryRow) {
     .orderBy(artists.displayName);
 }
 
-type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'depositCents'>;
+type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'mayBeLost' | 'depositCents'>;
 
 export async function announceCancellation(
   tx: Database,

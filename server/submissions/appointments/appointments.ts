@@ -301,7 +301,10 @@ export async function cancelAppointment(
       await remindAnew(tx, submission.projectId);
     }
   }
-  const why = { reason, ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }) };
+  const why = {
+    reason,
+    ...(held && { isPaid: held.isPaid, mayBeLost: held.mayBeLost, depositCents: held.amountCents }),
+  };
   // The client has deleted their account and can't write to the artist here, so add the artist's email address.
   const [artist] =
     held && entry.clientGone

@@ -160,12 +160,12 @@ export function cancelledText(startsAt: Instant, isLate = false): string {
 
 /** Texts about a deposit that isn't for a current appointment. `isOver` if there won't be another appointment. */
 export function heldDepositLines(
-  { amountCents, isPaid }: HeldDeposit,
+  { amountCents, isPaid, mayBeLost = false }: HeldDeposit,
   artist: string,
   isOver = false,
 ): string[] {
   const amount = formatMoney(amountCents);
-  if (isPaid && isOver) {
+  if (isPaid && (isOver || mayBeLost)) {
     return [
       translate('Hai versato una caparra di {amount}: per parlarne scrivi a {artist}.', { amount, artist }),
     ];
