@@ -17,6 +17,7 @@ import { deleteUnusedImages } from '../media/unused-images.ts';
 import {
   extendMissedDeadlines,
   releaseUnpaidDates,
+  remindOfDeposits,
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
@@ -58,6 +59,7 @@ export const JOBS: readonly Job[] = [
       await releaseUnpaidDates(db);
     },
   },
+  { name: 'reminders of deposits', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfDeposits(db) },
   {
     name: 'dates about to be released',
     every: 5 * MINUTE,

@@ -28,6 +28,7 @@ const ENDS: Ends = {
   moved: atStart,
   consent: atStart,
   'deposit-due': ({ dueAt, released, startsAt }) => (released && dueAt) || startsAt,
+  'deposit-reminder': ({ dueAt }) => dueAt,
   'deposit-expiring': ({ dueAt }) => dueAt,
   'walk-in-claim': atStart,
   'slot-claim': atStart,

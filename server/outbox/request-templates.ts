@@ -237,6 +237,22 @@ const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, a
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
+type DepositData = AppointmentData & DueDeposit & { readonly methods: PaymentMethod[] };
+
+const howToPay = (data: DepositData) => ({
+  lines: [
+    ...whenAndWhere(data),
+    ...depositLines(data, data.artist),
+    ...[depositHowTo({ ...data, note: null })].filter(Boolean),
+    // The email has no link to the project if the artist typed the email address.
+    data.hasThread
+      ? translate('Per sapere dove versarla apri il progetto.')
+      : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
+    ifYouCannotCome(data),
+  ],
+  action: data.hasThread ? { label: translate('Apri il progetto'), path: data.path } : openAppointment(data),
+});
+
 /** Says what happens to the deposit of a cancelled date. */
 function moneyOfCancelled({
   artist,
@@ -552,21 +568,15 @@ export const REQUEST_TEMPLATES = {
     event: calendarEvent(data),
   })),
 
-  'deposit-due': appointmentTemplate((data: AppointmentData & DueDeposit & { methods: PaymentMethod[] }) => ({
+  'deposit-due': appointmentTemplate((data: DepositData) => ({
     subject: translate('Caparra da versare per l’appuntamento con {artist}', { artist: data.artist }),
-    lines: [
-      ...whenAndWhere(data),
-      ...depositLines(data, data.artist),
-      ...[depositHowTo({ ...data, note: null })].filter(Boolean),
-      // The email has no link to the project if the artist typed the email address.
-      data.hasThread
-        ? translate('Per sapere dove versarla apri il progetto.')
-        : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
-      ifYouCannotCome(data),
-    ],
-    action: data.hasThread
-      ? { label: translate('Apri il progetto'), path: data.path }
-      : openAppointment(data),
+    ...howToPay(data),
+  })),
+
+  'deposit-reminder': appointmentTemplate((data: DepositData) => ({
+    subject: translate('Promemoria: la caparra per l’appuntamento con {artist}', { artist: data.artist }),
+    // The artist may not have confirmed a payment yet, whichever way it was made.
+    ...howToPay({ ...data, mayBePaid: true }),
   })),
 
   /**

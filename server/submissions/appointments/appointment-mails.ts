@@ -288,9 +288,7 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
   const { due } = mail.data;
   const startBefore = known ?? toldStart(untold);
   if (due) {
-    // The project page has the payment details.
-    const path = mail.projectPath ?? mail.data.path;
-    const data = { ...mail.data, ...due, startBefore, path };
+    const data = { ...mail.data, ...due, startBefore, path: payAt(mail) };
     await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
   } else {
     // Only the client may know whom else they have asked, so leave this out if the artist typed the email address.
@@ -304,6 +302,19 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
     await enqueueMail(tx, { template: 'booked', to, replyTo, cause, data });
   }
   await noteTold(tx, entry.id);
+}
+
+/** The project page has the payment details. */
+const payAt = ({ projectPath, data }: AppointmentMail) => projectPath ?? data.path;
+
+/** Reminds the client to pay the deposit. `dedupeKey` allows only one such reminder. */
+export async function remindOfDeposit(tx: Database, entry: EntryRow, dedupeKey: string): Promise<void> {
+  const mail = await appointmentMail(tx, entry);
+  if (!mail?.data.due) return;
+  const { to, replyTo } = mail;
+  const data = { ...mail.data, ...mail.data.due, path: payAt(mail) };
+  const cause = newsCause(entry.id);
+  await enqueueMail(tx, { template: 'deposit-reminder', to, replyTo, cause, dedupeKey, data });
 }
 
 /** Returns the other artists who have an open request for the same project. */

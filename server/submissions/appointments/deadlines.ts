@@ -1,4 +1,4 @@
-/** Deadlines for deposits: extensions, warnings and cancellations. */
+/** Deadlines for deposits: extensions, reminders, warnings and cancellations. */
 import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
@@ -7,7 +7,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { enqueueMail, forgetNotified, isNotNotified } from '../../outbox/enqueue.ts';
 import { lockSubmissions } from '../locked-submission.ts';
-import { countFitting, newsCause } from './appointment-mails.ts';
+import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 
 /** SQL condition: the appointment can still be lost for its unpaid deposit. Must match `deadlineOf`. */
@@ -35,10 +35,10 @@ export async function extendMissedDeadlines(db: Database): Promise<void> {
     .set({ depositDueAt: isoNow(DAY) })
     .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED)))))
     .returning({ id });
-  // Allow another warning, for the new deadline.
+  // Allow another warning and reminder, for the new deadline.
   await forgetNotified(
     db,
-    missed.map(({ id }) => `deposit:${id}`),
+    missed.flatMap(({ id }) => [`deposit:${id}`, reminderKey(id)]),
   );
 }
 
@@ -62,6 +62,33 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
       await cancelAppointment(tx, entry, locked, 'DEPOSIT_EXPIRED', couldCome);
     });
   }
+}
+
+/** Deduplication key: the client gets only one reminder of a deposit. */
+const reminderKey = (entryId: string) => `deposit-reminder:${entryId}`;
+
+/**
+ * No reminder is sent this soon after the client was told of the deposit. If this were longer, a reminder of a 24-hour
+ * deadline could come too late, as none are sent at night.
+ */
+const JUST_TOLD = 6 * HOUR;
+
+/** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
+export async function remindOfDeposits(db: Database): Promise<void> {
+  const { id, depositDueAt, createdAt, toldAt } = calendarEntries;
+  const soon = await db
+    .select()
+    .from(calendarEntries)
+    .where(
+      and(
+        isUnpaid,
+        gt(depositDueAt, sql`now()`),
+        lte(depositDueAt, isoNow(DAY)),
+        sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
+        isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
+      ),
+    );
+  for (const entry of soon) await remindOfDeposit(db, entry, reminderKey(entry.id));
 }
 
 /** How long before the deadline artists are warned. It spans a night, as warnings only go out by day. */

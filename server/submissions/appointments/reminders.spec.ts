@@ -11,7 +11,12 @@ import { chooseDate } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
-import { extendMissedDeadlines, releaseUnpaidDates, warnOfUnpaidDates } from './deadlines.ts';
+import {
+  extendMissedDeadlines,
+  releaseUnpaidDates,
+  remindOfDeposits,
+  warnOfUnpaidDates,
+} from './deadlines.ts';
 import { remindOfAppointments, remindOfProposals } from './reminders.ts';
 
 const { db } = await openTestDatabase();
@@ -70,6 +75,36 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
   // The client can choose the same date again.
   await choose();
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
+});
+
+it('reminds the client once of a deposit, a day before the deadline but not right after the first email', async () => {
+  const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 48 });
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  const remindersAt = async (told: number, due: number) => {
+    const [createdAt, toldAt, depositDueAt] = [-told * HOUR, -told * HOUR, due * HOUR].map(isoNow);
+    await db.update(calendarEntries).set({ createdAt, toldAt, depositDueAt }).where(ofRequest);
+    await remindOfDeposits(db);
+    await remindOfDeposits(db);
+    return db.select().from(outbox).where(eq(outbox.template, 'deposit-reminder'));
+  };
+  expect(await remindersAt(23, 25)).toEqual([]);
+  expect(await remindersAt(5, 19)).toEqual([]);
+  const [{ data }, ...others] = await remindersAt(25, 23);
+  expect(others).toEqual([]);
+  const { lines } = TEMPLATES['deposit-reminder'].write(data as TemplateData<'deposit-reminder'>);
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      'Caparra: 50 €',
+      expect.stringContaining('Da versare entro: '),
+      'Senza caparra la data torna libera.',
+      'Per sapere dove versarla apri il progetto.',
+    ]),
+  );
+
+  // A reminder that is still unsent is dropped once the artist confirms the deposit.
+  await setAppointmentStatus(db, artist, id, 'CONFIRMED');
+  expect(await remindersAt(25, 23)).toMatchObject([{ droppedAt: expect.any(String) }]);
 });
 
 it('doesn’t cancel an appointment that has already begun because of a missing deposit', async () => {
