@@ -283,6 +283,24 @@ it('clears the error about a date once another one is selected', async () => {
   expect(page.text()).not.toContain(refusal.message);
 });
 
+it('names upcoming appointments with other artists before the client confirms a date', async () => {
+  vi.setSystemTime(new Date('2026-05-05T09:00:00Z'));
+  const at = (startsAt: string, displayName: string) =>
+    fakeReply('BOOKED', {
+      submissionId: displayName,
+      artist: { ...bea.artist, displayName },
+      appointment: { startsAt, place: null, deposit: null },
+    });
+  const others = [at('2026-05-08T08:00:00.000Z', 'Bea'), at('2026-05-04T08:00:00.000Z', 'Ada')];
+  server.on('GET /me/projects/t1', detail(offer(), ...others));
+  const page = await open();
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  const warnings = [...document.querySelectorAll('vl-proposta-sheet vl-callout')];
+  expect(warnings.map(({ textContent }) => textContent)).toEqual([
+    expect.stringContaining('hai già un appuntamento con Bea: 8 maggio · 10:00.'),
+  ]);
+});
+
 it('shows how and until when to pay a deposit, with the artist’s note', async () => {
   const deposit: Deposit = { ...due, methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' };
   const appointment = { startsAt: slot.startsAt, place: null, deposit };

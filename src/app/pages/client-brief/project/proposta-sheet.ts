@@ -4,6 +4,7 @@ import { formatDateTimeLong } from '../../../domain/dates/date-texts.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
+import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { DateOption } from '../../../ui/date-option.ts';
@@ -33,6 +34,8 @@ export type ProposalStep = 'date' | 'confirm';
 })
 export class PropostaSheet {
   readonly reply = input.required<Reply>();
+  /** All replies to the project. */
+  readonly replies = input.required<readonly Reply[]>();
   readonly step = model.required<ProposalStep>();
   /** The id of the chosen date. */
   readonly choice = model.required<string | null>();
@@ -71,6 +74,17 @@ export class PropostaSheet {
   /** "Anna Neri · Ago Nero · Via Torino 5, Milano" */
   protected readonly who = computed(() =>
     joinParts(this.reply().artist.displayName, placeLine(this.chosen()?.place ?? null)),
+  );
+  /** Warnings about upcoming appointments for the same project. Some clients want several artists, so they may go on. */
+  protected readonly alreadyBooked = computed(() =>
+    this.replies().flatMap(({ artist, appointment }) =>
+      appointment && Date.parse(appointment.startsAt) > Date.now()
+        ? translate(
+            'Per questo progetto hai già un appuntamento con {artist}: {when}. Resta valido anche se confermi questa data.',
+            { artist: artist.displayName, when: formatDateTimeLong(appointment.startsAt) },
+          )
+        : [],
+    ),
   );
   protected readonly quote = computed(() => {
     const cents = this.proposal()?.quoteCents ?? null;
