@@ -59,6 +59,8 @@ type AppointmentData = ToWhomever & {
   readonly hasThread?: boolean;
   /** Whether replies to the email reach the artist. */
   readonly byMail?: boolean;
+  /** Until when the client can cancel without losing the deposit. Null if there is no deposit, or it is too late. */
+  readonly freeUntil?: Instant | null;
   /** Whether the artist has confirmed the date. */
   readonly confirmed: boolean;
   /** The unpaid deposit that the date depends on. */
@@ -165,15 +167,17 @@ const answerThere = (name: string) =>
     name,
   });
 
-/** Tells clients how to cancel. Otherwise they would write to the site's operator. */
-const ifYouCannotCome = ({ artist, hasThread, byMail }: AppointmentData) =>
+/** Tells clients until when and how to cancel. Otherwise they would write to the site's operator. */
+const ifYouCannotCome = ({ artist, hasThread, byMail, freeUntil }: AppointmentData) => [
+  ...(freeUntil ? [translate('Disdetta gratuita entro: {when}', { when: slotWhenText(freeUntil) })] : []),
   hasThread
     ? answerThere(artist)
     : byMail
       ? translate('Se non puoi venire, rispondi a questa email: arriva a {artist}.', { artist })
       : translate('Se non puoi venire, scrivi a {artist}: le risposte a questa email non arrivano.', {
           artist,
-        });
+        }),
+];
 
 const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
   id,
@@ -248,7 +252,7 @@ const howToPay = (data: DepositData) => ({
     data.hasThread
       ? translate('Per sapere dove versarla apri il progetto.')
       : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
-    ifYouCannotCome(data),
+    ...ifYouCannotCome(data),
   ],
   action: data.hasThread ? { label: translate('Apri il progetto'), path: data.path } : openAppointment(data),
 });
@@ -554,7 +558,7 @@ export const REQUEST_TEMPLATES = {
       ...isOpenYet(data),
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
       ...askTheWay(data),
-      ifYouCannotCome(data),
+      ...ifYouCannotCome(data),
       ...(data.others?.length
         ? [
             translate(
@@ -641,7 +645,7 @@ export const REQUEST_TEMPLATES = {
         ...(placeBefore === undefined ? [] : newPlace(artist, placeBefore, isMoved)),
         ...isOpenYet(data),
         translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
-        ifYouCannotCome(data),
+        ...ifYouCannotCome(data),
       ],
       action: openAppointment(data),
       event: calendarEvent(data),
@@ -690,7 +694,7 @@ export const REQUEST_TEMPLATES = {
   'appointment-reminder': appointmentTemplate(
     (data: AppointmentData) => ({
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
-      lines: [...whenAndWhere(data), ...isOpenYet(data), ...askTheWay(data), ifYouCannotCome(data)],
+      lines: [...whenAndWhere(data), ...isOpenYet(data), ...askTheWay(data), ...ifYouCannotCome(data)],
       action: openAppointment(data),
       event: calendarEvent(data),
     }),

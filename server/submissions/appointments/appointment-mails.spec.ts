@@ -1,10 +1,10 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { OpenSlot } from '../../../contract/calendar.ts';
 import type { AppointmentList } from '../../../contract/projects.ts';
 import { slotWhenText } from '../../../src/app/domain/dates/date-texts.ts';
 import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.ts';
-import { DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
+import { addMinutes, DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -73,6 +73,27 @@ it.each([
   expect(lines).toContain(text);
   expect(action?.label).toBe(label);
 });
+
+it.each([
+  ['in time', 5000, 4, [`Disdetta gratuita entro: ${slotWhenText(addMinutes(inDays(4, 10), -48 * 60))}`]],
+  ['too late', 5000, 1, []],
+  ['without a deposit', 0, 4, []],
+])(
+  'says until when a confirmed appointment can be cancelled for free: %s',
+  async (_case, depositCents, day, said) => {
+    const artist = await newArtist(db, { depositCents, cancellationHours: 48 });
+    const { id: submissionId } = await newRequest(db, artist);
+    await offerDate(db, artist, submissionId, { startsAt: inDays(6, 10), durationMin: 60 });
+    const client = { clientName: 'Marta', clientEmail: 'mia@example.org', clientPhone: null, submissionId };
+    const time = { startsAt: inDays(day, 10), durationMin: 60 };
+    const { id } = await enterAppointment(db, artist, { ...client, ...time, status: 'PENDING' });
+    await setAppointmentStatus(db, artist, id, 'CONFIRMED');
+    const isBooked = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'id' = ${id}`);
+    const [{ data }] = await db.select().from(outbox).where(isBooked);
+    const { lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
+    expect(lines.filter((line) => line.includes('Disdetta'))).toEqual(said);
+  },
+);
 
 it.each([
   ['the client', 'marta@example.org', [expect.stringContaining('anche a Irene e Nadia: la richiesta')]],

@@ -1,6 +1,7 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, not, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
+import { freeCancellationEnd } from '../../../src/app/domain/requests/proposal-texts.ts';
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
@@ -115,6 +116,7 @@ function mailOf(
     endsAt,
     place,
     path,
+    freeUntil: entry.depositState === 'NONE' ? null : freeCancellationEnd(startsAt, entry.cancellationHours),
     confirmed: entry.status !== 'PENDING',
     due,
     stranger: !mayOpen,

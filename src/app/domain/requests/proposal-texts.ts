@@ -10,7 +10,7 @@ import type {
 import type { Instant } from '../../../../contract/shared.ts';
 import { webLink } from '../contacts/web-link.ts';
 import { formatDayMonth, formatDayMonthLong, formatWeekdayDate, slotWhenText } from '../dates/date-texts.ts';
-import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
+import { DEFAULT_TIME_ZONE, HOUR_MS } from '../dates/day-keys.ts';
 import { formatTime, formatTimeRange } from '../dates/times.ts';
 import { formatDecimal, formatHoursOrDays } from '../measures.ts';
 import { formatMoney } from '../money.ts';
@@ -79,6 +79,16 @@ export function slotOption({ startsAt, endsAt, place }: OfferedSlot, zone = DEFA
 
 export function cancellationText(hours: number | null): string {
   return hours && hours > 0 ? translate('fino a {window} prima', { window: formatHoursOrDays(hours) }) : '';
+}
+
+/** Returns until when the client can cancel for free. Null if the terms don't say, or if that time has passed. */
+export function freeCancellationEnd(
+  startsAt: Instant,
+  hours: number | null,
+  now = Date.now(),
+): Instant | null {
+  const end = Date.parse(startsAt) - (hours ?? 0) * HOUR_MS;
+  return hours && end >= now ? new Date(end).toISOString() : null;
 }
 
 export function hasDeposit<D extends { readonly amountCents: number }>(

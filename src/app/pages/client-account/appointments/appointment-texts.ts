@@ -2,12 +2,12 @@
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
 import { webLink } from '../../../domain/contacts/web-link.ts';
 import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
-import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/dates/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatTimeRange } from '../../../domain/dates/times.ts';
 import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
-import { awaitedDepositText } from '../../../domain/requests/proposal-texts.ts';
+import { awaitedDepositText, freeCancellationEnd } from '../../../domain/requests/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 
@@ -72,7 +72,7 @@ export function cancellationPolicyLine(hours: number | null): string {
 }
 
 export function isPastFreeCancellation({ startsAt, cancellationHours }: Appointment, now: number): boolean {
-  return Boolean(cancellationHours) && Date.parse(startsAt) - now < (cancellationHours ?? 0) * HOUR_MS;
+  return Boolean(cancellationHours) && !freeCancellationEnd(startsAt, cancellationHours, now);
 }
 
 export function appointmentRow(

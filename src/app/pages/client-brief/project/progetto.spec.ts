@@ -301,6 +301,18 @@ it('names upcoming appointments with other artists before the client confirms a 
   ]);
 });
 
+it('offers free cancellation only for dates that can still be cancelled in time', async () => {
+  vi.setSystemTime(new Date('2026-05-07T08:00:00Z'));
+  const later = { ...slot, id: 'd2', startsAt: '2026-05-10T08:00:00.000Z' };
+  const proposal = fakeProposal({ slots: [slot, later], cancellationHours: 48 });
+  server.on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })));
+  const page = await open();
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  expect(page.text()).not.toContain('Disdetta gratuita');
+  await page.tap('Cambia data', 'Domenica 10 maggio', 'Continua');
+  expect(page.text()).toContain('Disdetta gratuita');
+});
+
 it('shows how and until when to pay a deposit, with the artist’s note', async () => {
   const deposit: Deposit = { ...due, methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' };
   const appointment = { startsAt: slot.startsAt, place: null, deposit };

@@ -18,6 +18,7 @@ import {
   cancellationText,
   confirmLabel,
   depositHowTo,
+  freeCancellationEnd,
   hasDeposit,
   offeredSlots,
   slotOption,
@@ -102,7 +103,12 @@ export class PropostaSheet {
     const { held, artist } = this.reply();
     return held && !held.isPaid && this.deposit() ? alreadyPaidText(artist.displayName) : '';
   });
-  protected readonly cancel = computed(() => cancellationText(this.proposal()?.cancellationHours ?? null));
+  /** Empty if the chosen date is so soon that it can't be cancelled for free any more. */
+  protected readonly cancel = computed(() => {
+    const hours = this.proposal()?.cancellationHours ?? null;
+    const slot = this.chosen();
+    return slot && freeCancellationEnd(slot.startsAt, hours) ? cancellationText(hours) : '';
+  });
   protected readonly cta = computed(() => confirmLabel(this.terms()));
   protected readonly howTo = computed(() => depositHowTo(this.terms()));
 
