@@ -6,7 +6,7 @@ import { ownProjects } from '../projects/mine.ts';
 
 /** Who is looking at a board: a signed-in user, or a guest with project tokens on their device. */
 export interface Viewer {
-  readonly caller: Pick<Caller, 'id'> | null;
+  readonly caller: Pick<Caller, 'id' | 'email' | 'emailProven'> | null;
   readonly tokens: readonly string[];
 }
 

@@ -15,23 +15,30 @@ export function parseProjectTokens(joined: string | undefined): string[] {
   return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS);
 }
 
+type Client = Pick<Person, 'id' | 'email' | 'emailProven'>;
+
+/** Condition for projects without an account that were sent from the person's verified email address. */
+const sentAsGuestBy = (person: Client) =>
+  and(isNull(projects.ownerId), matchesOwnEmail(person, projects.contactEmail));
+
 /**
- * Condition for the projects of the account and of the device. Signed-in users don't see projects on the device that
- * belong to another account.
+ * Condition for the projects of the account and of the device, and those that the user sent as a guest. Signed-in users
+ * don't see projects on the device that belong to another account.
  */
-export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly string[]) {
+export function ownProjects(caller: Client | null, tokens: readonly string[]) {
   const held = inArray(projects.publicToken, [...tokens]);
-  return caller ? or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId))) : held;
+  if (!caller) return held;
+  return or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId)), sentAsGuestBy(caller));
 }
 
 /**
  * Condition for all projects of a person, including those sent as a guest from their verified email address. While the
  * address is unverified, guest projects may be a stranger's, even if the account has claimed them.
  */
-export const projectsOf = (person: Pick<Person, 'id' | 'email' | 'emailProven'>) =>
+export const projectsOf = (person: Client) =>
   or(
     and(eq(projects.ownerId, person.id), person.emailProven ? undefined : not(projects.sentAsGuest)),
-    and(isNull(projects.ownerId), matchesOwnEmail(person, projects.contactEmail)),
+    sentAsGuestBy(person),
   );
 
 export async function listProjects(

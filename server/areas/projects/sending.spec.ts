@@ -219,6 +219,20 @@ describe('a client’s projects', () => {
     expect(await list(owner.browser, [foreign, free])).toEqual([free, own]);
   });
 
+  it('include those sent as a guest, even without their link, once the email address is verified', async () => {
+    const artistIds = [(await newArtist(db)).id];
+    const contact = { contactName: 'Ida', contactEmail: 'ida@example.org' };
+    const other = await signUp(app);
+    const [lost, foreign] = [await draft(), await draft({}, other.browser)];
+    await guest.post(`/projects/${lost}/send`, { artistIds, ...contact });
+    await other.browser.post(`/projects/${foreign}/send`, { artistIds, ...contact });
+
+    const { browser, user } = await signUp(app, { email: contact.contactEmail });
+    expect((await browser.get('/me/projects')).json()).toEqual([]);
+    await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.id, user.id));
+    expect((await browser.get('/me/projects')).json()).toMatchObject([{ publicToken: lost }]);
+  });
+
   it('are claimed at sign-in: drafts by whoever signs in, sent projects only by their sender', async () => {
     const artist = await newArtist(db);
     const [begun, sent] = [await draft(), await draft()];
