@@ -451,9 +451,9 @@ export const REQUEST_TEMPLATES = {
     ) => ({
       subject: translate('{artist} ti ha mandato una proposta', { artist: data.artist }),
       lines: [
-        ...(data.priceCents === null
-          ? []
-          : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
+        translate('Stima totale: {price}', {
+          price: data.priceCents === null ? translate('da concordare') : formatMoney(data.priceCents),
+        }),
         [
           data.dates.length === 1 ? translate('Data proposta') : translate('Date proposte'),
           ...data.dates.map((date, index) => joinParts(slotWhenText(date), data.cities?.[index])),

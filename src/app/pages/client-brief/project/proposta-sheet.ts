@@ -89,7 +89,7 @@ export class PropostaSheet {
   );
   protected readonly quote = computed(() => {
     const cents = this.proposal()?.quoteCents ?? null;
-    return cents === null ? '' : formatMoney(cents);
+    return cents === null ? translate('da concordare') : formatMoney(cents);
   });
   protected readonly deposit = computed(() => {
     const terms = this.terms();
