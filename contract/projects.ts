@@ -411,6 +411,8 @@ export const Match = Type.Object({
   /** 0 to 100. */
   score: Type.Number(),
   fitLabel: OneOf('ALTA', 'BUONA', 'POSSIBILE'),
+  /** The artist's own city, or that of the guest spot or convention in `next`. */
+  city: Nullable(Type.String()),
   distanceKm: Nullable(Type.Number()),
   next: Nullable(AvailabilityHint),
   /** The caller has an active alert for this artist's books. */

@@ -97,7 +97,7 @@ it.each([
   },
 );
 
-it('returns the distance, next opening, designs and alert of each artist', async () => {
+it('returns the city, distance, next opening, designs and alert of each artist', async () => {
   const { browser, user } = await signUp(app);
   await db.insert(alertRules).values({ userId: user.id, kind: 'ARTIST_BOOKS', target: closed.id });
   const design = { artistId: milan.id, title: 'Rosa', priceCents: 9000, sizeCm: 5 };
@@ -112,6 +112,7 @@ it('returns the distance, next opening, designs and alert of each artist', async
   const found = await matches(await project({ radiusKm: 50 }, 'Milano', browser), browser);
   const of = (name: string) => found.find(({ artist }) => artist.displayName === name);
   expect(of('Milano')).toMatchObject({
+    city: 'Milano',
     distanceKm: 0,
     flashCount: 1,
     alertActive: false,
@@ -125,7 +126,7 @@ it('returns the distance, next opening, designs and alert of each artist', async
     artist: { booksStatus: 'CLOSED' },
     checks: expect.arrayContaining([{ code: 'AVAILABILITY', ok: false }]),
   });
-  expect(of('Bari, ospite a Milano')).toMatchObject({ distanceKm: 0 });
+  expect(of('Bari, ospite a Milano')).toMatchObject({ city: 'Milano', distanceKm: 0 });
 });
 
 it('still finds a willing artist when hundreds of others refuse the work', async () => {

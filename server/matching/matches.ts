@@ -65,6 +65,7 @@ export async function matchesOf(db: Database, project: ProjectRow, userId: strin
   const cards = await db
     .select({
       card: CARD,
+      city: artists.city,
       flashCount: sql<number>`CASE WHEN ${artistSettings.acceptsFlash} THEN (
         SELECT count(*)::int FROM ${flashDesigns}
         WHERE ${flashDesigns.artistId} = ${artists.id} AND ${isDesignFree}) ELSE 0 END`,
@@ -78,9 +79,9 @@ export async function matchesOf(db: Database, project: ProjectRow, userId: strin
   return ranked.flatMap(({ id, from, ...match }) => {
     const row = cardOf.get(id);
     if (!row) return [];
-    return [
-      { artist: artistCard(row.card), flashCount: row.flashCount, alertActive: alerted.has(id), ...match },
-    ];
+    const { card, flashCount } = row;
+    const city = match.next?.city ?? row.city;
+    return [{ artist: artistCard(card), city, flashCount, alertActive: alerted.has(id), ...match }];
   });
 }
 

@@ -101,6 +101,7 @@ export function fakeMatch(id: string, changes: Partial<Match> = {}): Match {
     artist: { id, slug: id, displayName: id, photoUrl: null, booksStatus: 'OPEN' },
     score: 80,
     fitLabel: 'ALTA',
+    city: 'Monza',
     distanceKm: 4,
     next: null,
     alertActive: false,

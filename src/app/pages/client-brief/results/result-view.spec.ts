@@ -50,6 +50,10 @@ describe('filters', () => {
 });
 
 describe('a matching artist', () => {
+  it('shows the distance, or the city if the distance is unknown', () => {
+    expect([near, closed].map((match) => resultView(match, new Set()).place)).toEqual(['12 KM', 'Monza']);
+  });
+
   it('offers an alert unless the books are open', () => {
     expect([null, 'OPEN', 'SOON', 'CLOSED'].map((books) => notifyState(books as never, false))).toEqual([
       'none',

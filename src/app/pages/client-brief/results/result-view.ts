@@ -31,7 +31,8 @@ export interface ResultView {
   readonly photoUrl: string | null;
   readonly books: BooksStatus | null;
   readonly fitLabel: CompatibilityLevel;
-  readonly km: string;
+  /** The distance, or the city if the distance is unknown. */
+  readonly place: string;
   readonly next: string;
   /** Says how to book even though the books are closed. Empty if that isn't possible. */
   readonly note: string;
@@ -40,7 +41,7 @@ export interface ResultView {
 
 /** `alerted` contains the ids of artists for whom an alert was set on this page. */
 export function resultView(match: Match, alerted: ReadonlySet<string>): ResultView {
-  const { artist, fitLabel, distanceKm, next, alertActive } = match;
+  const { artist, fitLabel, city, distanceKm, next, alertActive } = match;
   return {
     id: artist.id,
     slug: artist.slug,
@@ -48,7 +49,7 @@ export function resultView(match: Match, alerted: ReadonlySet<string>): ResultVi
     photoUrl: artist.photoUrl,
     books: artist.booksStatus,
     fitLabel,
-    km: distanceKm === null ? '' : formatKmUpper(distanceKm),
+    place: distanceKm === null ? (city ?? '') : formatKmUpper(distanceKm),
     next: formatAvailabilityHint(next, DEFAULT_TIME_ZONE, true),
     note: closedBooksNote(artist.booksStatus, next),
     notify: notifyState(artist.booksStatus, alertActive || alerted.has(artist.id)),
