@@ -25,6 +25,8 @@ import { template } from './template.ts';
 type ToClient = {
   readonly token: string;
   readonly artist: string;
+  /** The studio to which the client sent the project. Null if the studio itself is named as `artist`. */
+  readonly studio?: string | null;
 };
 
 /** An email to the artist about one request. */
@@ -153,6 +155,10 @@ export const openPlace = (id: string) => ({
   path: `/app/walk-in?posto=${id}`,
 });
 const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri l’appuntamento'), path });
+
+/** Clients who wrote to a studio may not know its artist. */
+const senderOf = ({ artist, studio }: ToClient) =>
+  studio ? translate('{artist} di {studio}', { artist, studio }) : artist;
 
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
 const accountClosed = (client: ShortClient) =>
@@ -431,7 +437,7 @@ export const REQUEST_TEMPLATES = {
 
   question: template(
     (data: ToClient & { question: string }) => ({
-      subject: translate('{artist} ha una domanda sul tuo progetto', { artist: data.artist }),
+      subject: translate('{artist} ha una domanda sul tuo progetto', { artist: senderOf(data) }),
       lines: [askedText(data.question), answerThere(data.artist)],
       isPersonal: true,
       action: { ...openProject(data), label: translate('Rispondi alla domanda') },
@@ -449,7 +455,7 @@ export const REQUEST_TEMPLATES = {
         note: string | null;
       },
     ) => ({
-      subject: translate('{artist} ti ha mandato una proposta', { artist: data.artist }),
+      subject: translate('{artist} ti ha mandato una proposta', { artist: senderOf(data) }),
       lines: [
         translate('Stima totale: {price}', {
           price: data.priceCents === null ? translate('da concordare') : formatMoney(data.priceCents),
@@ -479,7 +485,7 @@ export const REQUEST_TEMPLATES = {
 
   message: template(
     (data: ToClient & { slug: string; text: string }) => ({
-      subject: translate('{name} ti ha scritto', { name: data.artist }),
+      subject: translate('{name} ti ha scritto', { name: senderOf(data) }),
       lines: [data.text, answerThere(data.artist)],
       isPersonal: true,
       action: openThread(data),
@@ -499,7 +505,7 @@ export const REQUEST_TEMPLATES = {
 
   declined: template(
     (data: ToClient & WithMoney & { reason: DeclineReason | null; note: string | null }) => ({
-      subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
+      subject: translate('{artist} non può prendere il tuo progetto', { artist: senderOf(data) }),
       lines: [
         data.note ?? declinedFor(data.reason),
         ...moneyLines(data),

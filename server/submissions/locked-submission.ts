@@ -9,7 +9,8 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { projects, submissions } from '../database/schema/projects.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { studios } from '../database/schema/studios.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateName } from '../outbox/templates.ts';
 import type { ProjectRow } from './project-access.ts';
@@ -30,6 +31,8 @@ export interface LockedSubmission {
   readonly project: ProjectRow;
   readonly contact: Contact;
   readonly artist: Owner & { slug: string; displayName: string };
+  /** The studio that has assigned the project to this artist, as long as the artist works there. */
+  readonly studioName: string | null;
 }
 
 export const ARTIST = {
@@ -39,13 +42,23 @@ export const ARTIST = {
   displayName: artists.displayName,
 };
 
+const STUDIO_NAME = sql<string | null>`(SELECT ${studios.name} FROM ${studios}
+  JOIN ${studioRequests} ON ${studioRequests.studioId} = ${studios.id}
+  WHERE ${studioRequests.submissionId} = ${submissions.id} AND ${studioRequests.assigneeId} IS NOT NULL LIMIT 1)`;
+
 /**
  * Locks the matching requests. To avoid deadlocks, always lock requests before the artist's calendar
  * (`lockCalendar`).
  */
 export async function lockSubmissions(tx: Database, where: SQL | undefined): Promise<LockedSubmission[]> {
   const rows = await tx
-    .select({ submission: submissions, project: projects, artist: ARTIST, owner: users })
+    .select({
+      submission: submissions,
+      project: projects,
+      artist: ARTIST,
+      studioName: STUDIO_NAME,
+      owner: users,
+    })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
@@ -168,9 +181,10 @@ export async function tellArtist<Name extends TemplateName>(
 /**
  * Template data that identifies a request: `forClient` for emails to the client, `forArtist` for emails to the artist.
  */
-export const forClient = ({ project, artist }: LockedSubmission) => ({
+export const forClient = ({ project, artist, studioName }: LockedSubmission) => ({
   token: project.publicToken,
   artist: artist.displayName,
+  studio: studioName,
 });
 export const forArtist = ({ submission, contact }: LockedSubmission) => ({
   id: submission.id,

@@ -89,7 +89,13 @@ export async function decline(
     return;
   }
   const money = await moneyWith(tx, locked);
-  const data = { ...forClient(locked), ...(studio && { artist: studio }), ...money, reason, note };
+  const data = {
+    ...forClient(locked),
+    ...(studio && { artist: studio, studio: null }),
+    ...money,
+    reason,
+    note,
+  };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
 }
 

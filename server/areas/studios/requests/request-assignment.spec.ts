@@ -23,6 +23,7 @@ import { declineRequests } from '../../../submissions/lifecycle/declining.ts';
 import { declinedByStudios } from '../../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../../submissions/proposals/client-responses.ts';
 import { readReply, repliesOf } from '../../../submissions/views/replies.ts';
+import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { openTestApp } from '../../../testing.ts';
 import type { Browser } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
@@ -159,6 +160,22 @@ it('assigns a request to one artist, then to another, and back', async () => {
 
   await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.artistId, nina.artist.id));
   expect((await assign(id, bruno)).code).toBe('SESSION_LIVE');
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('names the studio in emails from an artist whom the client didn’t write to', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  await nina.browser.post(`${own}/ask`, { preset: 'CUSTOM', question: 'Colore o nero?' });
+  const [question] = await db.select().from(outbox).where(eq(outbox.template, 'question'));
+  const { subject } = TEMPLATES.question.write(question.data as TemplateData<'question'>);
+  expect(subject).toBe('Nina Ferri di Ago Nero ha una domanda sul tuo progetto');
+
+  await desk.browser.post(at(id, 'archive'));
+  const [refusal] = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+  expect(refusal.data).toMatchObject({ artist: 'Ago Nero', studio: null });
   await db.delete(projects);
   await db.delete(outbox);
 });
