@@ -35,6 +35,7 @@ const ENDS: Ends = {
   'slot-offer': atStart,
   'slot-match': atStart,
   'slot-gone': atStart,
+  'desk-booking': atStart,
   'studio-conflict': atStart,
   'station-conflict': atStart,
   alert(data) {

@@ -142,7 +142,7 @@ const openDesk = ({ studioId, deskRequestId }: { studioId: string; deskRequestId
     ? { label: translate('Apri la richiesta'), path: `/studio/${studioId}/richieste/${deskRequestId}` }
     : { label: translate('Apri le richieste'), path: `/studio/${studioId}/richieste` };
 /** Links to the day that the email is about and, if given, to the appointment that needs a response. */
-const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
+export const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
   label: translate('Apri il calendario'),
   path: `/artista/calendario?${new URLSearchParams({
     giorno: toDateKey(DEFAULT_TIME_ZONE, startsAt),

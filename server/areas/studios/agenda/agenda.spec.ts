@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { CalendarRange, KnownClient } from '../../../../contract/calendar.ts';
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
@@ -11,10 +11,11 @@ import type {
 } from '../../../../contract/studio-agenda.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
 import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
-import { addMinutes } from '../../../base/clock.ts';
+import { addMinutes, instantOf, MINUTE } from '../../../base/clock.ts';
 import { addAppointment } from '../../../calendar/calendar-writes.ts';
 import type { Database } from '../../../database/connect.ts';
 import { outbox } from '../../../database/schema/accounts.ts';
+import { artists } from '../../../database/schema/artists.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
 import {
@@ -24,6 +25,7 @@ import {
   studioMembers,
   studios,
 } from '../../../database/schema/studios.ts';
+import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { openTestApp } from '../../../testing.ts';
 import { PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
@@ -471,6 +473,35 @@ it('books only the studio’s own members and stations, and doesn’t email clie
   await book(place, session(nina, window, { clientEmail: 'today@example.org', startsAt: inDays(0, 23.5) }));
   await book(place, session(nina, window, { clientEmail: 'later@example.org' }));
   expect([await writtenTo('today@example.org'), await writtenTo('later@example.org')]).toEqual([0, 1]);
+});
+
+it('notifies artists of appointments that the desk books for them, unless they begin now', async () => {
+  const place = await openStudio({ preventConflicts: false });
+  const { nina, bruno, window } = place;
+  await db.update(artists).set({ onboarded: true }).where(eq(artists.userId, nina.user.id));
+  const { id } = await book(place, session(nina, window));
+  await book(place, session(bruno, window));
+  const nextHalfHour = instantOf(Math.ceil(Date.now() / (30 * MINUTE)) * 30 * MINUTE);
+  await book(place, session(nina, window, { startsAt: nextHalfHour }));
+  await book(place, session(nina, window), nina);
+  const people = [nina, bruno].map(({ user }) => user.id);
+  const mails = await db
+    .select({ userId: outbox.userId, data: outbox.data })
+    .from(outbox)
+    .where(
+      and(inArray(outbox.userId, people), eq(outbox.template, 'desk-booking'), eq(outbox.channel, 'MAIL')),
+    )
+    .orderBy(outbox.createdAt);
+  const read = mails.map(({ userId, data }) => {
+    const { lines, action } = TEMPLATES['desk-booking'].write(data as TemplateData<'desk-booking'>);
+    return [userId, lines.slice(1), action.path];
+  });
+  const lines = ['Cliente: Marta Rossi', 'Postazione: Vetrina'];
+  expect(read).toEqual([
+    [nina.user.id, lines, `/artista/calendario?giorno=${dayIn(2)}&appuntamento=${id}`],
+    // Without a finished profile, members can't open the artist's calendar.
+    [bruno.user.id, lines, `/studio/${place.studio.id}/agenda?giorno=${dayIn(2)}&vista=settimana`],
+  ]);
 });
 
 it('books a client under the full name that the client search returns', async () => {

@@ -3,7 +3,7 @@ import type { BookingConflict } from '../../../../contract/shared.ts';
 import type { AgendaEntry, BookingCheckBody, StudioBookingBody } from '../../../../contract/studio-agenda.ts';
 import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
 import type { Member } from '../../../auth/access.ts';
-import { addMinutes } from '../../../base/clock.ts';
+import { addMinutes, isoNow, minutesBetween } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { hasBegun } from '../../../calendar/availability.ts';
 import { addAppointment, lockCalendar } from '../../../calendar/calendar-writes.ts';
@@ -12,6 +12,7 @@ import { studioClashes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { announceAppointment } from '../../../submissions/appointments/appointment-mails.ts';
 import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
@@ -61,6 +62,7 @@ export async function bookAppointment(
     if (conflicts.length) await tellOfClash(tx, seat, entry, conflicts);
     // Don't email clients who come today: they are standing at the counter.
     if (!isToday(studio.timezone, startsAt)) await announceAppointment(tx, entry);
+    if (person.memberId !== member.id) await tellArtist(tx, seat, entry);
     return {
       id: entry.id,
       kind: 'BOOKING',
@@ -109,6 +111,7 @@ async function readSeat(
       studio: studios,
       userId: studioMembers.userId,
       name: memberName,
+      hasCalendar: artists.onboarded,
       cancellationHours: artistSettings.cancellationHours,
     })
     .from(studioMembers)
@@ -162,6 +165,28 @@ function withoutClient(conflict: BookingConflict): BookingConflict {
   const { rule, stationName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo } = conflict;
   const otherName = rule === 'ARTIST_DOUBLE' ? null : conflict.otherName;
   return { rule, stationName, otherName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo };
+}
+
+/** The counter books walk-in clients for the next half hour. Their artist is already in the studio. */
+const WALK_IN_MINUTES = 30;
+
+async function tellArtist(
+  tx: Database,
+  { studio, person, station }: Seat,
+  { id, startsAt, clientName }: EntryRow,
+): Promise<void> {
+  if (minutesBetween(isoNow(), startsAt) <= WALK_IN_MINUTES) return;
+  const data = {
+    id,
+    studioId: studio.id,
+    studio: studio.name,
+    startsAt,
+    day: toDateKey(studio.timezone, startsAt),
+    client: clientName ?? '',
+    station: station?.name ?? null,
+    hasCalendar: person.hasCalendar ?? false,
+  };
+  await enqueueMail(tx, { template: 'desk-booking', to: { userId: person.userId }, data });
 }
 
 async function tellOfClash(
