@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify';
 import type { StudioRole } from '../../contract/studios.ts';
 import { joinNamedStudio } from '../areas/artist-work/own-profile.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
 import { studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { signUp } from './people.ts';
 
@@ -22,7 +23,7 @@ export async function openEveryDay(db: Database, studioId: string): Promise<void
     .values(week.map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 })));
 }
 
-/** Signs up a user and adds them to the studio's team. */
+/** Signs up a user and adds them to the studio's team. Artists have finished their profile. */
 export async function joinStudio(
   app: FastifyInstance,
   db: Database,
@@ -41,6 +42,7 @@ export async function joinStudio(
   };
   const [{ id }] = await db.insert(studioMembers).values(member).returning({ id: studioMembers.id });
   const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
+  await db.update(artists).set({ onboarded: true }).where(eq(artists.userId, user.id));
   await joinNamedStudio(db, user.id, { ...studio, role });
   return { id, browser, user };
 }

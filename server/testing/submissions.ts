@@ -25,7 +25,7 @@ export async function newArtist(db: Database, settings: Partial<typeof artistSet
   await db.insert(pageSlugs).values({ slug });
   const [{ id }] = await db
     .insert(artists)
-    .values({ userId, slug, displayName: 'Nina Ferri', published: true })
+    .values({ userId, slug, displayName: 'Nina Ferri', published: true, onboarded: true })
     .returning({ id: artists.id });
   await db.insert(artistSettings).values({ artistId: id, ...settings });
   await workEveryDay(db, userId);

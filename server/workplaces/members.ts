@@ -19,12 +19,15 @@ export const belongsTo = (userId: unknown): SQL | undefined =>
 export const isInTeam = (studioId: string) => sql`EXISTS (SELECT FROM ${studioMembers}
   WHERE ${studioMembers.studioId} = ${studioId} AND ${studioMembers.userId} = ${artists.userId})`;
 
-/** Members who tattoo in the studio: artists, guests, and owners or managers with an artist page. */
+/**
+ * Members who tattoo in the studio: artists, guests, and owners or managers with a finished artist profile. Some owners
+ * sign up as an artist only to open a studio, and never finish theirs.
+ */
 export const tattoosHere = or(
   inArray(studioMembers.role, ['ARTIST', 'GUEST']),
   and(
     inArray(studioMembers.role, ['OWNER', 'MANAGER']),
-    sql`EXISTS (SELECT FROM ${artists} WHERE ${artists.userId} = ${studioMembers.userId})`,
+    sql`EXISTS (SELECT FROM ${artists} WHERE ${artists.userId} = ${studioMembers.userId} AND ${artists.onboarded})`,
   ),
 );
 

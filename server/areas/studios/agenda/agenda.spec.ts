@@ -113,6 +113,16 @@ it('shows an appointment booked by the desk in the studio’s agenda and in the 
   expect((await read(place, `&memberId=${bruno.id}`)).columns).toMatchObject([{ memberId: bruno.id }]);
 });
 
+it('lists owners as artists only if they have finished their artist profile', async () => {
+  const place = await openStudio();
+  await place.join('Olga Capo', 'OWNER');
+  const bookable = async () =>
+    (await read(place)).columns.flatMap((column) => (column.bookable ? column.name : []));
+  expect(await bookable()).toEqual(['Bruno Sala', 'Nina Ferri', 'Olga Capo']);
+  await db.update(artists).set({ onboarded: false });
+  expect(await bookable()).toEqual(['Bruno Sala', 'Nina Ferri']);
+});
+
 it('lists appointments at an inactive station among those without a station', async () => {
   const place = await openStudio();
   const { id } = await book(place, session(place.nina, place.window));
@@ -478,7 +488,7 @@ it('books only the studio’s own members and stations, and doesn’t email clie
 it('notifies artists of appointments that the desk books for them, unless they begin now', async () => {
   const place = await openStudio({ preventConflicts: false });
   const { nina, bruno, window } = place;
-  await db.update(artists).set({ onboarded: true }).where(eq(artists.userId, nina.user.id));
+  await db.update(artists).set({ onboarded: false }).where(eq(artists.userId, bruno.user.id));
   const { id } = await book(place, session(nina, window));
   await book(place, session(bruno, window));
   const nextHalfHour = instantOf(Math.ceil(Date.now() / (30 * MINUTE)) * 30 * MINUTE);
