@@ -308,7 +308,8 @@ export const ERRORS = {
   NAME_TAKEN: { status: 409, message: 'Questo nome è già usato.' },
   SESSION_LIVE: {
     status: 409,
-    message: 'C’è già una seduta in calendario: annullala prima di cambiare artista.',
+    message:
+      'C’è già una seduta in calendario. Può annullarla solo l’artista: chiediglielo prima di cambiare.',
   },
   FORMER_HAS_IT: {
     status: 409,
