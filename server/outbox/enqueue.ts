@@ -146,7 +146,7 @@ async function withoutExcess(tx: Database, rows: readonly NewRow[], accounts: Ac
   const today = await tx
     .select({ userId, toEmail, mails: count() })
     .from(outbox)
-    .where(and(inArray(userId, unproven), gt(createdAt, isoNow(-DAY))))
+    .where(and(inArray(userId, unproven), gt(createdAt, isoNow(-DAY)), isNull(outbox.droppedAt)))
     .groupBy(userId, toEmail);
   const mailsTo = new Map(today.map((counted) => [keyOf(counted), counted.mails]));
   return rows.filter((row) => {

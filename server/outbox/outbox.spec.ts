@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { eq, isNull, ne, sql } from 'drizzle-orm';
+import { and, eq, isNull, ne, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, HOUR, isoNow, MINUTE } from '../base/clock.ts';
@@ -82,11 +82,15 @@ describe('an email', () => {
     const account = { email: 'mia@example.org', name: 'Mia' };
     const [{ id: userId }] = await db.insert(users).values(account).returning();
     const written = { userId, toEmail: account.email, channel: 'MAIL', template: 'question' } as const;
-    await db.insert(outbox).values(Array.from({ length: 98 }, () => written));
+    // Dropped emails don't count.
+    await db
+      .insert(outbox)
+      .values(Array.from({ length: 99 }, (_, n) => ({ ...written, droppedAt: n ? null : isoNow() })));
     const ask = async (times: number) => {
       const mail = { template: 'question', to: { userId }, data: question } as const;
       await enqueueMails(db, Array(times).fill(mail));
-      return [await db.$count(outbox, eq(outbox.channel, 'MAIL')), await db.$count(outbox)];
+      const sent = isNull(outbox.droppedAt);
+      return [await db.$count(outbox, and(eq(outbox.channel, 'MAIL'), sent)), await db.$count(outbox, sent)];
     };
     expect([await ask(3), await ask(1)]).toEqual([
       [100, 103],

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray, isNull } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { isoNow, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { projects, submissions } from '../../database/schema/projects.ts';
+import { projects, submissions, threadItems } from '../../database/schema/projects.ts';
 import {
   askToMove,
   moveAppointment,
@@ -20,60 +20,70 @@ import { addToThread } from '../../submissions/thread-items.ts';
 import { countUnread } from '../../submissions/views/unread.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { agreeOn, inDays, newArtist, newRequest } from '../../testing/submissions.ts';
-import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
+import { mailTime, postMessage, readThread, type Side } from './threads.ts';
 
 describe('a mail about new messages', () => {
   it.each([
-    ['the first message', [0], true],
-    ['a message right after another', [0, 2], false],
-    ['a message ten minutes after the last mail', [0, 9, 10], true],
-    ['a message soon after the second mail', [0, 10, 19], false],
-    ['a message after a long conversation', [0, 4, 8, 12, 16, 20, 24], true],
+    ['the first message', [0], 0],
+    ['a message seconds after another', [0, 0.1], 0],
+    ['a message soon after the first mail', [0, 2, 9], 10],
+    ['a message soon after the second mail', [0, 2, 11], 20],
+    ['a message long after the last mail', [0, 2, 25], 25],
   ])('goes out for %s: %s', (_case, minutes, expected) => {
-    expect(isAnnounced(minutes.map((minute) => minute * MINUTE))).toBe(expected);
+    expect(mailTime(minutes.map((minute) => minute * MINUTE))).toBe(expected * MINUTE);
   });
 
-  it('goes to the other side, and again at once after they have read the conversation', async () => {
-    const { db } = await openTestDatabase();
-    const artist = await newArtist(db);
-    const { id } = await newRequest(db, artist);
-    const where = requestOf(artist.id, id);
-    let count = 0;
-    const write = (side: Side) =>
-      postMessage(db, where, side, { text: 'Ciao', clientMessageId: `m${count++}`, attachments: [] });
-    const mails = (template: string) =>
-      db.$count(outbox, and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
-
-    await write('ARTIST');
-    await write('ARTIST');
-    expect([await mails('message'), await mails('client-message')]).toEqual([1, 0]);
-    await readThread(db, where, 'ARTIST');
-    await write('ARTIST');
-    expect(await mails('message')).toBe(1);
-    await readThread(db, where, 'CLIENT');
-    await write('ARTIST');
-    await write('CLIENT');
-    expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
-  });
-
-  it('is sent again once the other side has responded, e.g. by rescheduling', async () => {
+  it('goes to the other side, with all messages that haven’t been emailed, read or responded to', async () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const request = await newRequest(db, artist);
     await agreeOn(db, artist, request, inDays(3, 10));
     const [{ id }] = await db.select().from(calendarEntries);
-    const write = (text: string) =>
-      postMessage(db, request.where, 'CLIENT', { text, clientMessageId: text, attachments: [] });
-    const mails = () =>
-      db.$count(outbox, and(eq(outbox.template, 'client-message'), eq(outbox.channel, 'MAIL')));
+    const write = (side: Side, text: string) =>
+      postMessage(db, request.where, side, { text, clientMessageId: text, attachments: [] });
+    /** The texts of the unsent emails, except for those that wait longer than a minute. */
+    const waiting = async () => {
+      const isMail = and(eq(outbox.channel, 'MAIL'), inArray(outbox.template, ['message', 'client-message']));
+      const mails = await db
+        .select()
+        .from(outbox)
+        .where(and(isMail, isNull(outbox.droppedAt)));
+      return mails.map(({ data, sendAfter }) => (sendAfter < isoNow(MINUTE) ? data['text'] : 'later'));
+    };
 
+    await write('ARTIST', 'Ciao');
+    await write('ARTIST', 'Lo studio è chiuso');
+    expect(await waiting()).toEqual(['Ciao\n\nLo studio è chiuso']);
+    await readThread(db, request.where, 'ARTIST');
+    await write('ARTIST', 'Ci vediamo in via Roma');
+    expect(await waiting()).toEqual(['Ciao\n\nLo studio è chiuso\n\nCi vediamo in via Roma']);
+    await readThread(db, request.where, 'CLIENT');
+    expect(await waiting()).toEqual([]);
+
+    // The client's wish for another day has an email of its own.
     await askToMove(db, id, 'Meglio mercoledì');
-    await write('O giovedì');
-    expect(await mails()).toBe(0);
+    await write('CLIENT', 'O giovedì');
+    expect(await waiting()).toEqual(['O giovedì']);
+    // The mail server was down. The email keeps its time.
+    await db.update(threadItems).set({ createdAt: isoNow(-MINUTE) });
+    await write('CLIENT', 'O sabato');
+    expect(await waiting()).toEqual(['O giovedì\n\nO sabato']);
+    await db.update(outbox).set({ sentAt: isoNow() });
+    await write('CLIENT', 'O venerdì');
+    expect(await waiting()).toEqual(['O giovedì\n\nO sabato', 'later']);
+    // The artist responds without a message.
     await moveAppointment(db, artist, id, { startsAt: inDays(5, 10), durationMin: 120, notify: true });
-    await write('Quel giorno non posso');
-    await write('Scusami');
-    expect(await mails()).toBe(1);
+    await write('CLIENT', 'Grazie');
+    expect(await waiting()).toEqual(['O giovedì\n\nO sabato', 'O venerdì\n\nGrazie']);
+  });
+
+  it('can’t be missed because the artist has removed the request from the list', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const request = await newRequest(db, artist);
+    await db.update(submissions).set({ removedAt: isoNow() });
+    await postMessage(db, request.where, 'CLIENT', { text: 'Ciao', clientMessageId: 'm', attachments: [] });
+    expect(await db.select().from(submissions)).toMatchObject([{ removedAt: null }]);
   });
 
   it('is dropped if the other side reads the message first', async () => {
@@ -120,7 +130,7 @@ it('a client’s messages after a question are stored as its answer', async () =
     .where(and(eq(outbox.userId, artist.userId), eq(outbox.channel, 'MAIL')))
     .orderBy(outbox.createdAt);
   expect(mails.map(({ template }) => template)).toEqual([
-    ...['new-request', 'client-message', 'client-reply', 'client-message'],
+    ...['new-request', 'client-message', 'client-reply', 'client-message', 'client-message'],
   ]);
 });
 

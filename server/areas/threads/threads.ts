@@ -1,6 +1,7 @@
 import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
+import { MESSAGE_MAX } from '../../../contract/limits.ts';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
-import { shortClient } from '../../../src/app/domain/short-texts.ts';
+import { shortClient, truncate } from '../../../src/app/domain/short-texts.ts';
 import { instantOf, isoNow, MINUTE, SECOND } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { CLIENT_NAME } from '../../calendar/client-name.ts';
@@ -232,13 +233,17 @@ export function postMessage(
       await takeAnswer(tx, locked, message);
       return toItem(item, side);
     }
-    if (side === 'CLIENT') await completeAnswer(tx, locked, message);
-    else await settleMoveRequest(tx, submissionId);
-    if (await opensBurst(tx, locked, side)) await announce(tx, locked, side, message.text);
+    if (side === 'CLIENT') {
+      await completeAnswer(tx, locked, message);
+      // Otherwise the artist wouldn't find the message: the request may have been removed from the list.
+      await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, submissionId));
+    } else await settleMoveRequest(tx, submissionId);
+    await announce(tx, locked, side, message.text);
     return toItem(item, side);
   });
 }
 
+/** Minimum time between two emails about messages in a conversation that the other side hasn't read. */
 const QUIET = 10 * MINUTE;
 
 /** Cause of mails about new messages. They are dropped once `reader` has read the conversation. */
@@ -252,36 +257,23 @@ const readerOf = (writer: Side): Side => (writer === 'CLIENT' ? 'ARTIST' : 'CLIE
  */
 const READ_BY_THEN = 20 * SECOND;
 
+/** Longest text of an email about new messages. */
+const MAIL_TEXT_MAX = 5 * MESSAGE_MAX;
+
 /**
- * Whether to send a mail about the newest message. Until the other side reads or responds, there is at most one every
- * ten minutes.
+ * Notifies the other side of a new message. The first message is emailed after `READ_BY_THEN`. Those that follow are
+ * collected for `QUIET`, and then sent together.
  */
-async function opensBurst(tx: Database, { submission }: LockedSubmission, side: Side): Promise<boolean> {
-  const lastRead = submission[READ[readerOf(side)]];
-  const items = await tx
-    .select({ side: threadItems.side, kind: threadItems.kind, createdAt: threadItems.createdAt })
-    .from(threadItems)
-    .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead), isNoNote))
-    .orderBy(asc(threadItems.seq));
-  const unanswered = items.slice(items.findLastIndex((item) => item.side !== side) + 1);
-  const messages = unanswered.filter(({ kind }) => kind === 'TEXT');
-  return isAnnounced(messages.map(({ createdAt }) => Date.parse(createdAt)));
-}
-
-/** Whether the last of these messages triggers a mail. */
-export function isAnnounced(times: readonly number[]): boolean {
-  let lastMail = -Infinity;
-  let announced = false;
-  for (const time of times) {
-    announced = time - lastMail >= QUIET;
-    if (announced) lastMail = time;
-  }
-  return announced;
-}
-
-async function announce(tx: Database, locked: LockedSubmission, side: Side, text: string): Promise<void> {
+async function announce(tx: Database, locked: LockedSubmission, side: Side, newest: string): Promise<void> {
   const cause = messageCause(locked.submission.id, readerOf(side));
-  const notice = { cause, mailAfter: isoNow(READ_BY_THEN) };
+  const times = await unreadTimes(tx, locked, side);
+  const unsent = await cancelQueued(tx, cause);
+  // An unsent email keeps its time when a message is added to it.
+  const due = mailTime(unsent.length && times.length > 1 ? times.slice(0, -1) : times);
+  const mailAfter = instantOf(due + READ_BY_THEN);
+  const notice = { cause, mailAfter, ...(times.length > 1 && { sendAfter: mailAfter }) };
+  const waiting = unsent.flatMap(({ data }) => ('text' in data && data.text) || []);
+  const text = truncate([...waiting, newest].join('\n\n'), MAIL_TEXT_MAX);
   if (side === 'CLIENT') {
     const data = { ...forArtist(locked), text };
     await tellArtist(tx, locked, { template: 'client-message', ...notice, data });
@@ -289,4 +281,26 @@ async function announce(tx: Database, locked: LockedSubmission, side: Side, text
     const data = { ...forClient(locked), slug: locked.artist.slug, text };
     await tellClient(tx, locked, { template: 'message', ...notice, data });
   }
+}
+
+/** When each message was sent that the other side has neither read nor responded to. */
+async function unreadTimes(tx: Database, { submission }: LockedSubmission, side: Side): Promise<number[]> {
+  const lastRead = submission[READ[readerOf(side)]];
+  const items = await tx
+    .select({ side: threadItems.side, kind: threadItems.kind, createdAt: threadItems.createdAt })
+    .from(threadItems)
+    .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead)))
+    .orderBy(asc(threadItems.seq));
+  const unanswered = items.slice(items.findLastIndex((item) => item.side !== side) + 1);
+  return unanswered.flatMap(({ kind, createdAt }) => (kind === 'TEXT' ? Date.parse(createdAt) : []));
+}
+
+/** Returns when the last of these messages is to be emailed. */
+export function mailTime(times: readonly number[]): number {
+  let mail = -Infinity;
+  for (const time of times) {
+    // Until an email is sent, further messages are added to it.
+    if (time > mail + READ_BY_THEN) mail = Math.max(time, mail + QUIET);
+  }
+  return mail;
 }
