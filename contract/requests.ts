@@ -95,6 +95,8 @@ export const ArtistRequest = Type.Object({
   decline: Nullable(
     Type.Object({
       byClient: Type.Boolean(),
+      /** Name of the studio whose desk has closed the request. */
+      studio: Nullable(Type.String()),
       passedTo: Nullable(Type.String()),
       /** Returned to the studio that had assigned it, so this artist can't reopen it. */
       returned: Type.Boolean(),

@@ -330,11 +330,18 @@ const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Paramet
 /** Emails to clients, artists and studios about requests, appointments, open slots and books. */
 export const REQUEST_TEMPLATES = {
   'new-request': template(
-    (data: ToArtist & Work) => ({
+    (data: ToArtist & Work & { giver?: { name: string; note: string | null } }) => ({
       subject: translate('Nuova richiesta: {client}', { client: nameOf(data.client) }),
-      lines: [workLine(data), translate('Puoi rispondere con una proposta, una domanda o un no.')].filter(
-        Boolean,
-      ),
+      lines: [
+        workLine(data),
+        data.giver
+          ? joinParts(
+              translate('Te l’ha passata {name}, dello stesso studio', { name: data.giver.name }),
+              data.giver.note && quoted(data.giver.note),
+            )
+          : '',
+        translate('Puoi rispondere con una proposta, una domanda o un no.'),
+      ].filter(Boolean),
       isPersonal: true,
       action: openRequest(data),
     }),
@@ -415,19 +422,24 @@ export const REQUEST_TEMPLATES = {
       data: Work & {
         studioId: string;
         studio: string;
-        colleague: string;
+        /** Null if the desk has closed the request. */
+        colleague: string | null;
         requestId: string | null;
         /** The deposit that the client has paid the recipient, or may have paid. */
         heldCents?: number;
       },
     ) => ({
-      subject: translate('{studio} ha dato una tua richiesta a {colleague}', {
-        studio: data.studio,
-        colleague: data.colleague,
-      }),
+      subject: data.colleague
+        ? translate('{studio} ha dato una tua richiesta a {colleague}', {
+            studio: data.studio,
+            colleague: data.colleague,
+          })
+        : translate('{studio} ha chiuso una tua richiesta', { studio: data.studio }),
       lines: [
         workLine(data),
-        translate('Ora al cliente risponde {colleague}.', { colleague: data.colleague }),
+        data.colleague
+          ? translate('Ora al cliente risponde {colleague}.', { colleague: data.colleague })
+          : '',
         data.heldCents ? settleThere(data.heldCents) : '',
       ].filter(Boolean),
       isPersonal: true,

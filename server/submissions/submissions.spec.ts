@@ -1050,29 +1050,42 @@ describe('a refusal', () => {
   });
 });
 
-it('lets a colleague pass a request back, and undo that', async () => {
+it('lets a colleague pass a request back with a note, and undo that', async () => {
   const { artist, colleague, id } = await requestAt('passed');
-  await db
-    .update(submissions)
-    .set({ closedAt: sql`now() - interval '2 minutes'` })
-    .where(eq(submissions.id, id));
+  const waitForEmails = () =>
+    db
+      .update(submissions)
+      .set({ closedAt: sql`now() - interval '2 minutes'` })
+      .where(eq(submissions.id, id));
+  await waitForEmails();
   const [{ id: taken }] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
   const stages = async () => [await stageOfRequest(db, id), await stageOfRequest(db, taken)];
   expect(await takersOf(db, colleague, taken)).toMatchObject([{ artistId: artist.id }]);
 
-  await passToColleague(db, colleague, taken, { toArtistId: artist.id });
+  await passToColleague(db, colleague, taken, { toArtistId: artist.id, note: 'Fa per te' });
   expect(await stages()).toEqual(['new', 'passed']);
   const told = and(
     eq(outbox.cause, `close:${taken}`),
     eq(outbox.userId, artist.userId),
     isNull(outbox.droppedAt),
   );
-  expect(await db.$count(outbox, and(told, eq(outbox.template, 'new-request')))).toBe(2);
+  const [{ data }, ...push] = await db
+    .select()
+    .from(outbox)
+    .where(and(told, eq(outbox.template, 'new-request')));
+  expect(push).toHaveLength(1);
+  const { lines } = TEMPLATES['new-request'].write(data as TemplateData<'new-request'>);
+  expect(lines).toContain('Te l’ha passata Nina Ferri, dello stesso studio · «Fa per te»');
   await reopenRequest(db, colleague, taken);
   expect(await stages()).toEqual(['passed', 'new']);
   expect(await db.$count(outbox, told)).toBe(0);
+  const passings = () => db.$count(outbox, and(eq(outbox.template, 'passed'), eq(outbox.channel, 'MAIL')));
+  const before = await passings();
+  await waitForEmails();
   await reopenRequest(db, artist, id);
   expect(await stages()).toEqual(['new', undefined]);
+  // The first email has been sent, so another one tells the client who responds now.
+  expect(await passings()).toBe(before + 1);
 
   // Once a proposal has been sent, the request can't be passed on.
   await passToColleague(db, artist, id, { toArtistId: colleague.id });

@@ -3,7 +3,7 @@ import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
-import { belongsTo, isActiveMember } from './members.ts';
+import { belongsTo, takesRequests } from './members.ts';
 
 interface ColleagueRow {
   readonly artistId: string;
@@ -12,8 +12,8 @@ interface ColleagueRow {
 }
 
 /**
- * Returns the other artists in the user's studios, sorted by name. With `projectId`, only those who may take over the
- * project.
+ * Returns the other artists in the user's studios who take requests, sorted by name. With `projectId`, only those who may
+ * take over the project.
  */
 export function colleaguesOf(db: Database, userId: string, projectId?: string): Promise<ColleagueRow[]> {
   const own = db
@@ -25,7 +25,7 @@ export function colleaguesOf(db: Database, userId: string, projectId?: string): 
     .selectDistinct({ artistId: artists.id, userId: artists.userId, name: artists.displayName })
     .from(studioMembers)
     .innerJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(inArray(studioMembers.studioId, own), isActiveMember, ne(artists.userId, userId)))
+    .where(and(inArray(studioMembers.studioId, own), takesRequests, ne(artists.userId, userId)))
     .orderBy(artists.displayName, artists.id);
 }
 

@@ -135,6 +135,7 @@ function toRequest(
     decline: closed
       ? {
           byClient: stage === 'withdrawn',
+          studio: submission.declinedBy,
           passedTo: handOver?.toName ?? null,
           returned: handOver?.returned ?? false,
           reason: submission.declineReason,

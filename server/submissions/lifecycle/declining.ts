@@ -67,14 +67,15 @@ export function declineRequests(
 
 /**
  * Needs the lock of the request. `studio` is the studio's name if its desk declines instead of the artist. If the artist
- * declines and the desk can assign the request to somebody else, the client isn't sent to other artists.
+ * declines and the desk can assign the request to somebody else, this returns true, and the client isn't sent to other
+ * artists.
  */
 export async function decline(
   tx: Database,
   locked: LockedSubmission,
   answer: DeclineBody,
   studio: string | null = null,
-): Promise<void> {
+): Promise<boolean> {
   checkMove('decline', locked.stage);
   const { reason, suggestAlternatives } = answer;
   const note = (reason === 'OTHER' && answer.note) || null;
@@ -86,7 +87,7 @@ export async function decline(
   const desk = studio ? null : await returnDeclined(tx, locked.submission);
   if (desk) {
     await tellReturned(tx, locked, desk, { reason, note });
-    return;
+    return true;
   }
   const money = await moneyWith(tx, locked);
   const data = {
@@ -97,6 +98,7 @@ export async function decline(
     note,
   };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
+  return false;
 }
 
 /** Emails the desk that the artist has declined, and the client that the studio is looking for another artist. */
@@ -167,7 +169,12 @@ async function passOn(
   const [before] = await lockSubmissions(tx, atColleague);
   if (before && before.stage !== 'passed') throw new HttpError('COLLEAGUE_HAS_IT');
   const { id: passedFrom } = submission;
-  const options = { passedFrom, originId: originOf(submission), undoable: undoable(passedFrom) };
+  const options = {
+    passedFrom,
+    originId: originOf(submission),
+    giver: { name: locked.artist.displayName, note: text },
+    undoable: undoable(passedFrom),
+  };
   const passed = before
     ? await giveBack(tx, before, options)
     : await openSubmission(tx, project, colleague.artistId, options);
@@ -195,7 +202,7 @@ async function tellOfHandOver(
 export async function giveBack(
   tx: Database,
   before: LockedSubmission,
-  { passedFrom, originId, undoable, isAnnounced }: OpenOptions,
+  { passedFrom, originId, isAnnounced, ...notice }: OpenOptions,
 ): Promise<string> {
   checkMove('reopen', before.stage);
   await openAgain(tx, before);
@@ -205,7 +212,7 @@ export async function giveBack(
     .update(submissions)
     .set({ passedFrom: passedFrom ?? null, originId: originId ?? null, receivedAt: isoNow() })
     .where(eq(submissions.id, id));
-  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
+  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, notice);
   return id;
 }
 
@@ -326,6 +333,11 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
     await tx.delete(threadItems).where(eq(threadItems.id, handOver.id));
   } else {
     await tx.delete(submissions).where(eq(submissions.id, id));
+  }
+  if (submission.closedAt && isPast(submission.closedAt, UNDO_TIME)) {
+    // The client has read that the colleague responds now.
+    const data = { ...forClient(taken), colleague: artist.displayName };
+    await tellClient(tx, taken, { template: 'passed', data });
   }
   // Restore the origin: it changed if another request was passed on to this artist in the meantime.
   const originId = originOf(taken.submission);

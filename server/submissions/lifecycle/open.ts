@@ -17,6 +17,8 @@ export interface OpenOptions {
   /** Id of the colleague's request that this one continues. */
   readonly passedFrom?: string;
   readonly originId?: string;
+  /** The colleague who passed the request on, and their note to the artist. */
+  readonly giver?: { readonly name: string; readonly note: string | null };
   /** Delays the artist's email for as long as the action can be undone. */
   readonly undoable?: Undoable;
   /** The artist is notified in another way, so no email is queued. */
@@ -33,7 +35,7 @@ export async function openSubmission(
   tx: Database,
   project: ProjectRow,
   artistId: string,
-  { passedFrom, originId, undoable, isAnnounced }: OpenOptions = {},
+  { passedFrom, originId, isAnnounced, ...notice }: OpenOptions = {},
 ): Promise<string> {
   const [opened] = await tx
     .insert(submissions)
@@ -52,7 +54,7 @@ export async function openSubmission(
   await dropRefusal(tx, project.id, artist.slug);
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new HttpError('FLASH_TAKEN');
-  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
+  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, notice);
   await countNewRequest(tx, { id: artistId, userId: artist.userId });
   return id;
 }
@@ -71,13 +73,13 @@ export async function announceRequest(
   tx: Database,
   project: ProjectRow,
   { id, userId }: { id: string; userId: string },
-  undoable?: Undoable,
+  { giver, undoable }: Pick<OpenOptions, 'giver' | 'undoable'>,
 ): Promise<void> {
   const { title, zoneSlugs, styleSlugs, sizeCm } = project;
   await enqueueMail(tx, {
     template: 'new-request',
     to: { userId },
-    data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm },
+    data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm, giver },
     ...undoable,
   });
 }

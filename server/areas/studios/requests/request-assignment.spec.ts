@@ -281,8 +281,8 @@ it('returns a declined request to the desk while a colleague can take it, and re
 });
 
 it('shows and reminds the desk of requests that their artist hasn’t responded to for three days', async () => {
-  const [oldest, other, answered] = [await arrive(), await arrive(), await arrive()];
-  for (const id of [oldest, other, answered]) await assign(id, nina);
+  const [oldest, other, quoted, changed] = [await arrive(), await arrive(), await arrive(), await arrive()];
+  for (const id of [oldest, other, quoted, changed]) await assign(id, nina);
   const change = async (id: string, values: Partial<typeof submissions.$inferInsert>) =>
     db
       .update(submissions)
@@ -290,7 +290,9 @@ it('shows and reminds the desk of requests that their artist hasn’t responded 
       .where(eq(submissions.id, (await read(id)).submissionId ?? ''));
   await change(oldest, { receivedAt: isoNow(-6 * DAY) });
   await change(other, { receivedAt: isoNow(-9 * DAY), answeredAt: isoNow(-3.5 * DAY) });
-  await change(answered, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED' });
+  await change(quoted, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED' });
+  const changeRequestedAt = isoNow(-3.2 * DAY);
+  await change(changed, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED', changeRequestedAt });
 
   const { attention } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention).toMatchObject([
@@ -301,6 +303,8 @@ it('shows and reminds the desk of requests that their artist hasn’t responded 
   expect(reminders.map(({ channel, userId, data }) => [channel, userId, data['deskRequestId']])).toEqual([
     ['MAIL', desk.user.id, other],
     ['PUSH', desk.user.id, other],
+    ['MAIL', desk.user.id, changed],
+    ['PUSH', desk.user.id, changed],
   ]);
   await db.delete(projects);
   await db.delete(outbox);
@@ -340,7 +344,7 @@ it('doesn’t let an artist take back a request that the desk has given to a col
   await db.delete(outbox);
 });
 
-it('drops the email about a reassigned request when the client withdraws it', async () => {
+it('drops the email about a reassigned request when the client withdraws it, and refuses another assignment', async () => {
   const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
   await assign(id, nina);
   await assign(id, bruno);
@@ -348,11 +352,7 @@ it('drops the email about a reassigned request when the client withdraws it', as
   expect(await db.$count(outbox, news)).toBe(1);
   await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
   expect(await db.$count(outbox, news)).toBe(0);
-  // The artist who gets the request afterwards can still take back a refusal.
-  await assign(id, nina);
-  const own = `/studio/requests/${(await read(id)).submissionId}`;
-  await nina.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
-  expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(200);
+  expect(await assign(id, nina)).toMatchObject({ code: 'CLIENT_GONE' });
   await db.delete(projects);
   await db.delete(outbox);
 });
@@ -482,15 +482,65 @@ it('reopens a closed request in its former state, and drops the email to the cli
   ]);
   expect((await assign(id, bruno)).code).toBe('STATE_CHANGED');
 
+  // The artist gets an email too, and reads who has closed the request.
+  const ofNina = and(eq(outbox.userId, nina.user.id), eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt));
+  const newsOfNina = async () => {
+    const mails = await db.select().from(outbox).where(ofNina).orderBy(outbox.createdAt);
+    return mails.map(({ template }) => template);
+  };
+  expect(await newsOfNina()).toEqual(['artist-assigned', 'request-moved']);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  const { decline } = (await nina.browser.get(own)).json<ArtistRequestDetail>();
+  expect(decline?.studio).toBe(studio.name);
+
   const reopened = (await nina.browser.post(at(id, 'reopen'))).json<StudioRequest>();
   expect(reopened).toMatchObject({ state: 'ASSIGNED', assignee: { id: nina.id } });
   expect([await statesOf(nina), await refusals()]).toEqual([['INFO_REQUESTED'], [true]]);
+  expect(await newsOfNina()).toEqual(['artist-assigned']);
 
   const unassigned = await arrive();
   await desk.browser.post(at(unassigned, 'archive'));
   expect(await refusals()).toEqual([true, false]);
   await desk.browser.post(at(unassigned, 'reopen'));
   expect([(await read(unassigned)).state, await refusals()]).toEqual(['UNASSIGNED', [true, true]]);
+
+  // Once it's too late for an undo, the artist gets the request anew, unless the desk gives it to a colleague at once.
+  for (const next of [nina, bruno]) {
+    await desk.browser.post(at(id, 'archive'));
+    await db.delete(outbox);
+    const longAgo = isoNow(-DAY);
+    await db.update(studioRequests).set({ archivedAt: longAgo }).where(eq(studioRequests.id, id));
+    await db.update(submissions).set({ closedAt: longAgo, receivedAt: longAgo });
+    await desk.browser.post(at(id, 'reopen'));
+    expect([await statesOf(nina), await newsOfNina()]).toEqual([['NEW'], ['artist-assigned']]);
+    await assign(id, next);
+    expect(await newsOfNina()).toEqual(next === nina ? ['artist-assigned'] : []);
+  }
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('only declines a request for the artist who archives it, while a colleague can take it', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  expect((await nina.browser.post(at(id, 'archive'))).statusCode).toBe(204);
+  expect(await read(id)).toMatchObject({ state: 'ASSIGNED', submissionState: 'DECLINED' });
+  const told = await db
+    .select()
+    .from(outbox)
+    .where(inArray(outbox.template, ['returned', 'declined']));
+  expect(told.map(({ template }) => template)).toEqual(['returned']);
+  await nina.browser.post(at(id, 'reopen'));
+  expect([await statesOf(nina), await refusals()]).toEqual([['NEW'], [true]]);
+
+  await assign(id, bruno);
+  await bruno.browser.post(at(id, 'archive'));
+  await assign(id, nina);
+  await nina.browser.post(at(id, 'archive'));
+  // Bruno has declined too, so nobody is left.
+  expect(await read(id)).toMatchObject({ state: 'ARCHIVED', submissionState: 'DECLINED' });
+  await nina.browser.post(at(id, 'reopen'));
+  expect(await statesOf(nina)).toEqual(['NEW']);
   await db.delete(projects);
   await db.delete(outbox);
 });

@@ -1,9 +1,10 @@
 /** Lets a studio's desk assign, close and reopen its requests. */
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import { UNDO_TIME } from '../../../../contract/limits.ts';
 import type { ArchiveBody, AssignBody } from '../../../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../../../src/app/domain/studios/studio-options.ts';
 import type { Member } from '../../../auth/access.ts';
-import { isoNow } from '../../../base/clock.ts';
+import { isoNow, isPast } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
@@ -11,6 +12,7 @@ import { projects, studioRequests, submissions } from '../../../database/schema/
 import { studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { forDesk, wantsNotice } from '../../../outbox/studio-notices.ts';
+import type { TemplateData } from '../../../outbox/templates.ts';
 import { readDeposit } from '../../../submissions/deposits.ts';
 import { decline, reopen } from '../../../submissions/lifecycle/declining.ts';
 import { reassign, returnToStudio } from '../../../submissions/lifecycle/reassigning.ts';
@@ -31,7 +33,7 @@ import {
 import type { ProjectRow } from '../../../submissions/project-access.ts';
 import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../../submissions/stages.ts';
 import { undoable, type Undoable } from '../../../submissions/undo.ts';
-import { isActiveMember, isOpenStudio, memberName, tattoosHere } from '../../../workplaces/members.ts';
+import { isActiveMember, isOpenStudio, memberName, takesRequests } from '../../../workplaces/members.ts';
 
 export type StudioRequestRow = typeof studioRequests.$inferSelect;
 
@@ -108,6 +110,7 @@ export function assignRequest(
     const held = await lockRequest(tx, member, id);
     const { row, project, studioName, requests, current } = held;
     if (row.state === 'ARCHIVED') throw new HttpError('STATE_CHANGED');
+    if (current?.stage === 'withdrawn') throw new HttpError('CLIENT_GONE');
     const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
     const isTheirs = row.assigneeId === memberId;
     // If the assignee has an artist page, the request must also be in their own list.
@@ -118,7 +121,7 @@ export function assignRequest(
       throw new HttpError(row.assigneeId ? 'SESSION_LIVE' : 'FORMER_HAS_IT');
     }
 
-    if (!assignee?.tattoos) throw new HttpError('STATE_CHANGED');
+    if (!assignee?.takesRequests) throw new HttpError('STATE_CHANGED');
     const isAnnounced = await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED');
     const hands = { ...assignee, studioName, isAnnounced };
     const submissionId = await reassign(tx, project, requests, current, hands);
@@ -134,7 +137,9 @@ export function assignRequest(
       })
       .where(eq(studioRequests.id, id));
     const data = forDesk({ id: member.studioId, name: studioName }, project);
-    const loser = isTheirs || (current && !isOpenStage(current.stage)) ? null : row.assigneeId;
+    // Drops the email about a reopened request, if this artist hasn't got it yet.
+    const isUnaware = (await cancelQueued(tx, undoable(id).cause)).length > 0;
+    const loser = isTheirs || isUnaware || (current && !isOpenStage(current.stage)) ? null : row.assigneeId;
     const { userId: loserId } = (loser && loser !== member.id && (await memberAt(tx, member, loser))) || {};
     if (loserId) {
       await enqueueMail(tx, {
@@ -142,19 +147,26 @@ export function assignRequest(
         to: { userId: loserId },
         data: {
           ...data,
+          requestId: null,
+          ...(current && (await keptBy(tx, current))),
           colleague: assignee.name,
-          requestId: current?.submission.id ?? null,
-          heldCents: current ? (await readDeposit(tx, current.submission.id)).openCents : 0,
         },
       });
     }
-    if (!isAnnounced || !assignee.userId || memberId === member.id) return;
-    await enqueueMail(tx, {
-      template: 'artist-assigned',
-      to: { userId: assignee.userId },
-      data: { ...data, requestId: submissionId },
-    });
+    if (isAnnounced) await tellAssignee(tx, member, assignee, { ...data, requestId: submissionId });
   });
+}
+
+/** Notifies a member of a request that the desk has assigned to them, unless they did so themselves. */
+async function tellAssignee(
+  tx: Database,
+  member: Member,
+  { id, userId }: Pick<typeof studioMembers.$inferSelect, 'id' | 'userId'>,
+  data: TemplateData<'artist-assigned'>,
+  undo: Partial<Undoable> = {},
+): Promise<void> {
+  if (!userId || id === member.id) return;
+  await enqueueMail(tx, { template: 'artist-assigned', to: { userId }, data, ...undo });
 }
 
 /** Throws if the request has been reassigned since the caller's page loaded it. */
@@ -165,10 +177,11 @@ function refuseOfOthers({ assigneeId }: StudioRequestRow, from: AssignBody['from
 async function memberAt(tx: Database, { studioId }: Member, id: string) {
   const [found] = await tx
     .select({
+      id: studioMembers.id,
       userId: studioMembers.userId,
       artistId: artists.id,
       name: memberName,
-      tattoos: sql<boolean>`${tattoosHere}`,
+      takesRequests: sql<boolean>`${takesRequests}`,
     })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
@@ -220,7 +233,13 @@ export async function giveOutAgain(db: Database): Promise<void> {
   await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
 }
 
-/** Closes the request. The client's email is delayed, so that closing can be undone. */
+/** The answer to the client when the request is closed at the desk. */
+const CLOSED_THERE = { reason: 'OTHER', suggestAlternatives: false } as const;
+
+/**
+ * Closes the request. Artists decline only for themselves: while a colleague can take the request, it stays at the desk.
+ * Emails are delayed, so that closing can be undone.
+ */
 export function archiveRequest(
   db: Database,
   member: Member,
@@ -231,17 +250,41 @@ export function archiveRequest(
     const { row, project, studioName, current } = await lockRequest(tx, member, id);
     if (row.state === 'ARCHIVED') return;
     refuseOfOthers(row, from);
+    const archivedAt = isoNow();
+    const open = current && isOpenStage(current.stage) ? current : null;
+    const isByArtist = open !== null && member.permissions.ownOnly;
+    if (isByArtist && (await decline(tx, open, CLOSED_THERE))) return;
     await tx
       .update(studioRequests)
-      .set({ ...ARCHIVED, archivedAt: isoNow() })
+      .set({ ...ARCHIVED, archivedAt })
       .where(eq(studioRequests.id, id));
-    if (current && isOpenStage(current.stage)) {
-      await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false }, studioName);
+    if (isByArtist) return;
+    if (open) {
+      await decline(tx, open, CLOSED_THERE, studioName);
+      if (row.assigneeId !== member.id) await tellClosed(tx, open, { id: member.studioId, name: studioName });
     } else if (!current || row.declinedAt) {
       await tellDeclined(tx, project, studioName, undoable(id));
     }
   });
 }
+
+/** Notifies the artist that the desk has closed their request. */
+async function tellClosed(
+  tx: Database,
+  locked: LockedSubmission,
+  studio: { id: string; name: string },
+): Promise<void> {
+  const { submission, project, artist } = locked;
+  const data = { ...forDesk(studio, project), ...(await keptBy(tx, locked)), colleague: null };
+  const to = { userId: artist.userId };
+  await enqueueMail(tx, { template: 'request-moved', to, data, ...undoable(submission.id) });
+}
+
+/** What the former artist of a request still has of it: the request itself, and maybe a deposit. */
+const keptBy = async (tx: Database, { submission: { id } }: LockedSubmission) => ({
+  requestId: id,
+  heldCents: (await readDeposit(tx, id)).openCents,
+});
 
 /** Permanently closes a studio that has no members left. Former members keep the requests that they still have. */
 export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
@@ -314,7 +357,11 @@ async function tellDeclined(
  */
 export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
-    const { row, project, current } = await lockRequest(tx, member, id);
+    const { row, project, studioName, current } = await lockRequest(tx, member, id);
+    // Artists undo their own refusal, which has left the request at the desk.
+    if (row.state === 'ASSIGNED' && row.declinedAt && current && row.assigneeId === member.id) {
+      await reopen(tx, current);
+    }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseUnread(project);
     await cancelQueued(tx, undoable(id).cause);
@@ -332,6 +379,13 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       .where(eq(studioRequests.id, id));
     // Keep the request declined if the artist had declined it before the desk closed it.
     const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
-    if (assignee && current && closedAt && closedAt >= row.archivedAt) await reopen(tx, current);
+    if (!assignee || !current || !closedAt || closedAt < row.archivedAt) return;
+    await reopen(tx, current);
+    if (!isPast(row.archivedAt, UNDO_TIME)) return;
+    // The artist has long finished with the request, so it begins anew for them.
+    const { id: requestId } = current.submission;
+    await tx.update(submissions).set({ receivedAt: isoNow() }).where(eq(submissions.id, requestId));
+    const data = { ...forDesk({ id: member.studioId, name: studioName }, project), requestId };
+    await tellAssignee(tx, member, assignee, data, undoable(id));
   });
 }

@@ -1,4 +1,4 @@
-import { and, asc, eq, gt, inArray, lte, notExists, sql, type SQL } from 'drizzle-orm';
+import { and, asc, eq, gt, inArray, isNotNull, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, isoNow } from '../../../base/clock.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
@@ -8,8 +8,16 @@ import { studios } from '../../../database/schema/studios.ts';
 /** How long the desk leaves a request to its artist, in milliseconds. */
 export const ARTIST_TIME = 3 * DAY;
 
+const { receivedAt, answeredAt, changeRequestedAt } = submissions;
+
 /** When the client began to wait for the artist. For queries of `submissions`. */
-export const WAITS_SINCE = sql<string>`greatest(${submissions.receivedAt}, ${submissions.answeredAt})`;
+export const WAITS_SINCE = sql<string>`greatest(${receivedAt}, ${answeredAt}, ${changeRequestedAt})`;
+
+/** The client waits for a first response, or for another proposal. */
+const isWaiting = or(
+  eq(submissions.state, 'NEW'),
+  and(eq(submissions.state, 'QUOTED'), isNotNull(changeRequestedAt)),
+);
 
 /** Returns assigned requests whose artists haven't responded for days, longest waiting first. */
 export function readUnanswered(db: Database, where: SQL | undefined) {
@@ -36,7 +44,7 @@ export function readUnanswered(db: Database, where: SQL | undefined) {
     .where(
       and(
         eq(studioRequests.state, 'ASSIGNED'),
-        eq(submissions.state, 'NEW'),
+        isWaiting,
         lte(WAITS_SINCE, isoNow(-ARTIST_TIME)),
         notExists(response),
         where,

@@ -67,6 +67,7 @@ export const PROPOSAL: SentProposal = {
 
 export const DECLINE: NonNullable<ArtistRequest['decline']> = {
   byClient: false,
+  studio: null,
   passedTo: null,
   returned: false,
   reason: 'BOOKS_FULL',

@@ -194,7 +194,9 @@ function closed(request: ArtistRequest, now: Instant, zone: string): Progress {
     };
   }
   return {
-    detail: declineReasonPhrase(decline?.reason ?? null),
+    detail: decline?.studio
+      ? translate('chiusa da {studio}', { studio: decline.studio })
+      : declineReasonPhrase(decline?.reason ?? null),
     age: translate('declinata {ago}', { ago }),
   };
 }

@@ -74,6 +74,11 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'È tornata ad Ago Nero ieri.',
   ],
   [
+    { tab: 'declinate', decline: { ...DECLINE, studio: 'Ago Nero' } },
+    'DECLINATA',
+    'L’ha chiusa Ago Nero ieri.',
+  ],
+  [
     { tab: 'declinate', decline: { ...DECLINE, byClient: true } },
     'RITIRATA',
     'Il cliente l’ha ritirata ieri.',

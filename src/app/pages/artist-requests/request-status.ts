@@ -157,6 +157,10 @@ function closedPanel({ decline, respondedAt }: ArtistRequest, ago: Ago): Request
     const text = translate('Il cliente l’ha ritirata {ago}.', { ago: ago(decline.at) });
     return { tag: translate('RITIRATA'), tone: 'grey', text };
   }
+  if (decline?.studio) {
+    const text = translate('L’ha chiusa {studio} {ago}.', { studio: decline.studio, ago: ago(decline.at) });
+    return { tag: translate('DECLINATA'), tone: 'grey', text };
+  }
   if (decline?.returned) {
     const text = translate('È tornata a {name} {ago}.', {
       name: decline.passedTo ?? '',
