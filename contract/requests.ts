@@ -293,6 +293,7 @@ export const ArtistAttentionKind = OneOf(
   'MOVE_ASKED',
   'CLIENT_WHILE_AWAY',
   'DEPOSIT_DUE',
+  'UNCONFIRMED',
   'REQUEST_NEW',
   'BOOKS_CLOSED',
   'BOOKS_AUTOCLOSED',

@@ -1,5 +1,5 @@
 /** Decides which rows of `calendar_entries` take up time, are still to come or are over. */
-import { and, eq, gt, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { BookingStatus } from '../../contract/shared.ts';
 import { isLiveStatus, LIVE_STATUSES } from '../../src/app/domain/dates/calendar-slots.ts';
 import { instantOf, isPast } from '../base/clock.ts';
@@ -17,6 +17,16 @@ export const isLive = ({ status }: Pick<EntryRow, 'status'>): boolean => isLiveS
 /** Whether an appointment is over, even if nobody came. */
 export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
   status === 'COMPLETED' || isPast(endsAt);
+
+/** Whether the client can be notified by email. */
+export const hasAddress = ({ clientUserId, clientEmail }: EntryRow): boolean =>
+  clientUserId !== null || Boolean(clientEmail);
+
+/** `hasAddress` in SQL. */
+export const HAS_ADDRESS = or(
+  isNotNull(calendarEntries.clientUserId),
+  isNotNull(calendarEntries.clientEmail),
+);
 
 /**
  * The effective status of an appointment. Not every artist ticks off past appointments, so a confirmed one

@@ -1,7 +1,8 @@
 import type { DateKey, Instant } from '../../contract/shared.ts';
 import { slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
+import { joinParts } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
-import { openCalendar } from './request-templates.ts';
+import { changeLines, openAgenda, openBooking, type ChangedAppointment } from './request-templates.ts';
 import { template } from './template.ts';
 
 /** An appointment that a studio has saved despite a conflict. */
@@ -18,19 +19,18 @@ const whenAndWho = ({ artist, startsAt }: Clash) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   translate('Con: {artist}', { artist }),
 ];
-/** Opens the week view, which shows both sides of the conflict. */
-const openAgenda = ({ studioId, day }: Pick<Clash, 'studioId' | 'day'>) => ({
-  label: translate('Apri l’agenda'),
-  path: `/studio/${studioId}/agenda?giorno=${day}&vista=settimana`,
-});
 
 type DeskBooking = Omit<Clash, 'artist'> & {
   readonly id: string;
   readonly client: string;
   readonly station: string | null;
-  /** Whether the recipient can open the artist's calendar, which requires a finished profile. */
+  /** Whether the artist still has to confirm the date. */
+  readonly isPending?: boolean;
   readonly hasCalendar: boolean;
 };
+
+/** A client who left no email address, and the appointment that has changed. */
+type ClientToTell = ChangedAppointment & { readonly client: string; readonly phone: string | null };
 
 /** Emails about a studio's agenda. */
 export const AGENDA_TEMPLATES = {
@@ -41,9 +41,36 @@ export const AGENDA_TEMPLATES = {
       translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
       translate('Cliente: {client}', { client: data.client }),
       ...(data.station ? [translate('Postazione: {station}', { station: data.station })] : []),
+      ...(data.isPending
+        ? [joinParts(translate('Da confermare'), translate('Aspetta la tua risposta.'))]
+        : []),
     ],
-    action: data.hasCalendar ? openCalendar(data.startsAt, data.id) : openAgenda(data),
+    action: openBooking(data),
   })),
+
+  /** Sent to the desk that booked the appointments, because the artist may not know how to reach the clients. */
+  'clients-to-tell': template(
+    (
+      data: Pick<Clash, 'studioId' | 'studio' | 'artist' | 'day'> & {
+        isCancelled: boolean;
+        clients: ClientToTell[];
+      },
+    ) => ({
+      subject: translate('{studio}: clienti da avvisare', { studio: data.studio }),
+      lines: [
+        ...data.clients.map(({ client, phone, ...appointment }) =>
+          [
+            joinParts(client, phone),
+            ...changeLines(appointment),
+            ...(data.isCancelled ? [translate('Disdetta')] : []),
+          ].join('\n'),
+        ),
+        translate('Con: {artist}', { artist: data.artist }),
+        translate('Non abbiamo un’email a cui scrivere: avvisa tu.'),
+      ],
+      action: openAgenda(data),
+    }),
+  ),
 
   'studio-conflict': template((data: Clash) => ({
     subject: translate('{studio}: un appuntamento in conflitto', { studio: data.studio }),

@@ -1,7 +1,8 @@
 import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
 import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
-import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { formatTime } from '../../src/app/domain/dates/times.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import {
@@ -17,6 +18,7 @@ import {
 import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
 import { formatShortName, joinParts, joinWithAnd, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
+import { minutesBetween } from '../base/clock.ts';
 import { template } from './template.ts';
 
 // Aliases, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data.
@@ -56,11 +58,14 @@ type AppointmentData = ToWhomever & {
   readonly startBefore?: Instant;
   readonly endBefore?: Instant;
   readonly place: string | null;
+  /** The place that the client knew before, if it has changed. */
+  readonly placeBefore?: string | null;
   readonly path: string;
   /** Whether the email's link leads to a conversation. */
   readonly hasThread?: boolean;
-  /** Whether replies to the email reach the artist. */
+  /** Whether replies to the email reach the artist, or else `studio`. */
   readonly byMail?: boolean;
+  readonly studio?: string | null;
   /** Until when the client can cancel without losing the deposit. Null if there is no deposit, or it is too late. */
   readonly freeUntil?: Instant | null;
   /** Whether the artist has confirmed the date. */
@@ -68,6 +73,12 @@ type AppointmentData = ToWhomever & {
   /** The unpaid deposit that the date depends on. */
   readonly due?: DueDeposit | null;
 };
+
+/** The time and place of an appointment, and those that the client knew before. */
+export type ChangedAppointment = Pick<
+  AppointmentData,
+  'startsAt' | 'endsAt' | 'startBefore' | 'endBefore' | 'place' | 'placeBefore'
+>;
 
 /** The event in the client's own calendar. */
 type EventData = Pick<AppointmentData, 'id' | 'artist' | 'startsAt' | 'endsAt' | 'place'>;
@@ -149,6 +160,27 @@ export const openCalendar = (startsAt = new Date().toISOString(), appointmentId?
     ...(appointmentId && { appuntamento: appointmentId }),
   })}`,
 });
+/** Links to the week, which shows both sides of a conflict. */
+export const openAgenda = ({ studioId, day }: { studioId: string; day: DateKey }) => ({
+  label: translate('Apri l’agenda'),
+  path: `/studio/${studioId}/agenda?giorno=${day}&vista=settimana`,
+});
+
+/** An appointment about which its artist gets an email. */
+type OwnAppointment = {
+  readonly id?: string;
+  readonly startsAt?: Instant;
+  /** Whether the artist can open their own calendar, which requires a finished profile. */
+  readonly hasCalendar?: boolean;
+  readonly studioId?: string | null;
+};
+
+/** Links to the appointment in the artist's calendar, or else to its day in the studio's agenda. */
+export const openBooking = ({ id, startsAt, hasCalendar = true, studioId }: OwnAppointment) =>
+  hasCalendar || !startsAt || !studioId
+    ? openCalendar(startsAt, id)
+    : openAgenda({ studioId, day: toDateKey(DEFAULT_TIME_ZONE, startsAt) });
+
 /** Links to an open slot. The page shows it even if its filters would leave it out. */
 export const openPlace = (id: string) => ({
   label: translate('Apri i posti liberi'),
@@ -174,12 +206,14 @@ const answerThere = (name: string) =>
   });
 
 /** Tells clients until when and how to cancel. Otherwise they would write to the site's operator. */
-const ifYouCannotCome = ({ artist, hasThread, byMail, freeUntil }: AppointmentData) => [
+const ifYouCannotCome = ({ artist, hasThread, byMail, studio, freeUntil }: AppointmentData) => [
   ...(freeUntil ? [translate('Disdetta gratuita entro: {when}', { when: slotWhenText(freeUntil) })] : []),
   hasThread
     ? answerThere(artist)
     : byMail
-      ? translate('Se non puoi venire, rispondi a questa email: arriva a {artist}.', { artist })
+      ? translate('Se non puoi venire, rispondi a questa email: arriva a {artist}.', {
+          artist: studio ?? artist,
+        })
       : translate('Se non puoi venire, scrivi a {artist}: le risposte a questa email non arrivano.', {
           artist,
         }),
@@ -205,19 +239,28 @@ const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents
   ...(depositCents ? [askForDeposit(depositCents, artist)] : []),
 ];
 
-const whenAndWhere = ({
-  startsAt,
-  startBefore = startsAt,
-  place,
-}: {
-  startsAt: Instant;
-  startBefore?: Instant;
-  place?: string | null;
-}) => [
-  translate('Quando: {when}', { when: slotWhenText(startsAt) }),
-  ...(startBefore === startsAt ? [] : [translate('Prima era: {when}', { when: slotWhenText(startBefore) })]),
-  ...(place ? [translate('Dove: {place}', { place })] : []),
-];
+type Time = Partial<ChangedAppointment> & { readonly startsAt: Instant };
+
+const hasNewLength = ({ startsAt, endsAt, startBefore = startsAt, endBefore }: Time) =>
+  endsAt !== undefined &&
+  endBefore !== undefined &&
+  minutesBetween(startBefore, endBefore) !== minutesBetween(startsAt, endsAt);
+
+const whenText = (startsAt: Instant, endsAt?: Instant) =>
+  endsAt ? `${slotWhenText(startsAt)} – ${formatTime(endsAt)}` : slotWhenText(startsAt);
+
+/** Shows when the appointment ends only if its length has changed. */
+function whenAndWhere(data: Time): string[] {
+  const { startsAt, endsAt, startBefore = startsAt, endBefore, place } = data;
+  const [when, before] = hasNewLength(data)
+    ? [whenText(startsAt, endsAt), whenText(startBefore, endBefore)]
+    : [whenText(startsAt), whenText(startBefore)];
+  return [
+    translate('Quando: {when}', { when }),
+    ...(before === when ? [] : [translate('Prima era: {when}', { when: before })]),
+    ...(place ? [translate('Dove: {place}', { place })] : []),
+  ];
+}
 
 /**
  * An artist without a studio has only a city, no street address. Clients can only ask for it in a
@@ -228,17 +271,20 @@ const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
     ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
     : [];
 
-/** An artist who has left a studio may have only a city, no street address. */
-const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
+const newPlace = (place: string | null, isMoved: boolean) =>
   isMoved
     ? place
       ? translate('Cambia anche il luogo: prima era {place}.', { place })
       : translate('Cambia anche il luogo.')
     : place
       ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place })
-      : translate('Giorno e ora non cambiano.'),
-  translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
-];
+      : translate('Giorno e ora non cambiano.');
+
+export const changeLines = (data: ChangedAppointment) => {
+  const { startsAt, startBefore = startsAt, placeBefore } = data;
+  const isMoved = startBefore !== startsAt || hasNewLength(data);
+  return [...whenAndWhere(data), ...(placeBefore === undefined ? [] : [newPlace(placeBefore, isMoved)])];
+};
 
 const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, artist: string) => [
   translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
@@ -651,16 +697,21 @@ export const REQUEST_TEMPLATES = {
     }),
   ),
 
-  moved: appointmentTemplate((data: AppointmentData & { placeBefore?: string | null }) => {
+  moved: appointmentTemplate((data: AppointmentData) => {
     const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
-    const isMoved = placeBefore === undefined || startBefore !== startsAt;
     return {
-      subject: isMoved
-        ? translate('{artist} ha spostato il tuo appuntamento', { artist })
-        : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist }),
+      subject:
+        startBefore === startsAt && hasNewLength(data)
+          ? translate('{artist} ha cambiato la durata del tuo appuntamento', { artist })
+          : startBefore === startsAt && placeBefore !== undefined
+            ? translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist })
+            : translate('{artist} ha spostato il tuo appuntamento', { artist }),
       lines: [
-        ...whenAndWhere(data),
-        ...(placeBefore === undefined ? [] : newPlace(artist, placeBefore, isMoved)),
+        ...changeLines(data),
+        // An artist who has left a studio may have only a city, no street address.
+        ...(placeBefore === undefined
+          ? []
+          : [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]),
         ...isOpenYet(data),
         translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
         ...ifYouCannotCome(data),
@@ -742,9 +793,9 @@ export const REQUEST_TEMPLATES = {
    * For an appointment without a conversation. Can't be switched off, because the artist gets no other
    * message about it.
    */
-  'move-asked': template((data: ClientReply & { id?: string }) => ({
+  'move-asked': template((data: ClientReply & OwnAppointment) => ({
     ...replyContent(data),
-    action: openCalendar(data.startsAt, data.id),
+    action: openBooking(data),
   })),
 
   withdrawn: template(

@@ -13,6 +13,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { studioRequests, submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMails, skipUndoDelay } from '../../outbox/enqueue.ts';
 import { announceCancellation } from '../../submissions/appointments/appointment-mails.ts';
+import { askDeskToNotify } from '../../submissions/appointments/desk-notices.ts';
 import { readDeposit, readDeposits } from '../../submissions/deposits.ts';
 import {
   clientOf,
@@ -144,6 +145,11 @@ async function tellWhoComes(tx: Database, leaver: Leaver, where: SQL): Promise<v
     const why = { reason: 'ACCOUNT_DELETED', depositCents } as const;
     await announceCancellation(tx, entry, why, wayBack(leaver, depositCents));
   }
+  await askDeskToNotify(
+    tx,
+    coming.map((entry) => ({ entry })),
+    true,
+  );
 }
 
 async function tellWhoWaits(

@@ -3,12 +3,14 @@ import { expect, it } from 'vitest';
 import type { AppointmentList } from '../../../contract/projects.ts';
 import { isoNow } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
-import { artistSettings } from '../../database/schema/artists.ts';
+import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { newStudio } from '../../testing/studios.ts';
 import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { readBooking } from '../artist-calendar/bookings.ts';
 import { requestDetail } from '../requests/records.ts';
@@ -130,4 +132,16 @@ it('mails the artist a request to reschedule if there is no conversation, even w
     template: 'move-asked',
     data: { id, client: { firstName: 'Marta' }, startsAt: inDays(18, 10), text: 'Di sabato?' },
   });
+});
+
+it('links an artist without a finished profile to the studio’s agenda when a client asks for another date', async () => {
+  const { browser, user } = await signUp(app);
+  const { id: artistId, userId: personId } = await newArtist(db);
+  await db.update(artists).set({ onboarded: false }).where(eq(artists.id, artistId));
+  const { id: studioId } = await newStudio(db);
+  const { id } = await book(19, { personId, studioId, clientUserId: user.id });
+  await browser.post(`/me/appointments/${id}/reschedule-request`, {});
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.userId, personId));
+  const { action } = TEMPLATES['move-asked'].write(data as TemplateData<'move-asked'>);
+  expect(action.path).toContain(`/studio/${studioId}/agenda?giorno=${inDays(19, 10).slice(0, 10)}`);
 });

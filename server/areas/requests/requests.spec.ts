@@ -14,6 +14,7 @@ import type {
 import type { Thread, ThreadItem } from '../../../contract/threads.ts';
 import { dateKeyToInstant, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
+import { outbox } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import {
   calendarEntries,
@@ -464,6 +465,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     { ...unpaid, clientName: 'Ada', startsAt: inDays(9, 10), endsAt: inDays(9, 12) },
     { ...unpaid, ...lostIn(1), clientName: 'Bea', startsAt: inDays(10, 10), endsAt: inDays(10, 12) },
     { ...unpaid, ...lostIn(2), clientName: 'Cleo', startsAt: inDays(11, 10), endsAt: inDays(11, 12) },
+    { ...done, status: 'PENDING', clientName: 'Dina', startsAt: inDays(12, 10), endsAt: inDays(12, 12) },
   ]);
 
   const { counters, attention, keepsNoHours } = (await browser.get('/studio/today')).json<ArtistToday>();
@@ -489,6 +491,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     ['FLASH_HOLD_EXPIRED', 'Rosa'],
     ['DEPOSIT_DUE', 'Cleo'],
     ['DEPOSIT_DUE', 'Ada'],
+    ['UNCONFIRMED', 'Dina'],
   ]);
   // Ada keeps her date even without a deposit.
   expect(attention.flatMap(({ data }) => data.lostAt ?? [])).toEqual([inDays(1, 0), inDays(2, 0)]);
@@ -624,7 +627,7 @@ it('warns artists of appointments on days when they are off or in another city',
   expect(await named()).toEqual(ofKind('Bea', 'Ida'));
 });
 
-it('clears a client’s request to move an appointment once the artist decides to keep the date', async () => {
+it('clears a client’s request to move an appointment once the artist keeps the date, and emails the client once', async () => {
   const { browser, artist } = await signUpArtist();
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
@@ -644,6 +647,9 @@ it('clears a client’s request to move an appointment once the artist decides t
     (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().rescheduleText;
   expect(await words()).toBe(wish.text);
   expect((await browser.call('DELETE', path)).statusCode).toBe(204);
+  expect((await browser.call('DELETE', path)).statusCode).toBe(204);
+  const mails = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'booked'));
+  expect(await db.select().from(outbox).where(mails)).toMatchObject([{ data: { id, confirmed: true } }]);
   expect([await cards(), await words()]).toEqual([[], undefined]);
   const { next } = (await client.get('/me/appointments')).json<AppointmentList>();
   expect(next).toMatchObject({ startsAt: time.startsAt, rescheduleRequestedAt: null });

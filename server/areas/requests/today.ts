@@ -52,7 +52,7 @@ export async function readToday(
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
-  const deposits = await depositsDue(db, artist);
+  const dates = await datesToConfirm(db, artist);
   const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
       requestCards(db, artist, tabs, settings.respondsInDays),
@@ -75,14 +75,14 @@ export async function readToday(
     ...missed.map((session) => sessionCard(artist, session, 'CLIENT_WHILE_AWAY', 'red')),
     ...moves,
     ...[...stale, ...stuck, ...asked].filter(isPressing),
-    ...deposits.urgent,
+    ...dates.urgent,
     ...claims,
     ...fresh.filter(isPressing),
     ...[...stale, ...stuck, ...asked, ...fresh].filter(canWait),
     ...books,
     ...guestDays.map(guestDayCard),
     ...holds,
-    ...deposits.patient,
+    ...dates.patient,
   ];
   return {
     date: today.key,
@@ -245,10 +245,13 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
 }
 
 /**
- * Dates that are confirmed once the artist marks the deposit as received. Only those that start or expire
+ * Dates that the artist still has to confirm, most of them once the deposit has arrived. Only those that start or expire
  * within a day (`urgent`) come before new requests. The others may only just have been chosen.
  */
-async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urgent' | 'patient', Card[]>> {
+async function datesToConfirm(
+  db: Database,
+  artist: ArtistRef,
+): Promise<Record<'urgent' | 'patient', Card[]>> {
   const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
     calendarEntries;
   const end = sql`least(CASE WHEN ${depositRelease} THEN ${depositDueAt} END, ${startsAt})`;
@@ -259,6 +262,7 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
       startsAt,
       clientName,
       submissionId: calendarEntries.submissionId,
+      depositState,
       depositDueAt,
       depositRelease,
       isUrgent,
@@ -269,13 +273,14 @@ async function depositsDue(db: Database, artist: ArtistRef): Promise<Record<'urg
         eq(personId, artist.userId),
         isLiveBooking,
         eq(status, 'PENDING'),
-        eq(depositState, 'DUE'),
         beginsWithin({ start: Date.now() }),
       ),
     )
     .orderBy(end, startsAt);
   const cardOf = (date: (typeof dates)[number]) =>
-    sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: lossOf(date) });
+    date.depositState === 'DUE'
+      ? sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: lossOf(date) })
+      : sessionCard(artist, date, 'UNCONFIRMED', 'amber');
   return {
     urgent: dates.filter(({ isUrgent }) => isUrgent).map(cardOf),
     patient: dates.filter(({ isUrgent }) => !isUrgent).map(cardOf),

@@ -32,6 +32,8 @@ export const calendarEntries = pgTable('calendar_entries', {
   journeyId: uuid(),
   /** The studio that the artist has left. The appointment moved with them, and moves back if they return. */
   leftStudioId: uuid(),
+  /** The studio whose desk booked the appointment. The artist may not know how to reach the client. */
+  deskStudioId: uuid(),
   submissionId: uuid(),
   offeredDateId: uuid(),
   clientName: text(),

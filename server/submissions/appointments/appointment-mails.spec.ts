@@ -5,6 +5,7 @@ import type { AppointmentList } from '../../../contract/projects.ts';
 import { slotWhenText } from '../../../src/app/domain/dates/date-texts.ts';
 import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.ts';
 import { addMinutes, DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
+import { addAppointment } from '../../calendar/calendar-writes.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -13,8 +14,10 @@ import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import type { Letter } from '../../outbox/transport.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
+import { newStudio } from '../../testing/studios.ts';
 import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { offerDate } from '../proposals/gap-offers.ts';
+import { announceAppointment } from './appointment-mails.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { relocateHome } from './relocations.ts';
 
@@ -116,6 +119,42 @@ it.each([
   expect(lines.filter((line) => line.includes('ritirarla'))).toEqual(named);
 });
 
+it.each([
+  [
+    { artistShows: true, isByDesk: true },
+    'nina@public.example',
+    'rispondi a questa email: arriva a Nina Ferri',
+  ],
+  [
+    { artistShows: false, isByDesk: true },
+    'desk@public.example',
+    'rispondi a questa email: arriva ad Ago Nero',
+  ],
+  [
+    { artistShows: false, isByDesk: false },
+    null,
+    'scrivi a Nina Ferri: le risposte a questa email non arrivano',
+  ],
+])(
+  'lets guests cancel by replying only to a public email address: %j',
+  async ({ artistShows, isByDesk }, replyTo, text) => {
+    const { userId, id } = await newArtist(db);
+    const page = { publicEmail: 'nina@public.example', showPublicEmail: artistShows };
+    await db.update(artists).set(page).where(eq(artists.id, id));
+    const studio = await newStudio(db, { publicEmail: 'desk@public.example' });
+    const appointment = {
+      ...{ personId: userId, deskStudioId: isByDesk ? studio.id : null },
+      ...{ clientName: 'Leo', clientEmail: `leo@${id}.example` },
+      ...{ startsAt: inDays(4, 10), endsAt: inDays(4, 12) },
+    };
+    await db.transaction(async (tx) => announceAppointment(tx, await addAppointment(tx, appointment)));
+    const [mail] = await db.select().from(outbox).where(eq(outbox.toEmail, appointment.clientEmail));
+    expect(mail.replyTo).toBe(replyTo);
+    const { lines } = TEMPLATES.booked.write(mail.data as TemplateData<'booked'>);
+    expect(lines.join()).toContain(text);
+  },
+);
+
 it('emails a guest in the language in which they asked for the open slot', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   await db.update(artists).set({ published: true });
@@ -174,6 +213,7 @@ describe('emails about an appointment', () => {
   const confirmed = 'Appuntamento confermato con Nina Ferri';
   const calledOff = 'Nina Ferri ha annullato il tuo appuntamento';
   const moved = 'Nina Ferri ha spostato il tuo appuntamento';
+  const resized = 'Nina Ferri ha cambiato la durata del tuo appuntamento';
   const elsewhere = 'Nuovo indirizzo per il tuo appuntamento con Nina Ferri';
   const at = (day: number) => slotWhenText(inDays(day, 10));
   const cases: [string, (() => Promise<unknown>)[], string[], string?][] = [
@@ -224,9 +264,22 @@ describe('emails about an appointment', () => {
       at(4),
     ],
     [
+      'moved and made longer',
+      [leave, () => moveTo(5, true, 180)],
+      [entered, moved],
+      `${at(5)} – 13:00\n\nPrima era: ${at(4)} – 12:00`,
+    ],
+    [
       'moved and moved back, but made longer',
       [leave, () => moveTo(5, true, 180), () => moveTo(4, true, 180)],
-      [entered, moved],
+      [entered, resized],
+      `${at(4)} – 13:00\n\nPrima era: ${at(4)} – 12:00`,
+    ],
+    [
+      'made longer, and moved to another place',
+      [leave, () => moveTo(4, true, 180), () => work('B')],
+      [entered, resized],
+      'Cambia anche il luogo: prima era Ago Nero',
     ],
     ['moved to another place and back', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
     [

@@ -5,7 +5,7 @@ import { freeCancellationEnd } from '../../../src/app/domain/requests/proposal-t
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
-import { isOver, type EntryRow } from '../../calendar/entries.ts';
+import { hasAddress, isOver, type EntryRow } from '../../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
 import { readWeek } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
@@ -13,6 +13,7 @@ import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../../database/schema/projects.ts';
+import { studios } from '../../database/schema/studios.ts';
 import {
   cancelQueued,
   enqueueMail,
@@ -22,11 +23,13 @@ import {
   type Untold,
 } from '../../outbox/enqueue.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
+import { isPublicStudio } from '../../workplaces/members.ts';
 import { citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { isDue, mayBePaid, readDeposits } from '../deposits.ts';
 import { wouldGoTo } from '../reach.ts';
 import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
 import { deadlineOf, WHERE_TO_PAY } from '../terms.ts';
+import { askDeskToNotify, type Change } from './desk-notices.ts';
 
 /** The recipient and common data of emails about an appointment. Null if the client left no email address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
@@ -51,17 +54,15 @@ async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry'
   });
 }
 
-const hasAddress = ({ clientUserId, clientEmail }: EntryRow) => clientUserId !== null || Boolean(clientEmail);
-
 type Party = NonNullable<ReturnType<Awaited<ReturnType<typeof readParties>>['get']>>;
 
 /** Loads the artist, the project and the client's language for each appointment. */
 async function readParties(tx: Database, entries: readonly EntryRow[]) {
-  const rows = entries.map(({ id, personId, submissionId, clientEmail }) => {
-    return { id, personId, submissionId, clientEmail };
+  const rows = entries.map(({ id, personId, submissionId, clientEmail, deskStudioId }) => {
+    return { id, personId, submissionId, clientEmail, deskStudioId };
   });
   const entry = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS entry("id" uuid, "personId" uuid,
-    "submissionId" uuid, "clientEmail" text)`;
+    "submissionId" uuid, "clientEmail" text, "deskStudioId" uuid)`;
   const found = await tx
     .select({
       id: sql<string>`entry."id"`,
@@ -70,6 +71,9 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
       artist: artists.displayName,
       slug: artists.slug,
+      publicEmail: sql<string | null>`CASE WHEN ${artists.published} AND ${artists.showPublicEmail}
+        THEN ${artists.publicEmail} END`,
+      desk: { id: studios.id, name: studios.name, publicEmail: studios.publicEmail },
       methods: artistSettings.paymentMethods,
       paymentLink: WHERE_TO_PAY.paymentLink,
       token: projects.publicToken,
@@ -82,13 +86,27 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
     .leftJoin(artists, eq(artists.userId, users.id))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(submissions, eq(submissions.id, sql`entry."submissionId"`))
-    .leftJoin(projects, eq(projects.id, submissions.projectId));
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .leftJoin(studios, and(eq(studios.id, sql`entry."deskStudioId"`), isPublicStudio));
   return new Map(found.map(({ id, ...party }) => [id, party]));
 }
 
 function mailOf(
   entry: EntryRow,
-  { name, email, isPlain, artist, slug, methods, token, senderEmail, sentAsGuest, locale }: Party,
+  {
+    name,
+    email,
+    isPlain,
+    artist,
+    slug,
+    publicEmail,
+    desk,
+    methods,
+    token,
+    senderEmail,
+    sentAsGuest,
+    locale,
+  }: Party,
   { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
@@ -107,8 +125,9 @@ function mailOf(
   const due = isDue(entry)
     ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
     : null;
-  // After deleting their account, the client can only reach the artist by replying to the email.
-  const replyTo = entry.clientGone && !projectPath ? email : undefined;
+  // Clients who have deleted their account may reply to the artist's own email address. Others only to public ones.
+  const artistEmail = entry.clientGone ? email : publicEmail;
+  const replyTo = projectPath ? undefined : (artistEmail ?? desk?.publicEmail ?? undefined);
   const data = {
     id,
     artist: artist ?? name,
@@ -124,6 +143,7 @@ function mailOf(
     isPlain,
     hasThread: projectPath !== null,
     byMail: replyTo !== undefined,
+    studio: artistEmail ? null : desk?.name,
   };
   return { to, replyTo, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
 }
@@ -202,20 +222,15 @@ function isSinceMailed(tx: Database, entryId: string): SQL {
   return sql`${createdAt} > coalesce(${mailed}, '-infinity')`;
 }
 
-interface Move {
-  readonly entry: EntryRow;
-  /** The start time before the move. */
-  readonly startBefore?: Instant;
-  readonly endBefore?: Instant;
-  /** The place before the move, if it has changed. */
-  readonly placeBefore?: string | null;
+interface Move extends Change {
   /** The current place, if the caller knows it. */
   readonly place?: string | null;
-  /** The client needn't be told of the move. Only emails that are still waiting are corrected. */
-  readonly silent?: boolean;
 }
 
-/** Emails the clients of moved appointments. Queries are batched, as hundreds may move in one transaction. */
+/**
+ * Emails the clients of moved appointments, or the desk that can reach them. Queries are batched, as hundreds may move in
+ * one transaction.
+ */
 export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
   const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
   const untold = Map.groupBy(await cancelQueued(tx, ...causes), ({ cause }) => cause);
@@ -234,6 +249,7 @@ export async function announceMoves(tx: Database, moves: readonly Move[]): Promi
   }
   await enqueueMails(tx, mails);
   if (told.length) await noteTold(tx, ...told);
+  await askDeskToNotify(tx, moves);
 }
 
 type AppointmentMail = ReturnType<typeof mailOf>;

@@ -19,6 +19,7 @@ import { seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
+import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
@@ -52,6 +53,7 @@ import {
   countFitting,
   tellOfFreedTime,
 } from './appointment-mails.ts';
+import { askDeskToNotify } from './desk-notices.ts';
 import { formerPlace, seatAt } from './relocations.ts';
 
 /** A new appointment for the artist's calendar. */
@@ -311,6 +313,7 @@ export async function cancelAppointment(
       ? await tx.select({ email: users.email }).from(users).where(eq(users.id, entry.personId))
       : [];
   await announceCancellation(tx, entry, why, artist?.email);
+  await askDeskToNotify(tx, [{ entry }], true);
   if (locked && entry.clientGone) await endWithoutClient(tx, locked, entry);
   await tellOfFreedTime(tx, entry, reason, couldCome);
 }
@@ -433,23 +436,25 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       );
     }
     const wish = { what: 'MOVE' as const, startsAt, text };
-    await enqueueMail(
-      tx,
-      locked
-        ? { template: 'client-reply', to: { userId }, data: { ...forArtist(locked), ...wish } }
-        : { template: 'move-asked', to: { userId }, data: { id, client: bookedClient(asked), ...wish } },
-    );
+    if (locked) {
+      const data = { ...forArtist(locked), ...wish };
+      await enqueueMail(tx, { template: 'client-reply', to: { userId }, data });
+      return;
+    }
+    const hasCalendar = (await tx.$count(artists, and(eq(artists.userId, userId), artists.onboarded))) > 0;
+    const data = { id, client: bookedClient(asked), ...wish, hasCalendar, studioId: asked.studioId };
+    await enqueueMail(tx, { template: 'move-asked', to: { userId }, data });
   });
 }
 
-/** Settles the client's request for another time without moving the appointment. */
-export async function keepDate(db: Database, artist: Owner, id: string): Promise<void> {
-  const kept = await db
-    .update(calendarEntries)
-    .set({ rescheduleRequestedAt: null })
-    .where(isOwnAppointment(artist, id))
-    .returning();
-  if (!kept.length) throw new HttpError('NOT_FOUND');
+/** Settles the client's request for another time without moving the appointment, and emails the client its date. */
+export function keepDate(db: Database, artist: Owner, id: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { entry } = await lockAppointment(tx, artist, id);
+    if (!entry.rescheduleRequestedAt) return;
+    await tx.update(calendarEntries).set({ rescheduleRequestedAt: null }).where(eq(calendarEntries.id, id));
+    if (isLive(entry) && !isPast(entry.startsAt)) await announceAppointment(tx, entry);
+  });
 }
 
 /** Settles the client's request for another time, because the artist has replied to it. */

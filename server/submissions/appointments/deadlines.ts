@@ -2,6 +2,7 @@
 import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
+import { HAS_ADDRESS } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -82,6 +83,7 @@ export async function remindOfDeposits(db: Database): Promise<void> {
     .where(
       and(
         isUnpaid,
+        HAS_ADDRESS,
         gt(depositDueAt, sql`now()`),
         lte(depositDueAt, isoNow(DAY)),
         sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,

@@ -1,5 +1,5 @@
 import { and, eq, inArray } from 'drizzle-orm';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { CalendarRange, KnownClient } from '../../../../contract/calendar.ts';
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
 import type { ApiError } from '../../../../contract/shared.ts';
@@ -10,6 +10,7 @@ import type {
   StudioCalendar,
 } from '../../../../contract/studio-agenda.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
+import { slotWhenText } from '../../../../src/app/domain/dates/date-texts.ts';
 import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
 import { addMinutes, instantOf, MINUTE } from '../../../base/clock.ts';
 import { addAppointment } from '../../../calendar/calendar-writes.ts';
@@ -489,7 +490,7 @@ it('notifies artists of appointments that the desk books for them, unless they b
   const place = await openStudio({ preventConflicts: false });
   const { nina, bruno, window } = place;
   await db.update(artists).set({ onboarded: false }).where(eq(artists.userId, bruno.user.id));
-  const { id } = await book(place, session(nina, window));
+  const { id } = await book(place, session(nina, window, { status: 'PENDING' }));
   await book(place, session(bruno, window));
   const nextHalfHour = instantOf(Math.ceil(Date.now() / (30 * MINUTE)) * 30 * MINUTE);
   await book(place, session(nina, window, { startsAt: nextHalfHour }));
@@ -508,10 +509,66 @@ it('notifies artists of appointments that the desk books for them, unless they b
   });
   const lines = ['Cliente: Marta Rossi', 'Postazione: Vetrina'];
   expect(read).toEqual([
-    [nina.user.id, lines, `/artista/calendario?giorno=${dayIn(2)}&appuntamento=${id}`],
+    [
+      nina.user.id,
+      [...lines, 'Da confermare · Aspetta la tua risposta.'],
+      `/artista/calendario?giorno=${dayIn(2)}&appuntamento=${id}`,
+    ],
     // Without a finished profile, members can't open the artist's calendar.
     [bruno.user.id, lines, `/studio/${place.studio.id}/agenda?giorno=${dayIn(2)}&vista=settimana`],
   ]);
+});
+
+describe('an appointment of a client without an email address', () => {
+  const at = (day: number, hour: number) => slotWhenText(inDays(day, hour));
+  const later = { startsAt: inDays(3, 15), durationMin: 180, notify: true };
+  const cancelled = [`Quando: ${at(2, 14)}`, 'Disdetta'];
+
+  it.each<
+    [string, (nina: Place['nina'], id: string, studioId: string) => Promise<{ statusCode: number }>, string[]]
+  >([
+    [
+      'moved',
+      (nina, id) => nina.browser.post(`/studio/calendar/bookings/${id}/reschedule`, later),
+      [`Quando: ${at(3, 15)}`, `Prima era: ${at(2, 14)}`],
+    ],
+    [
+      'cancelled',
+      (nina, id) => nina.browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' }),
+      cancelled,
+    ],
+    [
+      'the artist leaves the studio',
+      (nina, _id, studioId) => nina.browser.call('DELETE', `/studios/${studioId}/team/${nina.id}`),
+      [
+        `Quando: ${at(2, 14)}`,
+        'Dove: Pavia',
+        'Prima c’era scritto: Bottega Nera, Via Roma 1, Milano. Giorno e ora non cambiano.',
+      ],
+    ],
+    [
+      'the artist deletes the account',
+      (nina) => nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD }),
+      cancelled,
+    ],
+  ])('makes the desk that booked it notify the client: %s', async (_case, change, news) => {
+    const place = await openStudio({ name: 'Bottega Nera', address: 'Via Roma 1', city: 'Milano' });
+    const { studio, nina, desk, window } = place;
+    await db.update(artists).set({ city: 'Pavia' }).where(eq(artists.userId, nina.user.id));
+    const { id } = await book(place, session(nina, window, { clientPhone: '333 1234567' }));
+    // The artist can reach this client.
+    const own = { clientName: 'Leo', startsAt: inDays(2, 10), durationMin: 60, status: 'CONFIRMED' };
+    await nina.browser.post('/studio/calendar/bookings', own);
+    expect((await change(nina, id, studio.id)).statusCode).toBeLessThan(300);
+    const mails = await db
+      .select({ userId: outbox.userId, data: outbox.data })
+      .from(outbox)
+      .where(and(eq(outbox.template, 'clients-to-tell'), eq(outbox.channel, 'MAIL')));
+    const ofStudio = mails.filter(({ data }) => data['studioId'] === studio.id);
+    expect(ofStudio.map(({ userId }) => userId)).toEqual([desk.user.id]);
+    const { lines } = TEMPLATES['clients-to-tell'].write(ofStudio[0].data as TemplateData<'clients-to-tell'>);
+    expect(lines.slice(0, 2)).toEqual([['Marta Rossi · 333 1234567', ...news].join('\n'), 'Con: Nina Ferri']);
+  });
 });
 
 it('books a client under the full name that the client search returns', async () => {

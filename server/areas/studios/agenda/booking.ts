@@ -41,10 +41,10 @@ export async function bookAppointment(
     // Check again after getting the lock: the member may just have left the studio.
     const seat = await readSeat(tx, member, body);
     const { studio, person, station } = seat;
+    const isByDesk = person.memberId !== member.id;
     const conflicts = await conflictsOf(tx, member, seat, body);
     // Guests have only agreed to the days of their stay, so no studio setting can allow others.
-    const isBeyondStay =
-      person.memberId !== member.id && conflicts.some(({ rule }) => rule === 'GUEST_OUTSIDE');
+    const isBeyondStay = isByDesk && conflicts.some(({ rule }) => rule === 'GUEST_OUTSIDE');
     if (isBeyondStay || (conflicts.length && studio.preventConflicts)) {
       throw new HttpError('BOOKING_CONFLICT', { conflicts });
     }
@@ -54,6 +54,7 @@ export async function bookAppointment(
       clientPhone: clientPhone || null,
       personId: person.userId,
       studioId: studio.id,
+      deskStudioId: isByDesk ? studio.id : null,
       journeyId: await findStay(tx, person.memberId, startsAt),
       stationId: station?.id ?? null,
       cancellationHours: person.cancellationHours,
@@ -62,7 +63,7 @@ export async function bookAppointment(
     if (conflicts.length) await tellOfClash(tx, seat, entry, conflicts);
     // Don't email clients who come today: they are standing at the counter.
     if (!isToday(studio.timezone, startsAt)) await announceAppointment(tx, entry);
-    if (person.memberId !== member.id) await tellArtist(tx, seat, entry);
+    if (isByDesk) await tellArtist(tx, seat, entry);
     return {
       id: entry.id,
       kind: 'BOOKING',
@@ -173,7 +174,7 @@ const WALK_IN_MINUTES = 30;
 async function tellArtist(
   tx: Database,
   { studio, person, station }: Seat,
-  { id, startsAt, clientName }: EntryRow,
+  { id, startsAt, clientName, status }: EntryRow,
 ): Promise<void> {
   if (minutesBetween(isoNow(), startsAt) <= WALK_IN_MINUTES) return;
   const data = {
@@ -184,6 +185,7 @@ async function tellArtist(
     day: toDateKey(studio.timezone, startsAt),
     client: clientName ?? '',
     station: station?.name ?? null,
+    isPending: status === 'PENDING',
     hasCalendar: person.hasCalendar ?? false,
   };
   await enqueueMail(tx, { template: 'desk-booking', to: { userId: person.userId }, data });

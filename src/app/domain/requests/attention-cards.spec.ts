@@ -42,6 +42,11 @@ describe('an artist’s attention card', () => {
       ['SPOSTAMENTO RICHIESTO', 'Marta R. · 8 maggio', 'Aspetta la tua risposta.', 'Apri'],
     ],
     [
+      'UNCONFIRMED',
+      { client, date: '2026-05-08' },
+      ['DA CONFERMARE', 'Marta R. · 8 maggio', 'Aspetta la tua risposta.', 'Apri'],
+    ],
+    [
       'CLIENT_WHILE_AWAY',
       { client, date: '2026-05-08' },
       [

@@ -139,6 +139,12 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
         title: sessionTitle(data),
         sub: withLoss(translate('Confermi tu l’appuntamento quando ricevi la caparra.'), data.lostAt),
       };
+    case 'UNCONFIRMED':
+      return {
+        tag: translate('DA CONFERMARE'),
+        title: sessionTitle(data),
+        sub: translate('Aspetta la tua risposta.'),
+      };
     case 'REQUEST_NEW':
       return {
         tag:

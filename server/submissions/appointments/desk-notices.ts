@@ -1,0 +1,75 @@
+import { and, eq, sql } from 'drizzle-orm';
+import type { Instant } from '../../../contract/shared.ts';
+import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
+import { hasAddress, isOver, type EntryRow } from '../../calendar/entries.ts';
+import type { Database } from '../../database/connect.ts';
+import { users } from '../../database/schema/accounts.ts';
+import { artists } from '../../database/schema/artists.ts';
+import { studios } from '../../database/schema/studios.ts';
+import { tellMembers } from '../../outbox/studio-notices.ts';
+import { isOpenStudio } from '../../workplaces/members.ts';
+import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+
+/** A change to an appointment. */
+export interface Change {
+  readonly entry: EntryRow;
+  /** The start time before the move. */
+  readonly startBefore?: Instant;
+  readonly endBefore?: Instant;
+  /** The place before the move, if it has changed. */
+  readonly placeBefore?: string | null;
+  /** The client needn't be told of the move. Only emails that are still waiting are corrected. */
+  readonly silent?: boolean;
+}
+
+/**
+ * Asks studios to notify clients without an email address, if their desk booked the appointments. The artist may not
+ * know how to reach these clients.
+ */
+export async function askDeskToNotify(
+  tx: Database,
+  changes: readonly Change[],
+  isCancelled = false,
+): Promise<void> {
+  const unreached = changes.filter(({ entry, startBefore, endBefore, silent }) => {
+    // A studio knows when its own address changes.
+    const isNews = isCancelled || startBefore || endBefore || entry.studioId !== entry.deskStudioId;
+    return entry.deskStudioId && !hasAddress(entry) && !isOver(entry) && isNews && !silent;
+  });
+  unreached.sort((one, other) => one.entry.startsAt.localeCompare(other.entry.startsAt));
+  const byDesk = Map.groupBy(unreached, ({ entry }) => `${entry.deskStudioId} ${entry.personId}`);
+  for (const some of byDesk.values()) await tellDesk(tx, some, isCancelled);
+}
+
+/** Sends one email about all of these appointments, which have the same artist. */
+async function tellDesk(tx: Database, changes: readonly Change[], isCancelled: boolean): Promise<void> {
+  const entries = changes.map(({ entry }) => entry);
+  const [{ deskStudioId, personId, startsAt }] = entries;
+  const [desk] = await tx
+    .select({
+      studioId: studios.id,
+      studio: studios.name,
+      timezone: studios.timezone,
+      artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
+    })
+    .from(studios)
+    .innerJoin(users, eq(users.id, personId))
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .where(and(eq(studios.id, deskStudioId ?? ''), isOpenStudio));
+  if (!desk) return;
+  const { timezone, ...names } = desk;
+  const places = await workplacesOf(tx, entries);
+  const clients = changes.map(({ entry, startBefore, endBefore, placeBefore }, index) => ({
+    client: entry.clientName ?? '',
+    phone: entry.clientPhone,
+    startsAt: entry.startsAt,
+    endsAt: entry.endsAt,
+    startBefore,
+    endBefore,
+    place: entry.studioId === deskStudioId ? null : placeLine(places[index]),
+    placeBefore,
+  }));
+  const data = { ...names, day: toDateKey(timezone, startsAt), isCancelled, clients };
+  const notice = { template: 'clients-to-tell', data } as const;
+  await tellMembers(tx, desk.studioId, 'calendar', notice, personId);
+}
