@@ -304,8 +304,8 @@ export const Project = Type.Object({
   targetMemberId: Nullable(Uuid),
   /** The studio's desk declined the project itself, so no artist's reply says so. */
   declinedByStudio: Type.Boolean(),
-  /** The project is waiting for the studio's desk to assign it. */
-  waitsAtStudio: Type.Boolean(),
+  /** Since when the studio's desk has been looking for an artist. Null if it isn't. */
+  waitsAtStudio: Nullable(Instant),
   source: Nullable(BriefSource),
   /** Null for drafts. For a studio, `artists` is empty until the project is assigned. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),

@@ -1,10 +1,11 @@
 /** Open slots, which artists publish on the walk-in board. They don't block the calendar. */
 import { and, count, eq, gt, gte, inArray, lt, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
+import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { isOtherCity, workplacesOf } from '../workplaces/workplace.ts';
 import { stillFree } from './availability.ts';
@@ -45,8 +46,8 @@ async function takeOffBoard(tx: Database, slots: readonly { readonly id: string 
 }
 
 /**
- * Notifies everybody who asked for these sessions that they are gone, except clients who have an appointment
- * with the artist at that time. Call this before closing the sessions.
+ * Notifies everybody who asked for these open slots that they are gone, except clients who have an appointment
+ * with the artist at that time. Call this before closing or deleting the slots.
  */
 export async function tellWhoWantedThem(tx: Database, where: SQL | undefined): Promise<void> {
   const { openSlotId, userId, email, locale } = openSlotClaims;
@@ -66,6 +67,9 @@ export async function tellWhoWantedThem(tx: Database, where: SQL | undefined): P
   const claims = await tx
     .select({
       ...{ id: openSlots.id, userId, email, locale, artist: artists.displayName, startsAt },
+      // Only walk-in days have a convention.
+      venue: sql<string | null>`coalesce(${workWindows.venue}, ${workWindows.title})`,
+      city: workWindows.city,
       // `isPlain` removes links from the email. It depends on the artist's account, because the current user
       // isn't always the artist.
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
@@ -74,12 +78,13 @@ export async function tellWhoWantedThem(tx: Database, where: SQL | undefined): P
     .innerJoin(openSlots, eq(openSlots.id, openSlotId))
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .innerJoin(users, eq(users.id, artists.userId))
-    .where(and(where, eq(kind, 'SLOT'), isOpenSlot, notExists(ownAppointment)));
-  for (const { userId, email, locale, ...data } of claims) {
+    .leftJoin(workWindows, eq(workWindows.id, openSlots.windowId))
+    .where(and(where, isOpenSlot, notExists(ownAppointment)));
+  for (const { userId, email, locale, venue, city, ...data } of claims) {
     await enqueueMail(tx, {
       template: 'slot-gone',
       to: userId ? { userId, email } : { email, locale },
-      data,
+      data: { ...data, place: joinWithCommas(venue, city) },
       dedupeKey: `slot-gone:${data.id}:${email}`,
     });
   }

@@ -5,6 +5,7 @@ import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../src/app/domain
 import { formatTime } from '../../src/app/domain/dates/times.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
+import { flashRequestLine } from '../../src/app/domain/requests/flash-request-texts.ts';
 import {
   alreadyPaidText,
   awaitedDepositText,
@@ -612,6 +613,13 @@ export const REQUEST_TEMPLATES = {
     action: openMoney(data),
   })),
 
+  /** Sent to the other clients who asked for a flash design when one of them books it. */
+  'flash-taken': template((data: ToClient & { title: string }) => ({
+    subject: translate('Il flash che volevi non è più libero'),
+    lines: [flashRequestLine({ title: data.title, holdUntil: null, taken: true }), answerThere(data.artist)],
+    action: openProject(data),
+  })),
+
   /** `others` are the artists who still have an open request for the same project. */
   booked: appointmentTemplate((data: AppointmentData & { others?: string[] }) => ({
     subject: data.confirmed
@@ -799,37 +807,29 @@ export const REQUEST_TEMPLATES = {
   })),
 
   withdrawn: template(
-    (data: {
+    ({
+      client,
+      held,
+    }: {
       client: ShortClient;
-      /**
-       * The deposit that the artist may be holding, and whether to settle it by email or in the conversation.
-       */
-      held?: { amountCents: number; id: string; byMail: boolean };
-    }) => ({
-      subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
-      lines: data.held
-        ? [
-            // Don't mention the date: the artist may have cancelled it.
-            data.held.byMail
-              ? `${accountClosed(data.client)}.`
-              : translate('Il cliente ha ritirato la richiesta.'),
-            data.held.byMail ? answerAboutMoney(data.held.amountCents) : settleThere(data.held.amountCents),
-          ]
-        : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
-      action:
-        data.held && !data.held.byMail
-          ? openClientThread(data.held)
-          : { label: translate('Apri le richieste'), path: '/artista/richieste' },
-    }),
+      /** The deposit that the artist may be holding. `byMail` is only set in emails queued by older versions. */
+      held?: { amountCents: number; id: string; byMail?: boolean };
+    }) =>
+      held?.byMail
+        ? clientGone({ ...held, client })
+        : {
+            subject: translate('Richiesta ritirata: {client}', { client: nameOf(client) }),
+            lines: held
+              ? [translate('Il cliente ha ritirato la richiesta.'), settleThere(held.amountCents)]
+              : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
+            action: held
+              ? openClientThread(held)
+              : { label: translate('Apri le richieste'), path: '/artista/richieste' },
+          },
     'CANCELLATION',
   ),
 
-  /** Replies to this email reach the client. */
-  'client-gone': template((data: ToArtist & { amountCents: number }) => ({
-    subject: accountClosed(data.client),
-    lines: [answerAboutMoney(data.amountCents)],
-    action: openRequest(data),
-  })),
+  'client-gone': template(clientGone),
 
   'deposit-expiring': template(
     (data: { id?: string; client: string; startsAt: Instant; dueAt: Instant }) => ({
@@ -924,9 +924,12 @@ export const REQUEST_TEMPLATES = {
    * Sent to clients who asked for the open slot. The email address may be a stranger's, so the subject
    * contains no text that other users chose.
    */
-  'slot-gone': template((data: { id: string; artist: string; startsAt: Instant }) => ({
+  'slot-gone': template((data: { id: string; artist: string; startsAt: Instant; place?: string }) => ({
     subject: translate('Il posto che volevi non è più libero'),
-    lines: [joinParts(data.artist, slotWhenText(data.startsAt))],
+    lines: [
+      joinParts(data.artist, slotWhenText(data.startsAt)),
+      ...(data.place ? [translate('Dove: {place}', { place: data.place })] : []),
+    ],
     action: openPlace(data.id),
   })),
 
@@ -964,6 +967,15 @@ export const REQUEST_TEMPLATES = {
     'BOOKS_LIMIT',
   ),
 };
+
+/** For a client who has deleted their account. Replies to this email reach the client. */
+function clientGone(data: ToArtist & { amountCents: number }) {
+  return {
+    subject: accountClosed(data.client),
+    lines: [answerAboutMoney(data.amountCents)],
+    action: openRequest(data),
+  };
+}
 
 function replyContent({ what, client, startsAt, text, dueCents }: ClientReply) {
   return {

@@ -6,10 +6,15 @@ import { addHits, countersOf, readTurn } from '../base/rate-counters.ts';
 import { callerOf, currentRequest } from '../base/rate-limits.ts';
 import type { Database } from '../database/connect.ts';
 import { beforeCommit, isInRequestTransaction } from '../database/request-transaction.ts';
+import { users } from '../database/schema/accounts.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import type { LockedSubmission } from './locked-submission.ts';
+import { cancelQueued, enqueueMail } from '../outbox/enqueue.ts';
+import { clientOf, type LockedSubmission } from './locked-submission.ts';
 import type { ProjectRow } from './project-access.ts';
+import { OPEN_STATES } from './stages.ts';
+
+type Design = Pick<typeof flashDesigns.$inferSelect, 'id' | 'title'>;
 
 /** The flash design that the project asks this artist for. Null for colleagues, as a design belongs to its artist. */
 const designAt = ({ sourceFlashId, targetArtistId }: ProjectRow, artistId: string): string | null =>
@@ -95,19 +100,23 @@ export async function isDesignTaken(db: Database, project: ProjectRow, artistId:
   return (await designHolds(db, [project.id])).get(project.id)?.taken ?? false;
 }
 
-/** Reserves or sells the request's design, if it has one. Throws if another client has it. */
+/**
+ * Reserves or sells the request's design, and returns it. Returns undefined if the request has no design, or has bought
+ * it already. Throws if another client has it.
+ */
 async function takeDesign(
   tx: Database,
   locked: LockedSubmission,
   state: { status: 'RESERVED' | 'SOLD'; reservedUntil: SQL | null },
-): Promise<void> {
+): Promise<Design | undefined> {
   const { submission, project, artist } = locked;
-  const taken = await tx
+  const [taken] = await tx
     .update(flashDesigns)
     .set({ ...state, heldBy: submission.id })
     .where(designWithinReach(locked))
-    .returning({ id: flashDesigns.id });
-  if (!taken.length && (await isDesignTaken(tx, project, artist.id))) throw new HttpError('FLASH_TAKEN');
+    .returning({ id: flashDesigns.id, title: flashDesigns.title });
+  if (!taken && (await isDesignTaken(tx, project, artist.id))) throw new HttpError('FLASH_TAKEN');
+  return taken;
 }
 
 /** Reserves the request's design at least until `until`. */
@@ -128,8 +137,54 @@ export async function shortenHold(tx: Database, submissionId: string, lastDate =
     .where(and(eq(heldBy, submissionId), eq(status, 'RESERVED')));
 }
 
+/** Sells the request's design, if it has one, and notifies the other clients who asked for it. */
 export async function sellDesign(tx: Database, locked: LockedSubmission): Promise<void> {
-  await takeDesign(tx, locked, { status: 'SOLD', reservedUntil: null });
+  const sold = await takeDesign(tx, locked, { status: 'SOLD', reservedUntil: null });
+  if (sold) await tellWhoAskedToo(tx, locked, sold);
+}
+
+/** Cause of emails about the sale of a design. Unsent ones are dropped if the design becomes available again. */
+const saleCause = (submissionId: string) => `flash ${submissionId}`;
+
+async function tellWhoAskedToo(
+  tx: Database,
+  { submission, project, artist }: LockedSubmission,
+  { id: designId, title }: Design,
+): Promise<void> {
+  const { sourceFlashId, ownerId, contactEmail } = projects;
+  // After their reservation has expired, clients may ask for the same design again.
+  const isBuyer = sql`(${ownerId} = ${project.ownerId} OR ${contactEmail} = ${project.contactEmail})`;
+  const others = await tx
+    .select({
+      id: submissions.id,
+      project: projects,
+      // `isPlain` depends on the artist's account, because the current user isn't always the artist.
+      isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
+    })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(users, eq(users.id, artist.userId))
+    .where(
+      and(
+        eq(sourceFlashId, designId),
+        eq(submissions.artistId, artist.id),
+        inArray(submissions.state, OPEN_STATES),
+        sql`${isBuyer} IS NOT TRUE`,
+      ),
+    );
+  for (const { id, project, isPlain } of others) {
+    const to = clientOf(project);
+    const data = {
+      token: project.publicToken,
+      artist: artist.displayName,
+      title,
+      isPlain,
+      stranger: isPlain,
+    };
+    const dedupeKey = `flash-taken:${id}:${submission.id}`;
+    const cause = saleCause(submission.id);
+    if (to) await enqueueMail(tx, { template: 'flash-taken', to, data, cause, dedupeKey });
+  }
 }
 
 /** Makes the request's design available again, whether it was reserved or sold. */
@@ -138,4 +193,5 @@ export async function releaseDesigns(tx: Database, submissionId: string): Promis
     .update(flashDesigns)
     .set({ status: 'AVAILABLE', reservedUntil: null, heldBy: null })
     .where(eq(flashDesigns.heldBy, submissionId));
+  await cancelQueued(tx, saleCause(submissionId));
 }

@@ -1235,15 +1235,27 @@ it('reserves a flash design for one client, and sells it with the appointment', 
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });
 
-it('sells a flash design to only one client, however late the artist answers the other', async () => {
+it('sells a flash design to only one client, and emails the others who asked for it', async () => {
   const artist = await newArtist(db);
-  const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
+  const flash = { artistId: artist.id, title: 'Falena', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
   const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
-  const first = await newRequest(db, artist, answers);
-  const ranOut = { reservedUntil: inDays(-1, 10) };
-  await db.update(flashDesigns).set(ranOut).where(eq(flashDesigns.id, sourceFlashId));
-  const second = await newRequest(db, artist, answers);
+  const askOnceFree = async (contactEmail: string) => {
+    const isHeld = and(eq(flashDesigns.id, sourceFlashId), eq(flashDesigns.status, 'RESERVED'));
+    await db
+      .update(flashDesigns)
+      .set({ reservedUntil: inDays(-1, 10) })
+      .where(isHeld);
+    return newRequest(db, artist, { ...answers, contactEmail });
+  };
+  const first = await askOnceFree('anna@example.org');
+  // The buyer's own earlier request causes no email.
+  await askOnceFree('bea@example.org');
+  const second = await askOnceFree('bea@example.org');
+  const told = async () => {
+    const ofDesign = and(eq(outbox.template, 'flash-taken'), sql`${outbox.data} ->> 'title' = 'Falena'`);
+    return (await db.select().from(outbox).where(ofDesign)).map(({ toEmail }) => toEmail);
+  };
   const isTaken = async () => [
     (await requestDetail(db, artist.id, first.id)).designTaken,
     (await requestDetail(db, artist.id, second.id)).designTaken,
@@ -1256,7 +1268,9 @@ it('sells a flash design to only one client, however late the artist answers the
   await propose(db, artist, second.id, proposal(inDays(4, 10), inDays(5, 10)));
   await chooseDate(db, second.where, (await firstDate(second.id)).id);
   await expect(late()).rejects.toThrow('FLASH_TAKEN');
+  expect(await told()).toEqual(['anna@example.org']);
   await setAppointmentStatus(db, artist, (await appointmentOf(second.id)).id, 'CANCELLED');
+  expect(await told()).toEqual([]);
   await late();
   await chooseDate(db, first.where, (await firstDate(first.id)).id);
   const { proposal: offer } = await readReply(db, second.id);

@@ -404,8 +404,9 @@ describe('deleting an account', () => {
     expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
   });
 
-  it('lets artists email the client about a deposit that they have to return', async () => {
+  it('lets artists email the client about a deposit to return, even if they have switched off cancellations', async () => {
     const { artist, user: artistUser, browser: ugo } = await signUpArtist('Ugo Sale');
+    await ugo.call('PUT', '/studio/settings/notifications', { off: ['CANCELLATION'] });
     const { browser, user } = await signUp(app, { email: 'payer@example.org' });
     const open = await sendProject(user.id, artist.id);
     const declined = await sendProject(user.id, artist.id);
@@ -429,28 +430,31 @@ describe('deleting an account', () => {
       .insert(calendarEntries)
       .values({
         ...{ ...paid, depositState: 'PAID_VERIFIED', submissionId: booked.submission.id },
-        ...{ status: 'CONFIRMED', clientEmail: user.email, startsAt: days(8), endsAt: days(9) },
+        ...{ status: 'CONFIRMED', startsAt: days(8), endsAt: days(9) },
+        ...{ clientName: 'Anna Neri', clientEmail: user.email, clientPhone: '333' },
       })
       .returning();
     expect((await remove(browser)).statusCode).toBe(204);
+    const readBooked = async () =>
+      (await ugo.get(`/studio/requests/${booked.submission.id}`)).json<ArtistRequestDetail>();
+    expect(await readBooked()).toMatchObject({
+      client: { firstName: 'Anna' },
+      contact: { email: user.email, phone: '333' },
+    });
     // Cancelling the appointment also closes the request, as the client can't choose another date.
     await setAppointmentStatus(db, { id: artist.id, userId: artistUser.id }, coming.id, 'CANCELLED');
     expect(await db.select().from(submissions).where(ofBooked)).toMatchObject([{ state: 'WITHDRAWN' }]);
+    expect(await readBooked()).toMatchObject({ client: { firstName: '' }, contact: null });
     const told = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'cancelled'));
     expect(await db.select().from(outbox).where(told)).toMatchObject([{ replyTo: artistUser.email }]);
+    const ofArtist = and(eq(outbox.userId, artistUser.id), eq(outbox.channel, 'MAIL'));
     const mails = await db
-      .select({ template: outbox.template, data: outbox.data })
+      .select()
       .from(outbox)
-      .where(
-        and(eq(outbox.userId, artistUser.id), eq(outbox.replyTo, user.email), eq(outbox.channel, 'MAIL')),
-      )
-      .orderBy(outbox.createdAt);
-    expect(mails.map(({ template }) => template).sort()).toEqual([
-      ...['client-gone', 'withdrawn', 'withdrawn'],
-    ]);
-    // The artist cancelled the last appointment, so the mail mustn't say that the client withdrew.
-    const { lines } = TEMPLATES.withdrawn.write(mails.at(-1)?.data as TemplateData<'withdrawn'>);
-    expect(lines.join()).not.toContain('Il cliente ha ritirato la richiesta');
+      .where(and(ofArtist, eq(outbox.replyTo, user.email)));
+    expect(mails.map(({ template, data }) => [template, data['id']]).sort()).toEqual(
+      [open, declined, booked].map(({ submission }) => ['client-gone', submission.id]).sort(),
+    );
     // The client would never see a reply.
     const reopened = await ugo.post(`/studio/requests/${declined.submission.id}/reopen`);
     expect(reopened.json()).toMatchObject({ code: 'CLIENT_GONE' });

@@ -29,14 +29,9 @@ import { calendarEntries, calendarLinks, openSlotClaims, openSlots } from '../..
 import { keptReplies, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
-import { clientGoneKey, giveUp } from '../../submissions/lifecycle/giving-up.ts';
+import { giveUp, tellOfDeposit } from '../../submissions/lifecycle/giving-up.ts';
 import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
-import {
-  forArtist,
-  lockSubmissions,
-  tellArtist,
-  type LockedSubmission,
-} from '../../submissions/locked-submission.ts';
+import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { projectsOf } from '../projects/mine.ts';
@@ -241,7 +236,10 @@ async function leaveProjects(
   // Withdraws open requests, so that no artist works on a reply that nobody will read.
   for (const locked of await lockSubmissions(tx, mine)) {
     if (isOpenStage(locked.stage)) await giveUp(tx, locked, person.email);
-    else if (STAGE_VIEWS[locked.stage].closed) await leaveMoney(tx, locked, person.email);
+    else if (STAGE_VIEWS[locked.stage].closed) {
+      const { openCents } = await readDeposit(tx, locked.submission.id);
+      if (openCents) await tellOfDeposit(tx, locked, openCents, person.email);
+    }
   }
   await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
   await endSearches(tx, ownIds);
@@ -271,17 +269,6 @@ async function leaveProjects(
     .set({ ownerId: null })
     .where(and(eq(projects.ownerId, person.id), or(mine, projects.sentAsGuest)));
   await forgetClients(tx);
-}
-
-/**
- * Notifies an artist who still holds a deposit. They can reply to the client by email, as the conversation is closed.
- */
-async function leaveMoney(tx: Database, locked: LockedSubmission, replyTo: string): Promise<void> {
-  const { openCents: amountCents } = await readDeposit(tx, locked.submission.id);
-  if (!amountCents) return;
-  const data = { ...forArtist(locked), amountCents };
-  const dedupeKey = clientGoneKey(locked.submission.id);
-  await tellArtist(tx, locked, { template: 'client-gone', data, replyTo, dedupeKey });
 }
 
 /** Erases the contact details of clients who deleted their account, once the appointment is over or cancelled. */

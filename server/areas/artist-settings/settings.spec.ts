@@ -16,7 +16,7 @@ import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
 import { openTestApp } from '../../testing.ts';
-import { Browser, signUp } from '../../testing/people.ts';
+import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
 import { inDays, newRequest, workEveryDay } from '../../testing/submissions.ts';
 import { fireAlerts } from '../alerts/firing.ts';
 
@@ -345,6 +345,29 @@ describe('guest spots and conventions', () => {
     expect(moved.slice(0, 2).map((slot) => slot.id)).toEqual(opened.slice(1).map((slot) => slot.id));
     await artist.browser.call('PATCH', `/studio/settings/windows/${id}`, { ...later, walkIns: false });
     expect(await hours()).toEqual([]);
+  });
+
+  it.each<[string, (artist: Browser, window: string) => Promise<unknown>, number[]]>([
+    ['is shortened', (artist, window) => artist.call('PATCH', window, { endsAt: inDays(21, 19) }), [22]],
+    ['changes city', (artist, window) => artist.call('PATCH', window, { city: 'Bari' }), [20, 21, 22]],
+    ['is cancelled', (artist, window) => artist.call('DELETE', window), [20, 21, 22]],
+    [
+      'loses its artist',
+      (artist) => artist.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD }),
+      [20, 21, 22],
+    ],
+  ])('email the clients of each lost walk-in day when a convention %s', async (_case, change, lost) => {
+    const { browser, artist } = await signUpArtist();
+    const answer = await browser.post('/studio/settings/windows', { ...fair, city: 'Roma' });
+    const [{ id }] = answer.json<ArtistSettings>().availability.conventions;
+    const email = `${crypto.randomUUID()}@example.org`;
+    const days = await db.select().from(openSlots).where(eq(openSlots.artistId, artist.id));
+    for (const day of days) await guest.post(`/walk-ins/${day.id}/claim`, { name: 'Ada Neri', email });
+    await change(browser, `/studio/settings/windows/${id}`);
+    const mails = await db.select().from(outbox).where(eq(outbox.toEmail, email));
+    expect(mails.map(({ template, data }) => [template, data['startsAt'], data['place']]).sort()).toEqual(
+      lost.map((day) => ['slot-gone', inDays(day, 11), 'Inchiostro in Fiera, Roma']),
+    );
   });
 
   it('are limited to 100 upcoming ones per artist', async () => {

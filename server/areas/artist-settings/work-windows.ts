@@ -1,5 +1,5 @@
 /** The guest spots and conventions that an artist announces. */
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import { PERIOD_MAX_DAYS } from '../../../contract/limits.ts';
 import type { WorkWindow, WorkWindowBody, WorkWindowPatch } from '../../../contract/settings.ts';
 import {
@@ -15,12 +15,13 @@ import { isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import { daysOf } from '../../calendar/days.ts';
-import { changeJourneys } from '../../calendar/open-slots.ts';
+import { changeJourneys, tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
 import { relocateJourney } from '../../submissions/appointments/relocations.ts';
+import { isOtherCity } from '../../workplaces/workplace.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
@@ -70,6 +71,8 @@ export async function changeWindow(
     if (!before) throw new HttpError('NOT_FOUND');
     const after = { ...before, ...patch };
     if (!canBeAnnounced(artist, after)) throw new HttpError('STATE_CHANGED');
+    // Clients asked for these days in the old city.
+    if (isOtherCity(before.city, after.city)) await removeWalkIns(tx, eq(openSlots.windowId, id));
     const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
     await openWalkIns(tx, artist.timezone, window);
     if (id) await relocateJourney(tx, artist.userId, id);
@@ -79,6 +82,7 @@ export async function changeWindow(
 /** Deletes a guest spot or convention. Appointments made for it stay where they were agreed. */
 export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
   await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
+    await removeWalkIns(tx, and(eq(openSlots.windowId, id), eq(openSlots.artistId, artist.id)));
     await tx.delete(workWindows).where(ownWindow(artist, id));
   });
 }
@@ -124,7 +128,13 @@ async function openWalkIns(tx: Database, zone: string, window: WindowRow): Promi
         .values({ ...hours, artistId: window.artistId, windowId: window.id, kind: 'HOURS' });
     }
   }
-  if (left.size) await tx.delete(openSlots).where(inArray(openSlots.id, [...left.values()]));
+  if (left.size) await removeWalkIns(tx, inArray(openSlots.id, [...left.values()]));
+}
+
+/** Takes days of a convention off the walk-in board, and notifies the clients who asked for them. */
+async function removeWalkIns(tx: Database, where: SQL | undefined): Promise<void> {
+  await tellWhoWantedThem(tx, where);
+  await tx.delete(openSlots).where(where);
 }
 
 /** Returns the hours of each day of the convention, from its start time to its end time. */

@@ -80,7 +80,7 @@ export async function projectRecords(
   const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
   const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
   const declined = houses.size ? await declinedByStudios(db, ids) : new Set<string>();
-  const waiting = houses.size ? await waitingAtStudios(db, ids) : new Set<string>();
+  const waiting = houses.size ? await waitingAtStudios(db, ids) : new Map<string, string>();
   const holds = await designHolds(db, ids);
 
   return projects.map((project) => {
@@ -99,7 +99,7 @@ export async function projectRecords(
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
       targetMemberId: project.targetMemberId,
       declinedByStudio: declined.has(id),
-      waitsAtStudio: waiting.has(id),
+      waitsAtStudio: waiting.get(id) ?? null,
       source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],

@@ -14,12 +14,6 @@ import { gaveTo } from '../views/hand-overs.ts';
 import { closeOfFormer } from './studio-requests.ts';
 
 /**
- * Deduplication key of the email that tells an artist how to return a deposit after the client has deleted their
- * account.
- */
-export const clientGoneKey = (submissionId: string) => `client-gone:${submissionId}`;
-
-/**
  * Withdraws the request on behalf of its client. Needs its lock. `replyTo` is the email address of a client who has
  * deleted their account.
  */
@@ -38,11 +32,25 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
   await cancelQueued(tx, ...givers.map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
   const money = heldDeposit(await readDeposit(tx, id));
-  const held = money && { amountCents: money.amountCents, id, byMail: replyTo !== undefined };
-  await tellArtist(tx, locked, {
-    template: 'withdrawn',
-    data: { client, held },
-    replyTo: held && replyTo,
-    dedupeKey: held && replyTo && clientGoneKey(id),
-  });
+  if (money && replyTo) {
+    await tellOfDeposit(tx, locked, money.amountCents, replyTo);
+    return;
+  }
+  const held = money && { amountCents: money.amountCents, id };
+  await tellArtist(tx, locked, { template: 'withdrawn', data: { client, held } });
+}
+
+/**
+ * Notifies an artist who may hold a deposit that the client has deleted their account. The artist can only reply to
+ * this email, as the conversation is closed.
+ */
+export async function tellOfDeposit(
+  tx: Database,
+  locked: LockedSubmission,
+  amountCents: number,
+  replyTo: string,
+): Promise<void> {
+  const data = { ...forArtist(locked), amountCents };
+  const dedupeKey = `client-gone:${locked.submission.id}`;
+  await tellArtist(tx, locked, { template: 'client-gone', data, replyTo, dedupeKey });
 }

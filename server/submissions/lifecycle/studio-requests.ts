@@ -69,14 +69,14 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
   return agreed.length > 0;
 }
 
-/** The projects for which a studio's desk is still looking for an artist. */
-export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
-  const { projectId, state } = studioRequests;
+/** The projects for which a studio's desk is still looking for an artist, and since when. */
+export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Map<string, string>> {
+  const { projectId, state, unassignedSince } = studioRequests;
   const rows = await db
-    .select({ projectId })
+    .select({ projectId, unassignedSince })
     .from(studioRequests)
     .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), hasNoArtist));
-  return new Set(rows.map(({ projectId }) => projectId));
+  return new Map(rows.map(({ projectId, unassignedSince }) => [projectId, unassignedSince]));
 }
 
 /**

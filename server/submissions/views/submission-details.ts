@@ -29,6 +29,7 @@ export interface SubmissionDetails {
   readonly submission: SubmissionRow;
   readonly stage: Stage;
   readonly project: ProjectRow;
+  /** If the client has deleted their account, the details are kept until the appointment is over or cancelled. */
   readonly contact: Contact;
   readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
   /** The response time that the artist currently promises. */
@@ -92,11 +93,16 @@ export async function readSubmissions(
     return {
       ...row,
       stage: stageOf(submission.state, theirs.map(statusNow)),
-      contact: contactOf(row.project, owner),
+      contact: contactOfGone(theirs) ?? contactOf(row.project, owner),
       proposal,
       dates: (proposal && datesOf.get(proposal.id)) ?? [],
       bookings: theirs,
       deposit: depositOf(submission.id),
     };
   });
+}
+
+function contactOfGone(bookings: readonly EntryRow[]): Contact | undefined {
+  const entry = bookings.find(({ clientGone }) => clientGone);
+  return entry && { name: entry.clientName, email: entry.clientEmail, phone: entry.clientPhone };
 }

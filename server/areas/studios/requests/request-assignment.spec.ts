@@ -229,7 +229,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   expect(await deskCards()).toMatchObject([
     { kind: 'DECLINED', data: { requestId: id, artistName: 'Nina Ferri' } },
   ]);
-  expect(await ofClient()).toMatchObject({ waitsAtStudio: true, declinedByStudio: false });
+  expect(await ofClient()).toMatchObject({ waitsAtStudio: expect.any(String), declinedByStudio: false });
   const { candidates } = await read(id);
   expect(candidates.map(({ name }) => name)).toEqual(['Bruno Sala', 'Nina Ferri']);
   expect(candidates[1]).toMatchObject({
@@ -250,7 +250,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   ]);
 
   await nina.browser.post(`${own}/reopen`);
-  expect([await mails(), await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], [], false]);
+  expect([await mails(), await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], [], null]);
 
   // The desk closes the request instead of assigning it again.
   await decline(nina, own);
@@ -258,7 +258,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   expect(await mails()).toContainEqual(['declined', null]);
   expect([await deskCards(), await ofClient()]).toMatchObject([[], { declinedByStudio: true }]);
   await desk.browser.post(at(id, 'reopen'));
-  expect((await ofClient()).waitsAtStudio).toBe(true);
+  expect((await ofClient()).waitsAtStudio).not.toBeNull();
 
   // Nobody is left who could take the request: this guest has no artist page.
   const guest = await joinStudio(app, db, studio.id, 'GUEST', { name: 'Gina' });
@@ -274,7 +274,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   await assign(id, bruno);
   await decline(bruno, `/studio/requests/${(await read(id)).submissionId}`);
   expect(await mails()).toContainEqual(['declined', null]);
-  expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], false]);
+  expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], null]);
   await db.delete(studioMembers).where(eq(studioMembers.id, guest.id));
   await db.delete(projects);
   await db.delete(outbox);

@@ -19,7 +19,7 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
     target: null,
     targetStudio: null,
     declinedByStudio: false,
-    waitsAtStudio: false,
+    waitsAtStudio: null,
     targetMemberId: null,
     source: null,
     sent: null,

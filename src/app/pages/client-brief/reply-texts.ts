@@ -44,12 +44,17 @@ function isLate({ sentAt, awaitedSince = sentAt, artist }: Awaited, now: Instant
   return respondsInDays !== null && daysBetweenInstants(awaitedSince, now, zone) > respondsInDays;
 }
 
-/** Whether all artists who could still respond have exceeded their usual response time. */
+/** Days that a studio's desk has for assigning a project. By default, artists have as many for their response. */
+const STUDIO_DAYS = 3;
+
+/** Whether the studio's desk, or all artists who could still respond, have exceeded their usual response time. */
 export function isOverdue(
+  { waitsAtStudio }: Pick<Project, 'waitsAtStudio'>,
   replies: readonly Reply[],
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): boolean {
+  if (waitsAtStudio) return daysBetweenInstants(waitsAtStudio, now, zone) > STUDIO_DAYS;
   const open = replies.filter((reply) => !isClosed(reply));
   return open.length > 0 && open.every((reply) => reply.state === 'WAITING' && isLate(reply, now, zone));
 }

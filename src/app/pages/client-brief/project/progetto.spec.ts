@@ -234,15 +234,39 @@ it('suggests other artists once the usual response time is over, and lets the cl
 it('suggests no other artists while a studio is looking for another one of its own', async () => {
   const { project, replies } = detail(fakeReply('DECLINED', { suggestAlternatives: true }));
   const targetStudio = { id: 's1', slug: 'ago', name: 'Ago Nero' };
-  const suggestions = async (waitsAtStudio: boolean) => {
+  const suggestions = async (waitsAtStudio: string | null) => {
     server.on('GET /me/projects/t1', { project: { ...project, targetStudio, waitsAtStudio }, replies });
     const page = await open();
     page.destroy();
     TestBed.resetTestingModule();
     return server.calls.filter((call) => call.includes('suggestions')).length;
   };
-  expect([await suggestions(true), await suggestions(false)]).toEqual([0, 1]);
+  expect([await suggestions('2026-05-05T09:00:00.000Z'), await suggestions(null)]).toEqual([0, 1]);
 });
+
+it.each([
+  ['no artist has the project yet', []],
+  ['its artist has declined the project', [fakeReply('DECLINED')]],
+])(
+  'lets the client search for others after three days at a studio’s desk when %s',
+  async (_case, replies) => {
+    vi.setSystemTime(new Date('2026-05-08T09:00:00Z'));
+    const targetStudio = { id: 's1', slug: 'ago', name: 'Ago Nero' };
+    const offersOthers = async (waitsAtStudio: string) => {
+      const { project } = detail();
+      server.on('GET /me/projects/t1', { project: { ...project, targetStudio, waitsAtStudio }, replies });
+      const page = await open();
+      const text = page.text();
+      page.destroy();
+      TestBed.resetTestingModule();
+      return text.includes('Cerca altri artisti');
+    };
+    expect([await offersOthers('2026-05-05T09:00:00Z'), await offersOthers('2026-05-04T09:00:00Z')]).toEqual([
+      false,
+      true,
+    ]);
+  },
+);
 
 it('says at once that a request can’t be withdrawn after a date was chosen on another device', async () => {
   const refusal = 'C’è già una data scelta: annulla prima l’appuntamento.';
@@ -365,6 +389,16 @@ it('sends a withdrawal only when it can no longer be undone', async () => {
   expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
   expect(page.states()).toEqual(['RINUNCIATA']);
 });
+
+it.each(['WAITING', 'INFO_REQUESTED', 'PROPOSAL'] as const)(
+  'says in state %s that another client has taken the flash design',
+  async (state) => {
+    const source = { ...FAKE_SOURCE, kind: 'FLASH' as const, id: 'f', taken: true };
+    const project = fakeProject({ status: 'SENT', source });
+    server.on('GET /me/projects/t1', { project, replies: [fakeReply(state)] });
+    expect((await open()).text()).toContain('Il flash «Luna» l’ha preso un altro cliente.');
+  },
+);
 
 it('sends a withdrawal at once when another one begins', async () => {
   const project = fakeProject({

@@ -172,7 +172,10 @@ export class ProgettoPage {
     const project = this.detail.value()?.project;
     return project !== undefined && isOver(project, this.replies());
   });
-  protected readonly needsOthers = computed(() => this.over() || isOverdue(this.replies()));
+  protected readonly needsOthers = computed(() => {
+    const project = this.detail.value()?.project;
+    return this.over() || (project !== undefined && isOverdue(project, this.replies()));
+  });
   protected readonly overText = REPLY_CLOSED_HINT;
   protected readonly leftLines = (left: LeftDeposit) => heldDepositLines(left, left.artist.displayName, true);
   protected readonly searching = new Mutation();

@@ -65,8 +65,8 @@ it('names the studio that hasn’t assigned the project yet or has declined it',
   const targetStudio = { slug: 'ago', name: 'Ago Nero' };
   const refused = fakeReply('DECLINED');
   const projects = [
-    { ...sent('t'), targetStudio, waitsAtStudio: true },
-    { ...sent('t', refused), targetStudio, waitsAtStudio: true },
+    { ...sent('t'), targetStudio, waitsAtStudio: NOW },
+    { ...sent('t', refused), targetStudio, waitsAtStudio: NOW },
     { ...sent('t', refused), targetStudio },
     { ...sent('t'), targetStudio, declinedByStudio: true },
   ];
