@@ -242,6 +242,8 @@ export const StudioAttentionCard = Type.Object({
       /** The two artists or clients whose appointments conflict. */
       names: Type.Array(Type.String()),
       guestName: Type.String(),
+      /** False if the guest hasn't accepted the stay. */
+      accepted: Type.Boolean(),
       /** The artist works elsewhere that day, or not at all. */
       away: Type.Boolean(),
       artistName: Type.String(),

@@ -149,7 +149,7 @@ const openRequest = ({ id }: { id: string }) => ({
   path: `/artista/richieste/${id}`,
 });
 /** Links to one request at a studio's desk, or to the list of those that nobody has taken. */
-const openDesk = ({ studioId, deskRequestId }: { studioId: string; deskRequestId?: string }) =>
+export const openDesk = ({ studioId, deskRequestId }: { studioId: string; deskRequestId?: string }) =>
   deskRequestId
     ? { label: translate('Apri la richiesta'), path: `/studio/${studioId}/richieste/${deskRequestId}` }
     : { label: translate('Apri le richieste'), path: `/studio/${studioId}/richieste` };

@@ -40,7 +40,17 @@ export async function tellStudio<Name extends TemplateName>(
   notice: Omit<Mail<Name>, 'to'>,
   except?: string,
 ): Promise<void> {
-  if (!(await wantsNotice(tx, studioId, kind))) return;
+  if (await wantsNotice(tx, studioId, kind)) await tellMembers(tx, studioId, CONCERNED[kind], notice, except);
+}
+
+/** Notifies the members with this permission. Studios can't switch such notices off. */
+export async function tellMembers<Name extends TemplateName>(
+  tx: Database,
+  studioId: string,
+  permission: keyof StudioPermissions,
+  notice: Omit<Mail<Name>, 'to'>,
+  except?: string,
+): Promise<void> {
   const concerned = await tx
     .select({ userId: studioMembers.userId })
     .from(studioMembers)
@@ -48,7 +58,7 @@ export async function tellStudio<Name extends TemplateName>(
       and(
         eq(studioMembers.studioId, studioId),
         isActiveMember,
-        inArray(studioMembers.role, rolesWith(CONCERNED[kind])),
+        inArray(studioMembers.role, rolesWith(permission)),
       ),
     );
   for (const { userId } of concerned) {

@@ -6,7 +6,7 @@ import { ROLE_LABELS } from '../../src/app/domain/studios/studio-options.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
-import { dontForward, REQUEST_TEMPLATES } from './request-templates.ts';
+import { dontForward, openDesk, REQUEST_TEMPLATES } from './request-templates.ts';
 import { template } from './template.ts';
 
 /** An alias, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data. */
@@ -18,6 +18,8 @@ type ComingGuest = {
   readonly startsAt: Instant;
   readonly endsAt: Instant;
   readonly zone: string;
+  /** False if the guest hasn't accepted the stay. Emails that an older version queued lack it. */
+  readonly accepted?: boolean;
 };
 
 /** Whether email clients would turn the name into a link, which the reader would take for ours. */
@@ -48,9 +50,25 @@ type Invitation = {
 };
 
 type Stay = { readonly startsAt: Instant; readonly endsAt: Instant; readonly zone: string };
-type ChangedStay = { readonly studio: string; readonly before: Stay; readonly now: Stay | null };
+type ChangedStay = {
+  readonly studio: string;
+  readonly before: Stay;
+  readonly now: Stay | null;
+  /** The guest hadn't accepted the stay, and may not even have an account. */
+  readonly isInvited?: boolean;
+};
 
 const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsAt, endsAt, zone);
+
+type LeavingMember = {
+  readonly studioId: string;
+  readonly studio: string;
+  readonly member: string;
+  /** The guest stays that don't take place. */
+  readonly stays: readonly Stay[];
+  /** Whether open requests have to be assigned again. */
+  readonly hasRequests: boolean;
+};
 
 type LeftTeam = {
   readonly studio: string;
@@ -241,26 +259,73 @@ export const TEMPLATES = {
     },
   })),
 
-  'guest-arriving': template(({ studioId, studio, guest, station, startsAt, endsAt, zone }: ComingGuest) => ({
-    subject: translate('{studio}: sta per arrivare un guest', { studio }),
+  'guest-arriving': template(({ studioId, studio, guest, station, accepted, ...stay }: ComingGuest) => ({
+    subject:
+      accepted === false
+        ? translate('{studio}: {guest} deve ancora accettare', { studio, guest })
+        : translate('{studio}: sta per arrivare un guest', { studio }),
     lines: [
-      translate('Arriva {guest}: {dates}.', { guest, dates: formatDateRangeLong(startsAt, endsAt, zone) }),
+      accepted === false
+        ? translate('Quando: {when}', { when: daysOf(stay) })
+        : translate('Arriva {guest}: {dates}.', { guest, dates: daysOf(stay) }),
       ...(station ? [translate('La sua postazione: {station}.', { station })] : []),
     ],
     action: { label: translate('Apri i guest'), path: `/studio/${studioId}/guest` },
   })),
 
-  'stay-changed': template(({ studio, before, now }: ChangedStay) => ({
-    subject: now
-      ? translate('{studio}: il tuo guest spot è stato accorciato', { studio })
-      : translate('{studio}: il tuo guest spot è stato annullato', { studio }),
+  'stay-changed': template(({ studio, before, now, isInvited }: ChangedStay) =>
+    isInvited
+      ? {
+          // Contains no text that other users chose, like the subject of the invitation.
+          subject: translate('Il tuo guest spot è stato annullato'),
+          lines: [
+            translate('Dove: {place}', { place: readsAsLink(studio) ? translate('uno studio') : studio }),
+            translate('Quando: {when}', { when: daysOf(before) }),
+          ],
+          action: { label: translate('Apri Vellora'), path: '/per-artisti' },
+        }
+      : {
+          subject: now
+            ? translate('{studio}: il tuo guest spot è stato accorciato', { studio })
+            : translate('{studio}: il tuo guest spot è stato annullato', { studio }),
+          lines: [
+            translate('Prima: {dates}.', { dates: daysOf(before) }),
+            ...(now ? [translate('Adesso: {dates}.', { dates: daysOf(now) })] : []),
+            translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
+          ],
+          action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
+        },
+  ),
+
+  /** Sent to the owners and managers. */
+  'member-left': template(({ studioId, studio, member, stays, hasRequests }: LeavingMember) => ({
+    subject: translate('{studio}: {member} ha lasciato il team', { studio, member }),
     lines: [
-      translate('Prima: {dates}.', { dates: daysOf(before) }),
-      ...(now ? [translate('Adesso: {dates}.', { dates: daysOf(now) })] : []),
-      translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
+      ...stays.map((stay) => translate('Non viene più: {dates}.', { dates: daysOf(stay) })),
+      ...(hasRequests ? [translate('Le sue richieste aperte sono di nuovo da assegnare.')] : []),
     ],
-    action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
+    action: hasRequests
+      ? openDesk({ studioId })
+      : { label: translate('Apri il team'), path: `/studio/${studioId}/team` },
   })),
+
+  /** `before` is the role that the member last knew of. */
+  'role-changed': template(
+    ({
+      studioId,
+      studio,
+      role,
+    }: {
+      studioId: string;
+      studio: string;
+      role: StudioRole;
+      before: StudioRole;
+    }) => ({
+      subject: translate('{studio}: il tuo ruolo è cambiato', { studio }),
+      lines: [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })],
+      action: { label: translate('Apri Vellora'), path: `/studio/${studioId}` },
+    }),
+  ),
 
   /** Sent to the member who was removed from the team. */
   'team-left': template(({ studio, appointments, places = [] }: LeftTeam) => ({

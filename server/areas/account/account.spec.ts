@@ -640,7 +640,8 @@ describe('deleting an account', () => {
     };
     expect(await leaving('offered@example.org')).toEqual(['artist-gone']);
     expect(await leaving('passed@example.org')).toEqual(['passed']);
-    expect(await leaving(taker.user.email)).toEqual(['email-proof', 'new-request', 'withdrawn']);
+    const toTaker = ['email-proof', 'new-request', 'member-left', 'withdrawn'];
+    expect(await leaving(taker.user.email)).toEqual(toTaker);
   });
 
   it('frees the station of an appointment in progress', async () => {

@@ -7,6 +7,7 @@ import { isoNow, SECOND } from '../../base/clock.ts';
 import { describeError, HttpError } from '../../base/errors.ts';
 import { isNotCancelled } from '../../calendar/entries.ts';
 import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
+import { seatWaiting } from '../../calendar/seating.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import {
@@ -36,7 +37,9 @@ import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
-import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/requests/request-assignment.ts';
+import { closeStudio, WITH_NOBODY } from '../studios/requests/request-assignment.ts';
+import { tellInvited } from '../studios/team/guests.ts';
+import { leaveTeam } from '../studios/team/team-changes.ts';
 import { partFromClients } from './parting.ts';
 
 /** How long the response waits for the deletion. After that, the work continues in the background. */
@@ -70,13 +73,13 @@ export async function endClosedAccounts(db: Database): Promise<void> {
 }
 
 async function closeAccount(db: Database, person: Person): Promise<void> {
-  await db.transaction(async (tx) => {
+  const studioIds = await db.transaction(async (tx) => {
     // Concurrent calls wait for this lock, then find the account closed.
     const ofPerson = eq(sessions.userId, person.id);
     await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
-    if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return;
+    if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return [];
     const identifiers = await identifiersOf(tx, person);
-    await leaveStudios(tx, person.id);
+    const left = await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
     // Must run after the locks above are taken. Until then, a concurrent request by an artist may still store a
     // response with the person's details.
@@ -102,7 +105,10 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     ]) {
       await tx.delete(table).where(eq(table.userId, person.id));
     }
+    return left;
   });
+  // This may have freed stations reserved for a guest stay.
+  for (const studioId of studioIds) await seatWaiting(db, studioId);
 }
 
 /**
@@ -150,16 +156,20 @@ async function forgetAddress(tx: Database, person: Person): Promise<void> {
   }
   await tx.delete(outbox).where(matchesOwnEmail(person, outbox.toEmail));
   await tx.delete(preregistrations).where(matchesOwnEmail(person, sql`lower(${preregistrations.email})`));
-  // The studio keeps its guest's name for planning.
-  await tx.update(studioGuests).set({ email: null }).where(matchesOwnEmail(person, studioGuests.email));
+  // The studio keeps its guest's name for planning, but no longer expects them.
+  await tx
+    .update(studioGuests)
+    .set({ email: null, expected: false })
+    .where(matchesOwnEmail(person, studioGuests.email));
   const isInvited = eq(studioMembers.status, 'INVITED');
   await tx.delete(studioMembers).where(and(isInvited, matchesOwnEmail(person, studioMembers.email)));
 }
 
 /**
  * Throws if the person is the last owner of a studio with other members. Closes studios that are left without members.
+ * Returns the ids of the person's studios.
  */
-async function leaveStudios(tx: Database, userId: string): Promise<void> {
+async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
   const mine = await tx
     .select({
       studioId: studios.id,
@@ -183,9 +193,10 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     if (others.some((other) => other.role === 'OWNER')) continue;
     if (others.length) throw new HttpError('LAST_OWNER');
     await closeStudio(tx, { id: studioId, name });
+    await tellInvited(tx, studioId);
   }
-  // Returns the person's open requests to the studio's desk, so that another member can take them.
-  for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
+  for (const { memberId } of mine) await leaveTeam(tx, memberId);
+  const studioIds = mine.map(({ studioId }) => studioId);
   const memberIds = mine.map(({ memberId }) => memberId);
   // Requests that the person assigned now show the studio's name instead of theirs.
   for (const { studioId, name, memberName } of mine) {
@@ -208,7 +219,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     .from(studioRequests)
     .where(and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED')))
     .for('update');
-  if (!given.length) return;
+  if (!given.length) return studioIds;
   const givenIds = given.map((request) => request.id);
   const theirs = and(inArray(id, givenIds), eq(state, 'ASSIGNED'));
   // Some artists never mark past appointments as completed.
@@ -223,6 +234,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     .set({ state: 'ARCHIVED', archivedAt: isoNow(), archiveReason: ARCHIVE_REASONS.tattooed })
     .where(and(theirs, inArray(studioRequests.submissionId, tattooed)));
   await tx.update(studioRequests).set(WITH_NOBODY).where(theirs);
+  return studioIds;
 }
 
 /** Deletes the person's drafts. Sent projects stay with the artists, without the sender's details. */

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, gt, inArray, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, sql } from 'drizzle-orm';
 import type { PublicStudio } from '../../../contract/directory.ts';
 import type { ArtistBadge } from '../../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../../artists/cards.ts';
@@ -16,6 +16,7 @@ import {
 import { publicImageUrl } from '../../media/images.ts';
 import { isActiveMember, isPublicStudio, tattoosHere } from '../../workplaces/members.ts';
 import { readOpeningHours } from '../studios/profile/opening-hours.ts';
+import { isAnnounced } from '../studios/team/guests.ts';
 
 export async function studioPage(db: Database, slug: string): Promise<PublicStudio> {
   const [studio] = await db
@@ -61,9 +62,7 @@ async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStud
   const stays = await db
     .select()
     .from(studioGuests)
-    .where(
-      and(eq(studioGuests.studioId, studioId), studioGuests.expected, gt(studioGuests.endsAt, sql`now()`)),
-    )
+    .where(and(eq(studioGuests.studioId, studioId), isAnnounced))
     .orderBy(studioGuests.startsAt, studioGuests.name);
   const pages = await pagesOf(
     db,

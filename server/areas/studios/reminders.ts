@@ -6,7 +6,7 @@ import { stations, studioGuests, studios } from '../../database/schema/studios.t
 import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { IS_BACK } from './requests/request-assignment.ts';
 import { ARTIST_TIME, readUnanswered, WAITS_SINCE } from './requests/unanswered.ts';
-import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './team/guests.ts';
+import { arrivalCause, GUEST_NOTICE_DAYS, HAS_ACCEPTED, isAboutToCome } from './team/guests.ts';
 
 /**
  * Reminds desks of requests that have had no artist for a day: unassigned ones, and those that their artist has declined.
@@ -66,8 +66,8 @@ export async function remindOfUnanswered(db: Database): Promise<void> {
 }
 
 /**
- * Notifies studios some days before a guest arrives, and again if the guest's first day changes. Skips guests
- * who were added at such short notice that the studio knows about them.
+ * Notifies studios some days before a guest arrives, and again if the guest's first day changes or the guest accepts only
+ * then. Skips guests who were added at such short notice that the studio knows about them.
  */
 export async function remindOfGuests(db: Database): Promise<void> {
   const { id, name, startsAt, endsAt, stationId, createdAt } = studioGuests;
@@ -82,6 +82,7 @@ export async function remindOfGuests(db: Database): Promise<void> {
         endsAt,
         zone: studios.timezone,
         station: stations.name,
+        accepted: HAS_ACCEPTED,
       },
     })
     .from(studioGuests)
@@ -99,7 +100,7 @@ export async function remindOfGuests(db: Database): Promise<void> {
       template: 'guest-arriving',
       data: notice,
       cause: arrivalCause(id),
-      dedupeKey: `guest:${id}:${notice.startsAt}`,
+      dedupeKey: `guest:${id}:${notice.startsAt}${notice.accepted ? '' : ':asked'}`,
     });
   }
 }

@@ -15,7 +15,7 @@ import { isActiveMember, isOpenStudio, tattoosHere } from '../../../workplaces/m
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
 import { countComing } from '../../artist-calendar/agenda.ts';
 import { countForms } from '../../consents/forms.ts';
-import { isStillToCome } from '../team/guests.ts';
+import { isAnnounced } from '../team/guests.ts';
 import { readOpeningHours } from './opening-hours.ts';
 
 type StudioRow = typeof studios.$inferSelect;
@@ -76,8 +76,7 @@ async function countsOf(db: Database, studio: StudioRow): Promise<StudioCounts> 
     .where(and(eq(studioMembers.studioId, id), isActiveMember));
   const are = (...roles: string[]) => members.filter((member) => roles.includes(member.role));
 
-  const stay = (when: SQL) =>
-    db.$count(studioGuests, and(eq(studioGuests.studioId, id), studioGuests.expected, isStillToCome, when));
+  const stay = (when: SQL) => db.$count(studioGuests, and(eq(studioGuests.studioId, id), isAnnounced, when));
 
   return {
     artists: are('OWNER', 'ARTIST').filter(({ tattoos }) => tattoos).length,

@@ -191,9 +191,10 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 
 /**
  * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
- * the other closed ones. Requests with a date stay with the member. The caller must hold the studio's lock.
+ * the other closed ones. Requests with a date stay with the member. Returns whether any have to be assigned again. The
+ * caller must hold the studio's lock.
  */
-export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
+export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
   const assigned = await tx
     .select({
       id: studioRequests.id,
@@ -212,15 +213,18 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
   }
 
   const stages = new Map(requests.map(({ submission, stage }) => [submission.id, stage]));
+  let isAnyBack = false;
   for (const { id, submissionId, declinedAt } of assigned) {
     const stage = stages.get(submissionId ?? '');
     if (stage && hasDate(stage)) continue;
     const isOver = stage && STAGE_VIEWS[stage].closed && !declinedAt;
+    if (!isOver) isAnyBack = true;
     await tx
       .update(studioRequests)
       .set(isOver ? { state: 'ARCHIVED', archivedAt: isoNow() } : WITH_NOBODY)
       .where(eq(studioRequests.id, id));
   }
+  return isAnyBack;
 }
 
 /**

@@ -1,13 +1,15 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { PublicStudio } from '../../../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../../../contract/studio-team.ts';
 import type { Studio, StudioRole } from '../../../../contract/studios.ts';
+import { isoNow } from '../../../base/clock.ts';
 import { outbox } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
-import { openSlotClaims, openSlots } from '../../../database/schema/calendar.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../../../database/schema/calendar.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
+import { PASSWORD, signUp } from '../../../testing/people.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
 import { inDays } from '../../../testing/submissions.ts';
 import { agreeOnPlaces } from '../../../workplaces/workplace.ts';
@@ -16,7 +18,7 @@ import { remindOfGuests } from '../reminders.ts';
 
 const { app, db } = await openTestApp();
 const { id: studioId, slug } = await newStudio(db);
-const { browser } = await joinStudio(app, db, studioId, 'MANAGER');
+const { browser, user: manager } = await joinStudio(app, db, studioId, 'MANAGER');
 const [{ id: stationId }] = await db
   .insert(stations)
   .values({ studioId, name: 'Vetrina', position: 0 })
@@ -38,11 +40,23 @@ const add = async (changes: Partial<GuestBody>) => (await browser.post(at, body(
 const change = async ({ id }: StudioGuest, changes: Partial<GuestBody>) =>
   (await browser.call('PATCH', `${at}/${id}`, body(changes))).json<Answer>();
 const list = async () => (await browser.get(at)).json<StudioGuest[]>();
-const mails = (template: string) =>
+const mails = (template: string, toEmail?: string) =>
   db
     .select()
     .from(outbox)
-    .where(and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
+    .where(
+      and(
+        eq(outbox.template, template),
+        eq(outbox.channel, 'MAIL'),
+        toEmail ? eq(outbox.toEmail, toEmail) : undefined,
+      ),
+    )
+    .orderBy(outbox.createdAt);
+/** Follows the link in the newest invitation. */
+const accept = async ({ browser, user }: Awaited<ReturnType<typeof signUp>>) => {
+  const invitation = (await mails('invitation', user.email)).at(-1);
+  await browser.post('/studios/invitations/accept', invitation?.data);
+};
 
 afterEach(async () => {
   for (const { id } of await list()) await browser.call('DELETE', `${at}/${id}`);
@@ -132,15 +146,10 @@ describe('a guest', () => {
       const [{ studioId: host }] = await agreeOnPlaces(db, [{ personId, startsAt: inDays(day, 12) }]);
       return host === studioId;
     };
-    const accept = async () => {
-      const asked = and(eq(outbox.toEmail, email), eq(outbox.template, 'invitation'));
-      const [mail] = await db.select().from(outbox).where(asked).orderBy(desc(outbox.createdAt)).limit(1);
-      return vera.browser.post('/studios/invitations/accept', mail.data);
-    };
     const stay = await add({ email });
     expect(stay).toMatchObject({ memberId: null, asked: { startsAt: stay.startsAt, endsAt: stay.endsAt } });
     expect(await whereIs(11)).toBe(false);
-    await accept();
+    await accept(vera);
     expect([await whereIs(11), await whereIs(20)]).toEqual([true, false]);
 
     // Guests can't be booked outside their stay, even if the studio allows conflicts.
@@ -158,19 +167,17 @@ describe('a guest', () => {
     expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
     await change(stay, longer);
     expect(await whereIs(20)).toBe(false);
-    await accept();
+    await accept(vera);
     expect([await whereIs(20), await whereIs(301)]).toEqual([true, false]);
     expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
     expect(await whereIs(20)).toBe(false);
-    expect(await mails('stay-changed')).toMatchObject([
-      { toEmail: email, data: { now: { endsAt: stay.endsAt } } },
-    ]);
+    expect(await mails('stay-changed', email)).toMatchObject([{ data: { now: { endsAt: stay.endsAt } } }]);
 
     const record = `/studios/${studioId}/team/${vera.id}`;
     await browser.call('PATCH', record, { role: 'ARTIST' });
     expect((await browser.get(record)).json()).toMatchObject({ role: 'GUEST', askedRole: 'ARTIST' });
     expect(await whereIs(20)).toBe(false);
-    await accept();
+    await accept(vera);
     expect((await browser.get(record)).json()).toMatchObject({ role: 'ARTIST', askedRole: null });
     expect(await whereIs(20)).toBe(true);
 
@@ -187,13 +194,69 @@ describe('a guest', () => {
     await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
   });
 
-  it('isn’t announced or given a station after leaving the team, and gets the same stay back on return', async () => {
+  it('leaves their station to an appointment without one when they delete their account', async () => {
+    const other = await newStudio(db, { stationsEnabled: true });
+    const noa = await joinStudio(app, db, other.id, 'GUEST');
+    const host = await joinStudio(app, db, other.id, 'OWNER');
+    const chair = { studioId: other.id, name: 'Soppalco', position: 0 };
+    const [{ id: chairId }] = await db.insert(stations).values(chair).returning();
+    const stay = { name: 'Noa', memberId: noa.id, startsAt: inDays(10, 0), endsAt: inDays(12, 0) };
+    await db.insert(studioGuests).values({ ...stay, studioId: other.id, stationId: chairId });
+    const session = { kind: 'BOOKING', startsAt: inDays(11, 14), endsAt: inDays(11, 16) } as const;
+    await db.insert(calendarEntries).values({ ...session, studioId: other.id, personId: host.user.id });
+    await noa.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+    const isHosts = eq(calendarEntries.personId, host.user.id);
+    expect(await db.select().from(calendarEntries).where(isHosts)).toMatchObject([{ stationId: chairId }]);
+  });
+
+  it('who hasn’t accepted yet learns of new dates by another invitation, and of their cancellation', async () => {
+    const greta = await signUp(app, { email: 'greta@example.org' });
+    const { email } = greta.user;
+    const stay = await add({ email });
+    const other = await add({ email, startsAt: inDays(40, 0), endsAt: inDays(41, 23) });
+    const days = { startsAt: stay.startsAt, endsAt: inDays(11, 23) };
+    expect(await change(stay, days)).toMatchObject({ accepted: false, asked: days });
+    const link = (await mails('invitation', email)).at(-1)?.data;
+    expect(link).toMatchObject({ stay: [days, {}] });
+    await db.update(outbox).set({ sentAt: isoNow() }).where(eq(outbox.toEmail, email));
+
+    const isInvited = eq(studioMembers.email, email);
+    await browser.call('DELETE', `${at}/${stay.id}`);
+    expect(await db.$count(studioMembers, isInvited)).toBe(1);
+    await browser.call('DELETE', `${at}/${other.id}`);
+    expect(await db.$count(studioMembers, isInvited)).toBe(0);
+    expect(await mails('stay-changed', email)).toMatchObject([
+      { data: { isInvited: true, before: days, now: null } },
+      { data: { isInvited: true, before: { startsAt: other.startsAt } } },
+    ]);
+    const accepted = await greta.browser.post('/studios/invitations/accept', link);
+    expect(accepted.json()).toMatchObject({ code: 'INVITATION_DEAD' });
+
+    // Cancelled before the invitation was sent.
+    const mistyped = await add({ email: 'grela@example.org' });
+    await browser.call('DELETE', `${at}/${mistyped.id}`);
+    expect((await mails('invitation', 'grela@example.org'))[0].droppedAt).not.toBeNull();
+    expect(await mails('stay-changed', 'grela@example.org')).toEqual([]);
+  });
+
+  it('isn’t announced once the invitation has expired or they have left the team, and gets the stay back on return', async () => {
     const email = 'noemi@example.org';
+    const noemi = await signUp(app, { email });
     const announced = async () =>
       (await app.inject(`/api/studios/p/${slug}`)).json<PublicStudio>().guests.length;
-    const { id, memberId } = await add({ email, stationId });
+    const { id, memberId, ...stay } = await add({ email, stationId });
     expect(await announced()).toBe(1);
-    await browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
+    const expireAt = (inviteExpiresAt: string) =>
+      db.update(studioMembers).set({ inviteExpiresAt }).where(eq(studioMembers.email, email));
+    await expireAt(inDays(-1, 0));
+    expect(await announced()).toBe(0);
+    await expireAt(inDays(1, 0));
+    await accept(noemi);
+    expect(await announced()).toBe(1);
+    await noemi.browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
+    expect(await mails('member-left', manager.email)).toMatchObject([
+      { data: { member: noemi.user.name, stays: [{ startsAt: stay.startsAt, endsAt: stay.endsAt }] } },
+    ]);
     const [left] = await list();
     expect(left).toMatchObject({ id, memberId: null, stationId: null, expected: false });
     const { counts } = (await browser.get(`/studios/${studioId}`)).json<Studio>();
@@ -252,20 +315,45 @@ it('closes open slots that clients have asked for when the artist moves to anoth
   expect(await asGuest()).toBe('CLOSED');
 });
 
+it('reminds the studio of a guest who hasn’t accepted, and announces the guest after that', async () => {
+  const silvio = await signUp(app, { email: 'silvio@example.org' });
+  const { email } = silvio.user;
+  const stay = { email, startsAt: inDays(2, 0) };
+  const { id } = await add(stay);
+  await db
+    .update(studioGuests)
+    .set({ createdAt: inDays(-9, 0) })
+    .where(eq(studioGuests.id, id));
+  await db
+    .update(studioMembers)
+    .set({ inviteExpiresAt: inDays(-1, 0) })
+    .where(eq(studioMembers.email, email));
+  expect(await list()).toMatchObject([{ id, accepted: false, asked: null }]);
+  const told = async () => {
+    await remindOfGuests(db);
+    return (await mails('guest-arriving', manager.email)).map(({ data }) => data['accepted']);
+  };
+  expect([await told(), await told()]).toEqual([[false], [false]]);
+  await add(stay);
+  await accept(silvio);
+  expect(await told()).toEqual([false, true]);
+});
+
 it('notifies the studio once of a guest three days ahead, and again if the start date changes', async () => {
   await joinStudio(app, db, studioId, 'RECEPTION');
   await add({ name: 'Noemi', startsAt: inDays(5, 0) });
   const guest = await add({ startsAt: inDays(2, 0) });
+  const before = (await mails('guest-arriving')).length;
   const told = async () => {
     await remindOfGuests(db);
-    return (await mails('guest-arriving')).length;
+    return (await mails('guest-arriving')).length - before;
   };
   expect(await told()).toBe(0);
   await db.update(studioGuests).set({ createdAt: inDays(-9, 0) });
   expect([await told(), await told()]).toEqual([1, 1]);
   await change(guest, { startsAt: inDays(1, 0) });
   expect(await told()).toBe(2);
-  expect((await mails('guest-arriving')).filter(({ droppedAt }) => !droppedAt)).toHaveLength(1);
+  expect((await mails('guest-arriving')).slice(before).filter(({ droppedAt }) => !droppedAt)).toHaveLength(1);
 
   await db
     .update(studios)

@@ -25,7 +25,7 @@ import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, isInTeam, memberStyles } from '../../../workplaces/members.ts';
 import { stationOf } from '../stations/stations.ts';
-import { invite } from './invitations.ts';
+import { invitationCause, invite, inviteeOf } from './invitations.ts';
 import { isApprovalPending, requestApproval, withdrawApprovals } from './member-approvals.ts';
 
 /** How many days ahead the desk is notified of an arriving guest. */
@@ -44,6 +44,18 @@ export const arrivalCause = (guestId: string) => `guest ${guestId}`;
 /** Matches stays that aren't over. */
 export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
 
+/** Whether the guest has accepted the stay. Also true without an email address, because nobody was asked. */
+export const HAS_ACCEPTED = sql<boolean>`(${studioGuests.email} IS NULL OR EXISTS (
+  SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId} AND ${isActiveMember}))`;
+
+/** Matches current and upcoming stays, except those whose guest has let the invitation expire. */
+export const isAnnounced = and(
+  studioGuests.expected,
+  isStillToCome,
+  sql`NOT EXISTS (SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId}
+    AND ${studioMembers.status} = 'INVITED' AND ${studioMembers.inviteExpiresAt} <= now())`,
+);
+
 /** Matches a stay by its id, only within this studio. */
 export const guestOf = (studioId: string, id: string) =>
   and(eq(studioGuests.studioId, studioId), eq(studioGuests.id, id));
@@ -56,6 +68,9 @@ export async function readGuests(db: Database, where: SQL | undefined): Promise<
       stationName: stations.name,
       photo: artists.logoUrl,
       styleSlugs: memberStyles,
+      accepted: HAS_ACCEPTED,
+      isInvited: sql<boolean>`coalesce(
+        ${studioMembers.status} = 'INVITED' AND ${studioMembers.inviteExpiresAt} > now(), false)`,
       // Keep `id` first: Drizzle returns null for the whole object if the first column is null.
       ask: { id: studioApprovals.id, startsAt: studioApprovals.startsAt, endsAt: studioApprovals.endsAt },
     })
@@ -66,9 +81,14 @@ export async function readGuests(db: Database, where: SQL | undefined): Promise<
     .leftJoin(studioApprovals, and(eq(studioApprovals.guestId, studioGuests.id), isApprovalPending))
     .where(where)
     .orderBy(studioGuests.startsAt, studioGuests.name);
-  return rows.map(({ photo, styleSlugs, ask, ...guest }) => ({
+  return rows.map(({ photo, styleSlugs, ask, isInvited, ...guest }) => ({
     ...guest,
-    asked: ask?.startsAt && ask.endsAt ? { startsAt: ask.startsAt, endsAt: ask.endsAt } : null,
+    asked:
+      ask?.startsAt && ask.endsAt
+        ? { startsAt: ask.startsAt, endsAt: ask.endsAt }
+        : isInvited
+          ? daysOf(guest)
+          : null,
     styles: stylesOf(styleSlugs),
     state: isPast(guest.startsAt) ? 'IN_PROGRESS' : 'UPCOMING',
     photoUrl: publicImageUrl(photo),
@@ -165,7 +185,7 @@ export async function changeGuest(
     if (isBack) await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
     if (!guest || !isNew) return;
     if (isToAccept) await requestApproval(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
-    else if (guest.status === 'INVITED' && isMore) await invite(tx, member, inviter, guest);
+    else if (guest.status === 'INVITED' && !isPast(stay.endsAt)) await invite(tx, member, inviter, guest);
     else {
       await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
       if (guest.id !== member.id) await tellOfStay(tx, before, stay);
@@ -174,18 +194,48 @@ export async function changeGuest(
   await seatWaiting(db, studioId);
 }
 
-/** Cancels a stay. The guest remains in the team, and the agenda marks appointments made for those days. */
+/**
+ * Cancels a stay. The guest remains in the team, and the agenda marks appointments made for those days. An
+ * invitation that was only for this stay is withdrawn.
+ */
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
-  await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
-    const where = guestOf(member.studioId, id);
+  const { studioId } = member;
+  await changeJourneys(db, isInTeam(studioId), async (tx) => {
+    await lockStudio(tx, studioId);
+    const where = guestOf(studioId, id);
     const [stay] = await tx.select().from(studioGuests).where(where).for('update');
     if (!stay) throw new HttpError('NOT_FOUND');
+    const guest = await guestIn(tx, stay);
+    const isInvitedForThis =
+      guest?.status === 'INVITED' && guest.role === 'GUEST' && !(await hasOtherStays(tx, guest.id, id));
+    if (isInvitedForThis) await cancelQueued(tx, invitationCause(guest.id));
+    if (guest?.id !== member.id) await tellOfStay(tx, stay, null);
     await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
-    if (stay.memberId !== member.id) await tellOfStay(tx, stay, null);
     await tx.delete(studioGuests).where(where);
     await cancelQueued(tx, arrivalCause(id));
+    if (isInvitedForThis) await tx.delete(studioMembers).where(eq(studioMembers.id, guest.id));
   });
-  await seatWaiting(db, member.studioId);
+  await seatWaiting(db, studioId);
+}
+
+async function hasOtherStays(tx: Database, memberId: string, id: string): Promise<boolean> {
+  const others = and(eq(studioGuests.memberId, memberId), ne(studioGuests.id, id), isStillToCome);
+  return (await tx.$count(studioGuests, others)) > 0;
+}
+
+/**
+ * Ends the stays of a member who is leaving the team. The studio keeps the dates, but no longer expects the guest.
+ * Returns the stays that weren't over.
+ */
+export async function endStays(tx: Database, memberId: string): Promise<Stay[]> {
+  const ended = await tx
+    .update(studioGuests)
+    .set({ expected: false, stationId: null })
+    .where(eq(studioGuests.memberId, memberId))
+    .returning();
+  return ended
+    .filter(({ endsAt }) => !isPast(endsAt))
+    .sort((one, other) => one.startsAt.localeCompare(other.startsAt));
 }
 
 type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
@@ -202,26 +252,39 @@ async function guestIn(tx: Database, { id, memberId }: Stay) {
     .select({ id: studioApprovals.memberId })
     .from(studioApprovals)
     .where(eq(studioApprovals.guestId, id));
-  const { name, email, role, status } = studioMembers;
+  const { userId, name, email, role, status } = studioMembers;
   const [guest] = await tx
-    .select({ id: studioMembers.id, name, email, role, status })
+    .select({
+      ...{ id: studioMembers.id, userId, name, email, role, status },
+      studio: { name: studios.name, zone: studios.timezone },
+    })
     .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .where(memberId ? eq(studioMembers.id, memberId) : inArray(studioMembers.id, asked));
   return guest;
 }
 
-/** Notifies a guest who had accepted the stay that it has been shortened or cancelled. */
+/** Notifies a guest who has accepted the stay, or was asked to, that it has been shortened or cancelled. */
 export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
-  if (!before.memberId || isPast(before.endsAt)) return;
-  const [guest] = await tx
-    .select({ userId: studioMembers.userId, studio: studios.name, zone: studios.timezone })
-    .from(studioMembers)
-    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(and(eq(studioMembers.id, before.memberId), isActiveMember));
-  if (!guest?.userId) return;
-  const { userId, studio, zone } = guest;
+  const guest = isPast(before.endsAt) ? undefined : await guestIn(tx, before);
+  if (!guest) return;
+  const { id, userId, studio } = guest;
+  const to = userId ? { userId } : await inviteeOf(tx, id);
+  if (!to) return;
+  const { name, zone } = studio;
   const stays = { before: { ...daysOf(before), zone }, now: now && { ...daysOf(now), zone } };
-  await enqueueMail(tx, { template: 'stay-changed', to: { userId }, data: { studio, ...stays } });
+  const data = { studio: name, ...stays, isInvited: !userId || !before.memberId };
+  await enqueueMail(tx, { template: 'stay-changed', to, data });
+}
+
+/** Notifies the guests who were invited to a studio that is closing. */
+export async function tellInvited(tx: Database, studioId: string): Promise<void> {
+  const invited = tx
+    .select({ id: studioMembers.id })
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, studioId), eq(studioMembers.status, 'INVITED')));
+  const stays = await tx.select().from(studioGuests).where(inArray(studioGuests.memberId, invited));
+  for (const stay of stays) await tellOfStay(tx, stay, null);
 }
 
 const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>

@@ -1,4 +1,4 @@
-import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNull, or, sql } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../contract/studios.ts';
@@ -12,10 +12,10 @@ import { HttpError } from '../../../base/errors.ts';
 import type { RateLimit } from '../../../base/rate-limits.ts';
 import { changeJourneys } from '../../../calendar/open-slots.ts';
 import type { Database } from '../../../database/connect.ts';
-import { users } from '../../../database/schema/accounts.ts';
+import { outbox, users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
-import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import { cancelQueued, enqueueMail, type Recipient } from '../../../outbox/enqueue.ts';
 import { relocateAfterReturning } from '../../../submissions/appointments/relocations.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isOpenStudio } from '../../../workplaces/members.ts';
@@ -142,6 +142,18 @@ async function comeBackToStays(
 async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'locale'>) {
   const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
   return account?.locale ?? inviter.locale ?? 'it';
+}
+
+/** Recipient of an invited person's last invitation. Null if none was sent, or will be. */
+export async function inviteeOf(tx: Database, memberId: string): Promise<Recipient | null> {
+  const { toEmail: email, locale, cause, droppedAt, createdAt } = outbox;
+  const [invitation] = await tx
+    .select({ email, locale })
+    .from(outbox)
+    .where(and(eq(cause, invitationCause(memberId)), isNull(droppedAt)))
+    .orderBy(desc(createdAt))
+    .limit(1);
+  return invitation?.email ? { email: invitation.email, locale: invitation.locale } : null;
 }
 
 /**

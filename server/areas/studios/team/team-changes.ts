@@ -1,6 +1,7 @@
 /** Changes roles in a studio's team, and removes members or lets them leave. */
 import { and, eq } from 'drizzle-orm';
 import type { MemberPatch, RemoveMemberQuery } from '../../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../../contract/studios.ts';
 import {
   canEditMember,
   isInCharge,
@@ -10,14 +11,16 @@ import {
 import { WORK_SPLIT_KINDS } from '../../../../src/app/domain/studios/work-splits.ts';
 import type { Member } from '../../../auth/access.ts';
 import type { Person } from '../../../auth/person.ts';
+import { isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { changeJourneys } from '../../../calendar/open-slots.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
-import { studioApprovals, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { studioApprovals, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import { tellMembers } from '../../../outbox/studio-notices.ts';
 import {
   placesOf,
   relocateAfterLeaving,
@@ -25,10 +28,10 @@ import {
 } from '../../../submissions/appointments/relocations.ts';
 import { dropNewsOfStudio } from '../../../submissions/views/former-studios.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
-import { isInTeam } from '../../../workplaces/members.ts';
+import { isInTeam, memberName } from '../../../workplaces/members.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../../artist-work/own-profile.ts';
 import { closeStudio, keepRequests, returnRequests } from '../requests/request-assignment.ts';
-import { tellOfStay } from './guests.ts';
+import { endStays, tellInvited, tellOfStay } from './guests.ts';
 import { invitationCause, invite } from './invitations.ts';
 import {
   hasApproved,
@@ -71,12 +74,32 @@ export function changeMember(
       if (isToAccept(role, target.role)) await recordApproval(tx, memberId, target.role);
       await joinNamedStudio(tx, target.userId, { ...studio, role });
       await relocateAfterReturning(tx, target.userId, member.studioId);
+      if (!target.isSelf)
+        await tellOfRole(tx, studio, { ...target, id: memberId, userId: target.userId }, role);
     }
     // The invitation that was already sent names a lesser role, so send a new one.
     if (isMore && !target.userId) {
       await invite(tx, member, inviter, { name: target.name, email: target.email, role });
     }
   });
+}
+
+/** A role changes at a tap. This is how long a mistake can be corrected before the member is notified. */
+const ROLE_PAUSE = 5 * MINUTE;
+
+async function tellOfRole(
+  tx: Database,
+  studio: { id: string; name: string },
+  { id, userId, role: former }: { id: string; userId: string; role: StudioRole },
+  role: StudioRole,
+): Promise<void> {
+  const cause = `role ${id}`;
+  const [unsent] = await cancelQueued(tx, cause);
+  const before = unsent?.template === 'role-changed' ? unsent.data.before : former;
+  if (role === before) return;
+  const data = { studioId: studio.id, studio: studio.name, role, before };
+  const sendAfter = isoNow(ROLE_PAUSE);
+  await enqueueMail(tx, { template: 'role-changed', to: { userId }, data, cause, sendAfter });
 }
 
 function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind' | 'splitValue'>): void {
@@ -105,24 +128,21 @@ export async function removeMember(
     if (!isSelf && !isInCharge(viewer, target)) throw new HttpError('FORBIDDEN');
     if (lastOwner && !isLast) throw new HttpError('LAST_OWNER');
     if (isLast !== closes) throw new HttpError('STATE_CHANGED');
+    // Guests whose invitation hasn't been sent yet aren't notified of anything.
+    if (!userId) await cancelQueued(tx, invitationCause(memberId));
     if (isLast) {
       await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
       await closeStudio(tx, studio);
-    } else await returnRequests(tx, memberId, studio.name);
+      await tellInvited(tx, studio.id);
+    } else if (isSelf) {
+      await leaveTeam(tx, memberId);
+    } else {
+      await returnRequests(tx, memberId, studio.name);
+      for (const stay of await endStays(tx, memberId)) await tellOfStay(tx, stay, null);
+    }
     await withdrawApprovals(tx, eq(studioApprovals.memberId, memberId));
-    if (!isSelf) {
-      const stays = await tx.select().from(studioGuests).where(eq(studioGuests.memberId, memberId));
-      for (const stay of stays) await tellOfStay(tx, stay, null);
-    }
-    await tx
-      .update(studioGuests)
-      .set({ expected: false, stationId: null })
-      .where(eq(studioGuests.memberId, memberId));
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
-    if (!userId) {
-      await cancelQueued(tx, invitationCause(memberId));
-      return;
-    }
+    if (!userId) return;
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
     const coming = await relocateAfterLeaving(tx, userId, studio.id);
     await dropNewsOfStudio(tx, userId, studio.id);
@@ -132,6 +152,32 @@ export async function removeMember(
   });
   // This may have freed stations, such as one reserved for the member's guest stay.
   await seatWaiting(db, member.studioId);
+}
+
+/**
+ * Returns the open requests of a member who is leaving by themselves to the desk, ends their guest stays, and notifies
+ * the owners and managers.
+ */
+export async function leaveTeam(tx: Database, memberId: string): Promise<void> {
+  const [leaver] = await tx
+    .select({
+      userId: studioMembers.userId,
+      member: memberName,
+      studioId: studios.id,
+      studio: studios.name,
+      zone: studios.timezone,
+    })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(eq(studioMembers.id, memberId));
+  // The studio has just removed the member.
+  if (!leaver) return;
+  const { userId, member, studioId, studio, zone } = leaver;
+  const hasRequests = await returnRequests(tx, memberId, studio);
+  const stays = (await endStays(tx, memberId)).map(({ startsAt, endsAt }) => ({ startsAt, endsAt, zone }));
+  const data = { studioId, studio, member, stays, hasRequests };
+  await tellMembers(tx, studioId, 'team', { template: 'member-left', data }, userId ?? undefined);
 }
 
 /** Locks the studio's team until the transaction ends, so that nobody else can change it. */

@@ -67,12 +67,35 @@ it('lets owners manage everybody, and managers only the members below them', asy
   expect(await remove(owner, artist)).toBe('done');
 });
 
-it('notifies members who are removed from the team, but not those who leave', async () => {
-  const [removed, leaving] = [await join('RECEPTION'), await join('RECEPTION')];
+it('notifies a member whose role has changed, unless the change is corrected at once', async () => {
+  const zoe = await join('MANAGER');
+  const isWaiting = and(eq(outbox.userId, zoe.user.id), eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt));
+  const told = async (role: StudioRole) => {
+    await change(owner, zoe, { role });
+    return (await db.select().from(outbox).where(isWaiting)).map(({ template, data }) => [
+      template,
+      data['role'],
+    ]);
+  };
+  expect(await told('RECEPTION')).toEqual([['role-changed', 'RECEPTION']]);
+  expect(await told('MANAGER')).toEqual([]);
+  await remove(owner, zoe);
+  await db.delete(outbox);
+});
+
+it('notifies members who are removed from the team, and the owners and managers of those who leave', async () => {
+  const [removed, leaving] = [await join('RECEPTION'), await join('RECEPTION', { name: 'Rita Sole' })];
+  const { id: projectId } = await newProject(db);
+  const request = { projectId, source: 'STUDIO', state: 'ASSIGNED', assigneeId: leaving.id } as const;
+  await db.insert(studioRequests).values({ ...request, studioId: studio.id });
   expect([await remove(owner, removed), await remove(leaving, leaving)]).toEqual(['done', 'done']);
   const told = await db.select().from(outbox).where(eq(outbox.template, 'team-left'));
   expect([...new Set(told.map(({ userId }) => userId))]).toEqual([removed.user.id]);
   await db.delete(outbox).where(eq(outbox.template, 'team-left'));
+  const left = await db.select().from(outbox).where(eq(outbox.template, 'member-left'));
+  const ofRita = left.filter(({ data }) => data['member'] === 'Rita Sole' && data['hasRequests']);
+  expect(new Set(ofRita.map(({ userId }) => userId))).toEqual(new Set([owner.user.id, manager.user.id]));
+  await db.delete(studioRequests).where(eq(studioRequests.projectId, projectId));
 });
 
 it('keeps one owner when two owners take the role from each other at the same time', async () => {
@@ -140,8 +163,14 @@ it('closes a studio when its last member confirms leaving, and lets them keep th
   expect(await leave('?closes=true')).toBe('LAST_OWNER');
   await bea.browser.call('DELETE', `/studios/${studioId}/team/${bea.id}`);
   expect((await vera.browser.get(path)).json()).toMatchObject({ lastOwner: true, isAlone: true });
+  const email = 'greta@example.org';
+  const stay = { name: 'Greta', city: null, startsAt: inDays(10, 0), endsAt: inDays(12, 23), email };
+  const plan = { stationId: null, works: [], slotsTotal: null };
+  await vera.browser.post(`/studios/${studioId}/guests`, { ...stay, ...plan });
   // Leaving needs a confirmation, because the member may think that a colleague stays.
   expect([await leave(), await leave('?closes=true')]).toEqual(['STATE_CHANGED', 'done']);
+  const toGuest = await db.select().from(outbox).where(eq(outbox.toEmail, email));
+  expect(toGuest.map(({ template }) => template).sort()).toEqual(['invitation', 'stay-changed']);
 
   expect((await app.inject(`/api/studios/p/${slug}`)).statusCode).toBe(404);
   expect((await vera.browser.get('/studios/mine')).json()).toMatchObject({ studios: [] });
@@ -259,7 +288,8 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
   expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
   const waits = async ({ token }: typeof open) =>
     (await owner.browser.get(`/me/projects/${token}`)).json<ProjectDetail>().project.waitsAtStudio;
-  expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([true, true, false]);
+  const now = expect.any(String);
+  expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([now, now, null]);
   for (const { own } of [open, declined]) {
     expect((await nina.browser.get(own)).statusCode).toBe(404);
     expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);

@@ -84,7 +84,7 @@ it('shows conflicting appointments and arriving guests in the studio’s overvie
         endsAt: inDays(9, 13),
       },
     ],
-    ['GUEST_ARRIVING', { guestName: 'Luka Horvat', days: 1, startsAt: inDays(1, 0) }],
+    ['GUEST_ARRIVING', { guestName: 'Luka Horvat', days: 1, startsAt: inDays(1, 0), accepted: true }],
   ]);
   expect(new Set(attention.map(({ id }) => id)).size).toBe(attention.length);
 });

@@ -30,7 +30,7 @@ import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
 import { IS_BACK } from '../requests/request-assignment.ts';
 import { readUnanswered } from '../requests/unanswered.ts';
-import { isAboutToCome } from '../team/guests.ts';
+import { HAS_ACCEPTED, isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
 import { comingConflicts } from './studio-overlaps.ts';
 
@@ -238,16 +238,16 @@ const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
 async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
   const { id, startsAt } = studioGuests;
   const coming = await db
-    .select({ id, startsAt, name: studioGuests.name })
+    .select({ id, startsAt, name: studioGuests.name, accepted: HAS_ACCEPTED })
     .from(studioGuests)
     .where(and(eq(studioGuests.studioId, studioId), isAboutToCome()))
     .orderBy(startsAt);
-  return coming.map(({ id, startsAt, name: guestName }) => {
+  return coming.map(({ id, startsAt, name: guestName, accepted }) => {
     const days = daysBetweenInstants(Date.now(), startsAt, timezone);
     return card('GUEST_ARRIVING', id, {
       tone: 'grey',
       target: 'GUESTS',
-      data: { guestName, days, startsAt },
+      data: { guestName, days, startsAt, accepted },
     });
   });
 }

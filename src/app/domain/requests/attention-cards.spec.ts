@@ -142,6 +142,12 @@ describe('a studio’s attention card', () => {
       'Controlla postazione e orari prima che arrivi.',
     ],
     [
+      'GUEST_ARRIVING',
+      { guestName: 'Ada', days: 3, accepted: false },
+      'Ada non ha ancora risposto',
+      'Fra 3 giorni: deve ancora accettare',
+    ],
+    [
       'STALE_REQUEST',
       { zones: ['Coscia sx'] },
       'Richiesta senza artista',

@@ -338,6 +338,13 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
       return { tag: translate('CONFLITTO'), ...artistConflictTexts(data, when) };
     case 'GUEST_ARRIVING': {
       const arrival = relativeDayWord(attentionCount(data.days));
+      if (data.accepted === false) {
+        return {
+          tag: 'GUEST SPOT',
+          title: translate('{artist} non ha ancora risposto', { artist: data.guestName ?? '' }),
+          sub: translate('{dates}: deve ancora accettare', { dates: capitalizeFirst(when || arrival) }),
+        };
+      }
       return {
         tag: translate('GUEST IN ARRIVO'),
         title: data.guestName

@@ -96,8 +96,10 @@ export class AddGuestSheet {
 
   /** New dates that the guest hasn't accepted yet. */
   protected readonly askedDays = computed(() => {
-    const { memberId, asked } = this.guest() ?? {};
-    return memberId && asked ? formatDateRange(asked.startsAt, asked.endsAt, this.timezone()) : null;
+    const { accepted, asked } = this.guest() ?? {};
+    return accepted !== false && asked
+      ? formatDateRange(asked.startsAt, asked.endsAt, this.timezone())
+      : null;
   });
 
   protected readonly id = uniqueId('guest');

@@ -24,20 +24,24 @@ export interface GuestRow {
 
 export function guestRow(guest: StudioGuest, zone: string): GuestRow {
   const { id, name, city, startsAt, endsAt, stationName, state, photoUrl, styles, asked } = guest;
-  const isExpected = guest.expected !== false;
+  const isComing = guest.expected !== false && guest.accepted !== false;
   return {
     id,
     name,
     when: formatDateRange(startsAt, endsAt, zone, { upper: true, spaced: true }),
     meta: joinParts(
       city,
-      isExpected ? (stationName ?? translate('Da assegnare')) : translate('Non è più nel team'),
+      guest.expected === false
+        ? translate('Non è più nel team')
+        : isComing || asked
+          ? (stationName ?? translate('Da assegnare'))
+          : translate('Invito scaduto'),
       asked &&
         translate('{dates}: deve ancora accettare', {
           dates: formatDateRange(asked.startsAt, asked.endsAt, zone),
         }),
     ),
-    badge: isExpected ? guestBadge(state === 'IN_PROGRESS') : null,
+    badge: isComing ? guestBadge(state === 'IN_PROGRESS') : null,
     photoUrl,
     styles: drawingStyles(styles),
   };
@@ -55,10 +59,15 @@ export function guestSlotsLabel(slots: number): string {
 }
 
 /** Explains what happens when a stay is cancelled. */
-export function guestRemovalNote({ name, memberId }: Pick<StudioGuest, 'name' | 'memberId'>): string {
+export function guestRemovalNote({
+  name,
+  memberId,
+  accepted,
+}: Pick<StudioGuest, 'name' | 'memberId' | 'accepted'>): string {
   return [
     translate('Le date di {name} escono dal calendario e non partono più promemoria.', { name }),
     memberId &&
+      accepted !== false &&
       translate('Resta nel team come guest: se ha già prenotazioni qui, l’agenda le segnala fuori date.'),
     translate('Non si recupera.'),
   ]

@@ -12,6 +12,7 @@ import {
   guestProblems,
   toggleGuestWork,
 } from './guest-form.ts';
+import { guestRow } from './guest-texts.ts';
 import { StudioGuestsPage } from './guests.ts';
 
 const ROME = 'Europe/Rome';
@@ -70,6 +71,21 @@ it.each<[Partial<typeof form>, boolean, string[]]>([
   [{ from: '2026-03-31', to: '2026-03-30' }, true, ['to']],
 ])('checks the form with %j (existing guest: %s): invalid fields are %j', (changes, editing, fields) => {
   expect(guestProblems({ ...form, ...changes }, editing).map(({ field }) => field)).toEqual(fields);
+});
+
+const { startsAt, endsAt } = luka;
+it.each<[Partial<StudioGuest>, string, string | undefined]>([
+  [{ accepted: true }, 'Da assegnare', 'IN ARRIVO'],
+  [
+    { accepted: false, asked: { startsAt, endsAt } },
+    'Da assegnare · 27–30 mar: deve ancora accettare',
+    undefined,
+  ],
+  [{ accepted: false, asked: null }, 'Invito scaduto', undefined],
+  [{ accepted: false, expected: false }, 'Non è più nel team', undefined],
+])('marks only guests who have accepted as arriving (%j)', (changes, meta, badge) => {
+  const row = guestRow({ ...luka, city: null, ...changes }, ROME);
+  expect([row.meta, row.badge?.label]).toEqual([meta, badge]);
 });
 
 it('doesn’t treat whitespace as a change', () => {
