@@ -494,6 +494,19 @@ export const REQUEST_TEMPLATES = {
     }),
   ),
 
+  /** Sent to an artist from whom a colleague has taken a request back. */
+  'taken-back': template(
+    ({ client, colleague }: { client: ShortClient; colleague: string }) => ({
+      subject: translate('{artist} ha ripreso la richiesta di {client}', {
+        artist: colleague,
+        client: nameOf(client),
+      }),
+      lines: [translate('Ora al cliente risponde {colleague}.', { colleague })],
+      action: { label: translate('Apri le richieste'), path: '/artista/richieste' },
+    }),
+    'CANCELLATION',
+  ),
+
   question: template(
     (data: ToClient & { question: string }) => ({
       subject: translate('{artist} ha una domanda sul tuo progetto', { artist: senderOf(data) }),

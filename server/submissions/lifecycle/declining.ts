@@ -13,12 +13,14 @@ import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { heldDeposit, moneyWith, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
+  forArtist,
   forClient,
   lockSubmission,
   lockSubmissions,
   refuseUnread,
   requestIds,
   requestOf,
+  tellArtist,
   tellClient,
   type LockedSubmission,
   type Owner,
@@ -84,7 +86,10 @@ export async function decline(
   await close(tx, locked, 'DECLINED', said);
   await closeOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
-  const desk = studio ? null : await returnDeclined(tx, locked.submission);
+  const { project, artist } = locked;
+  const ofDesk = eq(studioRequests.submissionId, id);
+  const own = { projectId: project.id, userId: artist.userId };
+  const desk = studio ? null : await returnDeclined(tx, ofDesk, own);
   if (desk) {
     await tellReturned(tx, locked, desk, { reason, note });
     return true;
@@ -173,7 +178,7 @@ async function passOn(
     passedFrom,
     originId: originOf(submission),
     giver: { name: locked.artist.displayName, note: text },
-    undoable: undoable(passedFrom),
+    undo: undoable(passedFrom),
   };
   const passed = before
     ? await giveBack(tx, before, options)
@@ -335,9 +340,13 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
     await tx.delete(submissions).where(eq(submissions.id, id));
   }
   if (submission.closedAt && isPast(submission.closedAt, UNDO_TIME)) {
-    // The client has read that the colleague responds now.
-    const data = { ...forClient(taken), colleague: artist.displayName };
-    await tellClient(tx, taken, { template: 'passed', data });
+    // Both have already read that the colleague responds now.
+    const colleague = artist.displayName;
+    await tellClient(tx, taken, { template: 'passed', data: { ...forClient(taken), colleague } });
+    await tellArtist(tx, taken, {
+      template: 'taken-back',
+      data: { client: forArtist(taken).client, colleague },
+    });
   }
   // Restore the origin: it changed if another request was passed on to this artist in the meantime.
   const originId = originOf(taken.submission);

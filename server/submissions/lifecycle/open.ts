@@ -20,7 +20,7 @@ export interface OpenOptions {
   /** The colleague who passed the request on, and their note to the artist. */
   readonly giver?: { readonly name: string; readonly note: string | null };
   /** Delays the artist's email for as long as the action can be undone. */
-  readonly undoable?: Undoable;
+  readonly undo?: Partial<Undoable>;
   /** The artist is notified in another way, so no email is queued. */
   readonly isAnnounced?: boolean;
 }
@@ -73,13 +73,13 @@ export async function announceRequest(
   tx: Database,
   project: ProjectRow,
   { id, userId }: { id: string; userId: string },
-  { giver, undoable }: Pick<OpenOptions, 'giver' | 'undoable'>,
+  { giver, undo }: Pick<OpenOptions, 'giver' | 'undo'>,
 ): Promise<void> {
   const { title, zoneSlugs, styleSlugs, sizeCm } = project;
   await enqueueMail(tx, {
     template: 'new-request',
     to: { userId },
     data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm, giver },
-    ...undoable,
+    ...undo,
   });
 }

@@ -14,20 +14,18 @@ interface Assignment {
   readonly artistId: string | null;
   readonly name: string;
   readonly studioName: string;
-  /** The artist is notified in another way, so no email is queued. */
-  readonly isAnnounced: boolean;
 }
 
 /**
  * Gives a project to another member of the studio, who may have had it before. Returns the id of their request, if
- * they have an artist page. Needs the locks of the project and all its requests.
+ * they have an artist page. The caller notifies them. Needs the locks of the project and all its requests.
  */
 export async function reassign(
   tx: Database,
   project: ProjectRow,
   requests: readonly LockedSubmission[],
   from: LockedSubmission | null,
-  { artistId, name, studioName, isAnnounced }: Assignment,
+  { artistId, name, studioName }: Assignment,
 ): Promise<string | null> {
   const before = requests.find(({ artist }) => artist.id === artistId);
   if (before && !STAGE_VIEWS[before.stage].closed) return before.submission.id;
@@ -35,8 +33,8 @@ export async function reassign(
   const left = from && isOpenStage(from.stage) ? from : null;
   if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
-  if (before) opened = await giveBack(tx, before, { isAnnounced });
-  else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
+  if (before) opened = await giveBack(tx, before, { isAnnounced: true });
+  else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced: true });
   // If the former artist has declined, the client has been told so, or is about to be.
   const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
   if (former) {

@@ -1,6 +1,20 @@
-import { and, eq, exists, gt, inArray, isNotNull, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
+import {
+  and,
+  eq,
+  exists,
+  gt,
+  inArray,
+  isNotNull,
+  isNull,
+  ne,
+  not,
+  notExists,
+  or,
+  sql,
+  type SQL,
+} from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
-import { isoNow } from '../../base/clock.ts';
+import { instantOf, isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { isNotCancelled } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
@@ -8,8 +22,10 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
+import { cancelQueued } from '../../outbox/enqueue.ts';
 import { takesRequests, tattoosHere } from '../../workplaces/members.ts';
 import type { LockedSubmission } from '../locked-submission.ts';
+import { closingCause } from '../undo.ts';
 import { openSubmission } from './open.ts';
 
 /** SQL condition: the artist has declined the request, and not the studio's desk on their behalf. */
@@ -69,14 +85,14 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
   return agreed.length > 0;
 }
 
-/** The projects for which a studio's desk is still looking for an artist, and since when. */
+/** The projects that wait at a studio, and since when. Nobody has them, or only a member without an artist page. */
 export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Map<string, string>> {
-  const { projectId, state, unassignedSince } = studioRequests;
+  const { projectId, state, unassignedSince, assignedAt } = studioRequests;
   const rows = await db
-    .select({ projectId, unassignedSince })
+    .select({ projectId, since: sql<string>`greatest(${unassignedSince}, ${assignedAt})` })
     .from(studioRequests)
     .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), hasNoArtist));
-  return new Map(rows.map(({ projectId, unassignedSince }) => [projectId, unassignedSince]));
+  return new Map(rows.map(({ projectId, since }) => [projectId, instantOf(since)]));
 }
 
 /**
@@ -148,37 +164,36 @@ export interface ReturnedRequest {
 }
 
 /**
- * Marks a declined request as one for which its studio's desk is looking for another artist. Returns undefined if it
- * didn't come through a studio, or if nobody else there could take it.
+ * Marks the request that a user has declined as one for which its studio's desk is looking for another artist. Returns
+ * undefined if it didn't come through a studio, or if nobody else there could take it.
  */
 export async function returnDeclined(
   tx: Database,
-  submission: { id: string; projectId: string },
+  request: SQL,
+  { projectId, userId }: { projectId: string; userId: string },
 ): Promise<ReturnedRequest | undefined> {
-  const { studioId, submissionId, state } = studioRequests;
+  const { studioId, state } = studioRequests;
   const refusal = tx
     .select({ id: submissions.id })
     .from(submissions)
-    .where(
-      and(eq(submissions.projectId, submission.projectId), eq(submissions.artistId, artists.id), isRefused),
-    );
+    .where(and(eq(submissions.projectId, projectId), eq(submissions.artistId, artists.id), isRefused));
   const colleague = tx
     .select({ id: studioMembers.id })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(eq(studioMembers.studioId, studioId), takesRequests, notExists(refusal)));
+    .where(
+      and(
+        eq(studioMembers.studioId, studioId),
+        takesRequests,
+        ne(studioMembers.userId, userId),
+        notExists(refusal),
+      ),
+    );
   const [returned] = await tx
     .update(studioRequests)
     .set({ declinedAt: isoNow(), ...WAITING_ANEW })
     .from(studios)
-    .where(
-      and(
-        eq(submissionId, submission.id),
-        eq(state, 'ASSIGNED'),
-        eq(studios.id, studioId),
-        exists(colleague),
-      ),
-    )
+    .where(and(request, eq(state, 'ASSIGNED'), eq(studios.id, studioId), exists(colleague)))
     .returning({ studio: { id: studios.id, name: studios.name }, deskRequestId: studioRequests.id });
   return returned;
 }
@@ -210,10 +225,13 @@ export async function takeUpAgain(tx: Database, userId: string, studioId: string
 /** Reopens the desk's record of a request that its artist is working on again. */
 export async function reopenStudioRequest(tx: Database, submissionId: string): Promise<void> {
   const isClosed = or(eq(studioRequests.state, 'ARCHIVED'), isNotNull(studioRequests.declinedAt));
-  await tx
+  const reopened = await tx
     .update(studioRequests)
     .set({ state: 'ASSIGNED', declinedAt: null, archivedAt: null, archiveReason: null })
-    .where(and(eq(studioRequests.submissionId, submissionId), isClosed));
+    .where(and(eq(studioRequests.submissionId, submissionId), isClosed))
+    .returning({ id: studioRequests.id });
+  // Drops the client's email about the desk's refusal.
+  await cancelQueued(tx, ...reopened.map(({ id }) => closingCause(id)));
 }
 
 /** Updates the desk's record when a colleague takes over the request, so that it stays on the desk's list. */

@@ -252,10 +252,16 @@ it('returns a declined request to the desk while a colleague can take it, and re
   await nina.browser.post(`${own}/reopen`);
   expect([await mails(), await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], [], null]);
 
-  // The desk closes the request instead of assigning it again.
-  await decline(nina, own);
-  await desk.browser.post(at(id, 'archive'));
-  expect(await mails()).toContainEqual(['declined', null]);
+  // The desk closes the request instead of assigning it again. The artist can still undo her refusal.
+  const declineAndClose = async () => {
+    await decline(nina, own);
+    await desk.browser.post(at(id, 'archive'));
+    return mails();
+  };
+  expect(await declineAndClose()).toEqual([['declined', null]]);
+  await nina.browser.post(`${own}/reopen`);
+  expect(await mails()).toEqual([]);
+  await declineAndClose();
   expect([await deskCards(), await ofClient()]).toMatchObject([[], { declinedByStudio: true }]);
   await desk.browser.post(at(id, 'reopen'));
   expect((await ofClient()).waitsAtStudio).not.toBeNull();
@@ -523,8 +529,11 @@ it('reopens a closed request in its former state, and drops the email to the cli
 it('only declines a request for the artist who archives it, while a colleague can take it', async () => {
   const id = await arrive();
   await assign(id, nina);
-  expect((await nina.browser.post(at(id, 'archive'))).statusCode).toBe(204);
-  expect(await read(id)).toMatchObject({ state: 'ASSIGNED', submissionState: 'DECLINED' });
+  // A second tap changes nothing.
+  for (let tap = 0; tap < 2; tap++) {
+    expect((await nina.browser.post(at(id, 'archive'))).statusCode).toBe(204);
+    expect(await read(id)).toMatchObject({ state: 'ASSIGNED', submissionState: 'DECLINED' });
+  }
   const told = await db
     .select()
     .from(outbox)
@@ -649,7 +658,10 @@ it('shows the client’s contact details to an artist without a page, who can’
   expect(await read(id, zoe)).toMatchObject({ contact, clientName: 'Marta Rossi', submissionId: null });
   expect(await known(zoe)).toEqual([contact.email]);
   await zoe.browser.post(at(id, 'archive'));
-  expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.' });
+  expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.', state: 'ASSIGNED' });
+  // She declines only for herself, but the desk for the whole studio.
+  expect(await refusals()).toEqual([]);
+  await desk.browser.post(at(id, 'archive'));
   expect(await refusals()).toEqual([false]);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
   expect(data['isPlain']).toBe(true);

@@ -11,15 +11,16 @@ import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
-import { forDesk, wantsNotice } from '../../../outbox/studio-notices.ts';
-import type { TemplateData } from '../../../outbox/templates.ts';
+import { forDesk, tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { readDeposit } from '../../../submissions/deposits.ts';
 import { decline, reopen } from '../../../submissions/lifecycle/declining.ts';
+import { announceRequest } from '../../../submissions/lifecycle/open.ts';
 import { reassign, returnToStudio } from '../../../submissions/lifecycle/reassigning.ts';
 import {
   declinedByStudios,
   hasNoArtist,
   isAgreedOutside,
+  returnDeclined,
   WAITING_ANEW,
 } from '../../../submissions/lifecycle/studio-requests.ts';
 import {
@@ -122,9 +123,7 @@ export function assignRequest(
     }
 
     if (!assignee?.takesRequests) throw new HttpError('STATE_CHANGED');
-    const isAnnounced = await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED');
-    const hands = { ...assignee, studioName, isAnnounced };
-    const submissionId = await reassign(tx, project, requests, current, hands);
+    const submissionId = await reassign(tx, project, requests, current, { ...assignee, studioName });
     await tx
       .update(studioRequests)
       .set({
@@ -136,37 +135,54 @@ export function assignRequest(
         submissionId,
       })
       .where(eq(studioRequests.id, id));
-    const data = forDesk({ id: member.studioId, name: studioName }, project);
     // Drops the email about a reopened request, if this artist hasn't got it yet.
     const isUnaware = (await cancelQueued(tx, undoable(id).cause)).length > 0;
-    const loser = isTheirs || isUnaware || (current && !isOpenStage(current.stage)) ? null : row.assigneeId;
-    const { userId: loserId } = (loser && loser !== member.id && (await memberAt(tx, member, loser))) || {};
-    if (loserId) {
-      await enqueueMail(tx, {
-        template: 'request-moved',
-        to: { userId: loserId },
-        data: {
-          ...data,
-          requestId: null,
-          ...(current && (await keptBy(tx, current))),
-          colleague: assignee.name,
-        },
-      });
-    }
-    if (isAnnounced) await tellAssignee(tx, member, assignee, { ...data, requestId: submissionId });
+    const hadIt = !isUnaware && !row.declinedAt && (!current || isOpenStage(current.stage));
+    if (hadIt && !isTheirs) await tellFormer(tx, member, held, assignee.name);
+    await tellAssignee(tx, member, held, assignee, submissionId);
   });
 }
 
-/** Notifies a member of a request that the desk has assigned to them, unless they did so themselves. */
+/**
+ * Notifies a member of a request that the desk has assigned to them, unless they did so themselves. If the studio has
+ * switched that off, artists get the same email as for requests that clients send them.
+ */
 async function tellAssignee(
   tx: Database,
   member: Member,
+  { project, studioName }: Held,
   { id, userId }: Pick<typeof studioMembers.$inferSelect, 'id' | 'userId'>,
-  data: TemplateData<'artist-assigned'>,
+  requestId: string | null,
   undo: Partial<Undoable> = {},
 ): Promise<void> {
   if (!userId || id === member.id) return;
-  await enqueueMail(tx, { template: 'artist-assigned', to: { userId }, data, ...undo });
+  if (await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED')) {
+    const data = { ...forDesk({ id: member.studioId, name: studioName }, project), requestId };
+    await enqueueMail(tx, { template: 'artist-assigned', to: { userId }, data, ...undo });
+  } else if (requestId) {
+    await announceRequest(tx, project, { id: requestId, userId }, { undo });
+  }
+}
+
+/** Notifies the member who had the request. `colleague` is null if the desk has closed it. */
+async function tellFormer(
+  tx: Database,
+  member: Member,
+  { row, project, studioName, current }: Held,
+  colleague: string | null,
+  undo: Partial<Undoable> = {},
+): Promise<void> {
+  if (!row.assigneeId || row.assigneeId === member.id) return;
+  const { userId } = (await memberAt(tx, member, row.assigneeId)) ?? {};
+  if (!userId) return;
+  const { id } = current?.submission ?? {};
+  const data = {
+    ...forDesk({ id: member.studioId, name: studioName }, project),
+    colleague,
+    requestId: id ?? null,
+    heldCents: id ? (await readDeposit(tx, id)).openCents : 0,
+  };
+  await enqueueMail(tx, { template: 'request-moved', to: { userId }, data, ...undo });
 }
 
 /** Throws if the request has been reassigned since the caller's page loaded it. */
@@ -251,44 +267,46 @@ export function archiveRequest(
   { from }: ArchiveBody = {},
 ): Promise<void> {
   return db.transaction(async (tx) => {
-    const { row, project, studioName, current } = await lockRequest(tx, member, id);
+    const held = await lockRequest(tx, member, id);
+    const { row, project, studioName, current } = held;
     if (row.state === 'ARCHIVED') return;
     refuseOfOthers(row, from);
     const archivedAt = isoNow();
     const open = current && isOpenStage(current.stage) ? current : null;
-    const isByArtist = open !== null && member.permissions.ownOnly;
-    if (isByArtist && (await decline(tx, open, CLOSED_THERE))) return;
+    const { ownOnly } = member.permissions;
+    if (ownOnly && (row.declinedAt || (await declineOwn(tx, member, held)))) return;
     await tx
       .update(studioRequests)
       .set({ ...ARCHIVED, archivedAt })
       .where(eq(studioRequests.id, id));
-    if (isByArtist) return;
-    if (open) {
-      await decline(tx, open, CLOSED_THERE, studioName);
-      if (row.assigneeId !== member.id) await tellClosed(tx, open, { id: member.studioId, name: studioName });
-    } else if (!current || row.declinedAt) {
-      await tellDeclined(tx, project, studioName, undoable(id));
-    }
+    if (ownOnly && open) return;
+    // Drops what is no longer true: that the request was reopened, or that the desk is looking for another artist.
+    const isUnaware = (await cancelQueued(tx, undoable(id).cause)).length > 0;
+    if (current) await cancelQueued(tx, undoable(current.submission.id).cause);
+    if (open) await decline(tx, open, CLOSED_THERE, studioName);
+    else if (!current || row.declinedAt) await tellDeclined(tx, project, studioName, undoable(id));
+    if (!isUnaware && !row.declinedAt && (open || !current))
+      await tellFormer(tx, member, held, null, undoable(id));
   });
 }
 
-/** Notifies the artist that the desk has closed their request. */
-async function tellClosed(
+/** Declines an artist's own request. Returns true if a colleague can take it, so that it stays at the desk. */
+async function declineOwn(
   tx: Database,
-  locked: LockedSubmission,
-  studio: { id: string; name: string },
-): Promise<void> {
-  const { submission, project, artist } = locked;
-  const data = { ...forDesk(studio, project), ...(await keptBy(tx, locked)), colleague: null };
-  const to = { userId: artist.userId };
-  await enqueueMail(tx, { template: 'request-moved', to, data, ...undoable(submission.id) });
+  member: Member,
+  { row, project, studioName, current }: Held,
+): Promise<boolean> {
+  if (current) return isOpenStage(current.stage) && decline(tx, current, CLOSED_THERE);
+  const { name, userId } = (await memberAt(tx, member, member.id)) ?? {};
+  if (!name || !userId || (await isAgreedOutside(tx, row.id))) return false;
+  const returned = await returnDeclined(tx, eq(studioRequests.id, row.id), { projectId: project.id, userId });
+  if (!returned) return false;
+  const request = { ...forDesk({ id: member.studioId, name: studioName }, project), deskRequestId: row.id };
+  const data = { ...request, artist: name, reason: null, note: null };
+  const notice = { template: 'studio-declined', data, ...undoable(row.id) } as const;
+  await tellStudio(tx, member.studioId, 'NEW_REQUEST', notice, userId);
+  return true;
 }
-
-/** What the former artist of a request still has of it: the request itself, and maybe a deposit. */
-const keptBy = async (tx: Database, { submission: { id } }: LockedSubmission) => ({
-  requestId: id,
-  heldCents: (await readDeposit(tx, id)).openCents,
-});
 
 /** Permanently closes a studio that has no members left. Former members keep the requests that they still have. */
 export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
@@ -361,10 +379,13 @@ async function tellDeclined(
  */
 export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
-    const { row, project, studioName, current } = await lockRequest(tx, member, id);
-    // Artists undo their own refusal, which has left the request at the desk.
-    if (row.state === 'ASSIGNED' && row.declinedAt && current && row.assigneeId === member.id) {
-      await reopen(tx, current);
+    const held = await lockRequest(tx, member, id);
+    const { row, project, current } = held;
+    if (row.state === 'ASSIGNED' && row.declinedAt && row.assigneeId === member.id) {
+      // Artists undo their own refusal, which has left the request at the desk.
+      if (current) await reopen(tx, current);
+      else await cancelQueued(tx, undoable(id).cause);
+      await tx.update(studioRequests).set({ declinedAt: null }).where(eq(studioRequests.id, id));
     }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseUnread(project);
@@ -383,13 +404,15 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       .where(eq(studioRequests.id, id));
     // Keep the request declined if the artist had declined it before the desk closed it.
     const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
-    if (!assignee || !current || !closedAt || closedAt < row.archivedAt) return;
-    await reopen(tx, current);
+    const declined = closedAt && closedAt >= row.archivedAt ? current : null;
+    if (!assignee || !(declined || !assignee.artistId)) return;
+    if (declined) await reopen(tx, declined);
     if (!isPast(row.archivedAt, UNDO_TIME)) return;
     // The artist has long finished with the request, so it begins anew for them.
-    const { id: requestId } = current.submission;
-    await tx.update(submissions).set({ receivedAt: isoNow() }).where(eq(submissions.id, requestId));
-    const data = { ...forDesk({ id: member.studioId, name: studioName }, project), requestId };
-    await tellAssignee(tx, member, assignee, data, undoable(id));
+    const requestId = declined?.submission.id ?? null;
+    if (requestId) {
+      await tx.update(submissions).set({ receivedAt: isoNow() }).where(eq(submissions.id, requestId));
+    }
+    await tellAssignee(tx, member, held, assignee, requestId, undoable(id));
   });
 }

@@ -162,12 +162,12 @@ async function moneyLeft(db: Database, { project, details }: StudioRequestDetail
 
 /**
  * Whether the member may see the client's contact details. The desk may see them while the request is assigned. The
- * assigned artist may see them once the request is accepted. An artist without a page may see them at once, because
- * they have no other way to reply.
+ * assigned artist may see them once the request is accepted. An artist without a page may see them until they decline,
+ * because they have no other way to reply.
  */
 function seesContacts({ row, pageId, details }: StudioRequestDetails, { permissions }: Member): boolean {
   if (row.state !== 'ASSIGNED') return false;
-  return !permissions.ownOnly || !pageId || details?.submission.state === 'ACCEPTED';
+  return !permissions.ownOnly || (pageId ? details?.submission.state === 'ACCEPTED' : !row.declinedAt);
 }
 
 function toRequest(request: StudioRequestDetails, member: Member): StudioRequest {

@@ -22,12 +22,20 @@ const isWaiting = or(
 /** Returns assigned requests whose artists haven't responded for days, longest waiting first. */
 export function readUnanswered(db: Database, where: SQL | undefined) {
   const { submissionId, side, kind, createdAt } = threadItems;
-  // The artist has also responded if they cancelled or declined, and the request is open again since.
+  // A message like "I'll reply tomorrow" counts only for a while. The artist has also responded if they cancelled or
+  // declined, and the request is open again since.
   const isResponse = and(eq(side, 'ARTIST'), inArray(kind, ['TEXT', 'CANCELLED', 'DECLINED']));
   const response = db
     .select({ id: threadItems.id })
     .from(threadItems)
-    .where(and(eq(submissionId, submissions.id), isResponse, gt(createdAt, WAITS_SINCE)));
+    .where(
+      and(
+        eq(submissionId, submissions.id),
+        isResponse,
+        gt(createdAt, WAITS_SINCE),
+        gt(createdAt, isoNow(-ARTIST_TIME)),
+      ),
+    );
   return db
     .select({
       id: studioRequests.id,

@@ -174,13 +174,18 @@ export function studioRequestActions(
     assignee,
     formerAssignee,
     submissionId,
-  }: Pick<StudioRequestDetail, 'state' | 'assignee' | 'formerAssignee' | 'submissionId'>,
+    submissionState,
+  }: Pick<StudioRequestDetail, 'state' | 'assignee' | 'formerAssignee' | 'submissionId' | 'submissionState'>,
   { ownOnly, myMemberId, isArtist }: Viewer,
 ): StudioRequestActions {
   const isMine = myMemberId !== null && assignee?.id === myMemberId;
   const own = isMine && isArtist && state !== 'UNASSIGNED' ? submissionId : null;
   if (state === 'ARCHIVED') return { assign: null, archive: false, reopen: !ownOnly || isMine, own };
-  if (ownOnly) return { assign: null, archive: isMine && state === 'ASSIGNED', reopen: false, own };
+  if (ownOnly) {
+    // After the artist has declined, only the desk can close the request.
+    const archive = isMine && state === 'ASSIGNED' && submissionState !== 'DECLINED';
+    return { assign: null, archive, reopen: false, own };
+  }
   if (formerAssignee) return { assign: null, archive: true, reopen: false, own };
   const assign = state === 'UNASSIGNED' ? translate('Assegna') : translate('Cambia artista');
   return { assign, archive: true, reopen: false, own };
