@@ -95,7 +95,7 @@ it.each<[string, Partial<Place> | null, string | null]>([
   ['the address', { venue: 'Ago', address: 'Via Po 1', city: 'Torino' }, 'Ago, Via Po 1, Torino'],
   ['the coordinates if there is no address', { venue: 'Ago', address: ' ' }, '45,7.5'],
   ['the names if there are no coordinates either', { venue: 'Ago', lat: null }, 'Ago, Torino'],
-  ['nothing if the place has no details', { city: null, lat: null, lng: null }, null],
+  ['nothing if only the city is known', { lat: null, lng: null }, null],
   ['nothing without a place', null, null],
 ])('searches the map for %s', (_, change, query) => {
   const place = change && { venue: null, address: null, city: 'Torino', lat: 45, lng: 7.5, ...change };

@@ -92,12 +92,15 @@ export function appointmentRow(
   };
 }
 
-/** Searches for the street address if there is one, or else for the coordinates or the names. */
+/**
+ * Searches for the street address if there is one, or else for the coordinates or the names. Null if only the city is
+ * known, because the map would open its centre.
+ */
 export function mapSearchLink(place: Place | null): string | null {
   if (!place) return null;
   const { venue, address, city, lat, lng } = place;
   const named = [venue, address, city].filter((part) => part?.trim()).join(', ');
   const isPoint = !address?.trim() && lat !== null && lng !== null;
-  const query = isPoint ? `${lat},${lng}` : named;
+  const query = isPoint ? `${lat},${lng}` : venue?.trim() || address?.trim() ? named : '';
   return query ? `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(query)}` : null;
 }
