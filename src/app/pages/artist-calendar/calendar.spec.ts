@@ -227,15 +227,16 @@ it('asks for working hours if none are set, instead of showing defaults', async 
 });
 
 it.each([
-  [null, 'il nuovo orario glielo dici tu', 'Avvisa il cliente'],
-  ['anna@example.org', 'Avvisa il cliente', 'glielo dici tu'],
+  [null, false, 'il nuovo orario glielo dici tu', 'Avvisa il cliente'],
+  [null, true, 'Avvisa il cliente', 'glielo dici tu'],
+  ['anna@example.org', false, 'Avvisa il cliente', 'glielo dici tu'],
 ])(
-  'offers to notify the client of a new time only if there is an email address: %s',
-  async (email, yes, no) => {
+  'offers to notify the client of a new time only by email (%s) or through the studio (%s)',
+  async (email, toldByStudio, yes, no) => {
     const anna = detail('a', 'Anna');
     const server = new FakeServer()
       .on('GET /studio/calendar', week(MONDAY, ANNA))
-      .on('GET /studio/calendar/bookings/a', { ...anna, client: { ...anna.client, email } });
+      .on('GET /studio/calendar/bookings/a', { ...anna, toldByStudio, client: { ...anna.client, email } });
     const page = await open(server);
     for (const key of ['ArrowDown', 'Enter']) {
       page.find('Anna, ')?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));

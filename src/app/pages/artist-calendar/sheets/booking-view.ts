@@ -100,8 +100,9 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
   };
 }
 
-/** Whether the client can be notified of changes. That needs an email address or a conversation. */
-export const hearsOfChanges = ({ client, hasThread }: Booking): boolean => Boolean(client.email) || hasThread;
+/** Whether the client can be notified of changes: by email, in a conversation, or by the studio that booked them. */
+export const hearsOfChanges = ({ client, hasThread, toldByStudio = false }: Booking): boolean =>
+  Boolean(client.email) || hasThread || toldByStudio;
 
 const INFOS: Partial<Record<CalendarItemSource, string>> = {
   busy: msg('Arriva dal calendario collegato: si cambia lì.'),
