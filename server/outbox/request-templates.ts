@@ -425,19 +425,23 @@ export const REQUEST_TEMPLATES = {
   ),
 
   /** Sent to the desk when the artist to whom it had assigned a request declines it. */
-  'studio-declined': template((data: AtDesk & { reason: DeclineReason | null; note: string | null }) => ({
-    subject: translate('{studio}: {artist} ha declinato una richiesta', {
-      studio: data.studio,
-      artist: data.artist,
+  'studio-declined': template(
+    (data: AtDesk & { reason: DeclineReason | null; note: string | null; hasColleague: boolean }) => ({
+      subject: translate('{studio}: {artist} ha declinato una richiesta', {
+        studio: data.studio,
+        artist: data.artist,
+      }),
+      lines: [
+        workLine(data),
+        data.note ?? declinedFor(data.reason),
+        data.hasColleague
+          ? translate('Assegnala a chi può seguirla.')
+          : translate('Nel team nessun altro può prenderla: il cliente può cercare altri artisti.'),
+      ].filter(Boolean),
+      isPersonal: true,
+      action: openDesk(data),
     }),
-    lines: [
-      workLine(data),
-      data.note ?? declinedFor(data.reason),
-      translate('Assegnala a chi può seguirla.'),
-    ].filter(Boolean),
-    isPersonal: true,
-    action: openDesk(data),
-  })),
+  ),
 
   /** Reminds the desk of an assigned request to which the artist hasn't responded. */
   'studio-unanswered': template((data: AtDesk) => ({
@@ -633,11 +637,16 @@ export const REQUEST_TEMPLATES = {
     action: openProject(data),
   })),
 
-  /** `others` are the artists who still have an open request for the same project. */
-  booked: appointmentTemplate((data: AppointmentData & { others?: string[] }) => ({
-    subject: data.confirmed
-      ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
-      : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
+  /**
+   * - `isKept`: the client had asked for another date.
+   * - `others`: the artists who still have an open request for the same project.
+   */
+  booked: appointmentTemplate((data: AppointmentData & { isKept?: boolean; others?: string[] }) => ({
+    subject: data.isKept
+      ? translate('L’appuntamento con {artist} resta com’è', { artist: data.artist })
+      : data.confirmed
+        ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
+        : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
     lines: [
       ...whenAndWhere(data),
       ...isOpenYet(data),
@@ -647,7 +656,7 @@ export const REQUEST_TEMPLATES = {
       ...(data.others?.length
         ? [
             translate(
-              'Hai mandato il progetto anche a {artists}: la richiesta è ancora aperta. Se non ti serve più, puoi ritirarla dalla pagina del progetto.',
+              'Hai mandato il progetto anche a {artists}, e lì è ancora aperto. Se non ti serve più, puoi ritirarlo dalla pagina del progetto.',
               { artists: joinWithAnd(data.others) },
             ),
           ]
@@ -941,7 +950,12 @@ export const REQUEST_TEMPLATES = {
     subject: translate('Il posto che volevi non è più libero'),
     lines: [
       joinParts(data.artist, slotWhenText(data.startsAt)),
-      ...(data.place ? [translate('Dove: {place}', { place: data.place })] : []),
+      ...(data.place
+        ? [
+            translate('Dove: {place}', { place: data.place }),
+            translate('{artist} quel giorno non ci sarà.', { artist: data.artist }),
+          ]
+        : []),
     ],
     action: openPlace(data.id),
   })),

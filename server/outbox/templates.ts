@@ -43,6 +43,8 @@ type Invitation = {
   readonly isArtist?: boolean;
   /** Whether the recipient can tattoo there. The studio then sees their clients' contact details. */
   readonly mayTattoo?: boolean;
+  /** An earlier invitation, whose link no longer works, or the dates that a guest had accepted. */
+  readonly replaces?: 'INVITATION' | 'DATES';
   /** The new role of a recipient who is already in the team. */
   readonly role?: StudioRole;
   /** The guest's dates. A single stay only in emails that an older version queued. */
@@ -233,31 +235,37 @@ export const TEMPLATES = {
     }),
   ),
 
-  invitation: template(({ token, studio, inviter, isArtist, mayTattoo, role, stay }: Invitation) => ({
-    // The recipient may never have heard of us, so the subject contains no text that other users chose.
-    subject: translate('Invito a entrare nel team di uno studio'),
-    lines: [
-      translate('{inviter} ti invita a lavorare con {studio} su Vellora.', {
-        inviter: readsAsLink(inviter) ? translate('Qualcuno') : inviter,
-        studio: readsAsLink(studio) ? translate('uno studio') : studio,
-      }),
-      ...(role ? [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })] : []),
-      ...[stay ?? []].flat().map((each) => translate('Quando: {when}', { when: daysOf(each) })),
-      ...(isArtist || mayTattoo
-        ? [
-            translate(
-              'Accetta solo se conosci lo studio: chi lo dirige vede i contatti dei clienti che ci tatui.',
-            ),
-          ]
-        : []),
-      translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
-      dontForward(),
-    ],
-    action: {
-      label: translate('Apri l’invito'),
-      path: `/studio?invito=${token}${isArtist ? '&ruolo=artista' : ''}`,
-    },
-  })),
+  invitation: template(
+    ({ token, studio, inviter, isArtist, mayTattoo, replaces, role, stay }: Invitation) => ({
+      // The recipient may never have heard of us, so the subject contains no text that other users chose.
+      subject: translate('Invito a entrare nel team di uno studio'),
+      lines: [
+        translate('{inviter} ti invita a lavorare con {studio} su Vellora.', {
+          inviter: readsAsLink(inviter) ? translate('Qualcuno') : inviter,
+          studio: readsAsLink(studio) ? translate('uno studio') : studio,
+        }),
+        ...(replaces === 'INVITATION' ? [translate('Sostituisce l’invito di prima.')] : []),
+        ...(replaces === 'DATES'
+          ? [translate('Sono date nuove: finché non accetti, valgono quelle di prima.')]
+          : []),
+        ...(role ? [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })] : []),
+        ...[stay ?? []].flat().map((each) => translate('Quando: {when}', { when: daysOf(each) })),
+        ...(isArtist || mayTattoo
+          ? [
+              translate(
+                'Accetta solo se conosci lo studio: chi lo dirige vede i contatti dei clienti che ci tatui.',
+              ),
+            ]
+          : []),
+        translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
+        dontForward(),
+      ],
+      action: {
+        label: translate('Apri l’invito'),
+        path: `/studio?invito=${token}${isArtist ? '&ruolo=artista' : ''}`,
+      },
+    }),
+  ),
 
   'guest-arriving': template(({ studioId, studio, guest, station, accepted, ...stay }: ComingGuest) => ({
     subject:

@@ -47,11 +47,11 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
 
 /**
  * Reminds desks of assigned requests that have just become overdue. Skips older ones for the same reason as
- * `remindOfUnassigned`.
+ * `remindOfUnassigned`. A message from the artist postpones the reminder by up to `ARTIST_TIME`.
  */
 export async function remindOfUnanswered(db: Database): Promise<void> {
   const { id, remindedAt } = studioRequests;
-  const isRecent = gt(WAITS_SINCE, isoNow(-ARTIST_TIME - DAY));
+  const isRecent = gt(WAITS_SINCE, isoNow(-2 * ARTIST_TIME - DAY));
   const isNew = or(isNull(remindedAt), lt(remindedAt, WAITS_SINCE));
   for (const request of await readUnanswered(db, and(isRecent, isNew))) {
     const { since, project, artist, studio } = request;

@@ -99,7 +99,7 @@ it.each([
 );
 
 it.each([
-  ['the client', 'marta@example.org', [expect.stringContaining('anche a Irene e Nadia: la richiesta')]],
+  ['the client', 'marta@example.org', [expect.stringContaining('anche a Irene e Nadia, e lì')]],
   ['an address that the artist typed', 'typed@example.org', []],
 ])('names other artists with an open request only to the client: %s', async (_case, clientEmail, named) => {
   const artist = await newArtist(db);
@@ -116,7 +116,7 @@ it.each([
   const isBooked = and(eq(outbox.template, 'booked'), eq(outbox.toEmail, clientEmail));
   const [{ data }] = await db.select().from(outbox).where(isBooked);
   const { lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
-  expect(lines.filter((line) => line.includes('ritirarla'))).toEqual(named);
+  expect(lines.filter((line) => line.includes('ritirarlo'))).toEqual(named);
 });
 
 it.each([
@@ -143,7 +143,7 @@ it.each([
     await db.update(artists).set(page).where(eq(artists.id, id));
     const studio = await newStudio(db, { publicEmail: 'desk@public.example' });
     const appointment = {
-      ...{ personId: userId, deskStudioId: isByDesk ? studio.id : null },
+      ...{ personId: userId, studioId: studio.id, deskStudioId: isByDesk ? studio.id : null },
       ...{ clientName: 'Leo', clientEmail: `leo@${id}.example` },
       ...{ startsAt: inDays(4, 10), endsAt: inDays(4, 12) },
     };

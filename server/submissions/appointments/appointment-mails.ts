@@ -58,11 +58,18 @@ type Party = NonNullable<ReturnType<Awaited<ReturnType<typeof readParties>>['get
 
 /** Loads the artist, the project and the client's language for each appointment. */
 async function readParties(tx: Database, entries: readonly EntryRow[]) {
-  const rows = entries.map(({ id, personId, submissionId, clientEmail, deskStudioId }) => {
-    return { id, personId, submissionId, clientEmail, deskStudioId };
+  const rows = entries.map(({ id, personId, submissionId, clientEmail, studioId, deskStudioId }) => {
+    // Once the artist has left, the studio can't help the client any more.
+    return {
+      id,
+      personId,
+      submissionId,
+      clientEmail,
+      deskId: studioId === deskStudioId ? deskStudioId : null,
+    };
   });
   const entry = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS entry("id" uuid, "personId" uuid,
-    "submissionId" uuid, "clientEmail" text, "deskStudioId" uuid)`;
+    "submissionId" uuid, "clientEmail" text, "deskId" uuid)`;
   const found = await tx
     .select({
       id: sql<string>`entry."id"`,
@@ -87,7 +94,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(submissions, eq(submissions.id, sql`entry."submissionId"`))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .leftJoin(studios, and(eq(studios.id, sql`entry."deskStudioId"`), isPublicStudio));
+    .leftJoin(studios, and(eq(studios.id, sql`entry."deskId"`), isPublicStudio));
   return new Map(found.map(({ id, ...party }) => [id, party]));
 }
 
@@ -264,7 +271,7 @@ async function newsOfMove(
   const known = toldStart(untold) ?? startBefore;
   if (untold.some(isFirstNews)) {
     // The client hasn't been told about the appointment yet. Announce it at its new time instead of the move.
-    await announceAppointment(tx, entry, (await mayKnow(tx, entry)) ? known : undefined);
+    await announceAppointment(tx, entry, { known: (await mayKnow(tx, entry)) ? known : undefined });
     return null;
   }
   const earlier = untold.find((each) => each.template === 'moved');
@@ -297,7 +304,11 @@ async function correctForm(
  * Emails the client that an appointment is booked, or that its deposit is due. `known` is the start time that they
  * expected.
  */
-export async function announceAppointment(tx: Database, entry: EntryRow, known?: Instant): Promise<void> {
+export async function announceAppointment(
+  tx: Database,
+  entry: EntryRow,
+  { known, isKept }: { known?: Instant; isKept?: boolean } = {},
+): Promise<void> {
   const cause = newsCause(entry.id);
   const untold = await cancelQueued(tx, cause);
   const mail = await appointmentMail(tx, entry);
@@ -314,6 +325,7 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
     const data = {
       ...mail.data,
       startBefore,
+      isKept,
       others: others.map(({ name }) => name),
       isPlain: mail.data.isPlain || others.some(({ isPlain }) => isPlain),
     };
@@ -349,6 +361,7 @@ function stillAsked(tx: Database, { submissionId }: EntryRow) {
 
 type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'mayBeLost' | 'depositCents'>;
 
+/** `replyTo` is the artist's own email address, for clients who can't reach the artist in any other way. */
 export async function announceCancellation(
   tx: Database,
   entry: EntryRow,
@@ -367,6 +380,7 @@ export async function announceCancellation(
   // The appointment is gone from the agenda, so link to the project, which shows the remaining dates.
   const path = mail.projectPath ?? '/app/cerca';
   const hasMoney = why.depositCents && why.reason !== 'ACCOUNT_DELETED';
+  const publicAddress = why.reason === 'ACCOUNT_DELETED' ? undefined : mail.replyTo;
   const data = {
     ...why,
     artist,
@@ -378,7 +392,13 @@ export async function announceCancellation(
     byMail: replyTo !== undefined,
     entry: { id, endsAt, place },
   };
-  await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
+  await enqueueMail(tx, {
+    template: 'cancelled',
+    to: mail.to,
+    cause,
+    data,
+    replyTo: replyTo ?? publicAddress,
+  });
 }
 
 /**

@@ -453,7 +453,7 @@ export function keepDate(db: Database, artist: Owner, id: string): Promise<void>
     const { entry } = await lockAppointment(tx, artist, id);
     if (!entry.rescheduleRequestedAt) return;
     await tx.update(calendarEntries).set({ rescheduleRequestedAt: null }).where(eq(calendarEntries.id, id));
-    if (isLive(entry) && !isPast(entry.startsAt)) await announceAppointment(tx, entry);
+    if (isLive(entry) && !isPast(entry.startsAt)) await announceAppointment(tx, entry, { isKept: true });
   });
 }
 

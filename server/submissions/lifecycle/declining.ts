@@ -37,7 +37,7 @@ import {
   refuseOfColleague,
   reopenStudioRequest,
   returnDeclined,
-  type ReturnedRequest,
+  type DeclinedAtDesk,
 } from './studio-requests.ts';
 
 /**
@@ -90,11 +90,13 @@ export async function decline(
   const ofDesk = eq(studioRequests.submissionId, id);
   const own = { projectId: project.id, userId: artist.userId };
   const desk = studio ? null : await returnDeclined(tx, ofDesk, own);
-  if (desk) {
-    await tellReturned(tx, locked, desk, { reason, note });
+  if (desk) await tellDesk(tx, locked, desk, { reason, note });
+  const money = await moneyWith(tx, locked);
+  if (desk?.hasColleague) {
+    const data = { ...forClient(locked), ...money, studio: desk.studio.name };
+    await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
     return true;
   }
-  const money = await moneyWith(tx, locked);
   const data = {
     ...forClient(locked),
     ...(studio && { artist: studio, studio: null }),
@@ -106,19 +108,15 @@ export async function decline(
   return false;
 }
 
-/** Emails the desk that the artist has declined, and the client that the studio is looking for another artist. */
-async function tellReturned(
+/** Notifies the desk that the artist has declined a request that it had assigned. */
+async function tellDesk(
   tx: Database,
-  locked: LockedSubmission,
-  { studio, deskRequestId }: ReturnedRequest,
+  { submission, project, artist }: LockedSubmission,
+  { studio, ...desk }: DeclinedAtDesk,
   answer: Pick<DeclineBody, 'reason'> & { note: string | null },
 ): Promise<void> {
-  const { submission, project, artist } = locked;
-  const undo = undoable(submission.id);
-  const toClient = { ...forClient(locked), ...(await moneyWith(tx, locked)), studio: studio.name };
-  await tellClient(tx, locked, { template: 'returned', data: toClient, ...undo });
-  const data = { ...forDesk(studio, project), ...answer, deskRequestId, artist: artist.displayName };
-  const notice = { template: 'studio-declined', data, ...undo } as const;
+  const data = { ...forDesk(studio, project), ...answer, ...desk, artist: artist.displayName };
+  const notice = { template: 'studio-declined', data, ...undoable(submission.id) } as const;
   await tellStudio(tx, studio.id, 'NEW_REQUEST', notice, artist.userId);
 }
 

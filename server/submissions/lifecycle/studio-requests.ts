@@ -158,21 +158,24 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
 /** Columns of a request for which the desk begins to look for an artist. */
 export const WAITING_ANEW = { unassignedSince: sql`now()`, remindedAt: null } as const;
 
-export interface ReturnedRequest {
+/** A request that a member of a studio has declined. */
+export interface DeclinedAtDesk {
   readonly studio: { readonly id: string; readonly name: string };
   readonly deskRequestId: string;
+  /** Whether another member can take the request. The desk is then looking for one. */
+  readonly hasColleague: boolean;
 }
 
 /**
- * Marks the request that a user has declined as one for which its studio's desk is looking for another artist. Returns
- * undefined if it didn't come through a studio, or if nobody else there could take it.
+ * Makes the studio's desk look for another artist after a user has declined, if there is one. Returns undefined if the
+ * request didn't come through a studio.
  */
 export async function returnDeclined(
   tx: Database,
   request: SQL,
   { projectId, userId }: { projectId: string; userId: string },
-): Promise<ReturnedRequest | undefined> {
-  const { studioId, state } = studioRequests;
+): Promise<DeclinedAtDesk | undefined> {
+  const { id, studioId, state } = studioRequests;
   const refusal = tx
     .select({ id: submissions.id })
     .from(submissions)
@@ -189,13 +192,20 @@ export async function returnDeclined(
         notExists(refusal),
       ),
     );
-  const [returned] = await tx
-    .update(studioRequests)
-    .set({ declinedAt: isoNow(), ...WAITING_ANEW })
-    .from(studios)
-    .where(and(request, eq(state, 'ASSIGNED'), eq(studios.id, studioId), exists(colleague)))
-    .returning({ studio: { id: studios.id, name: studios.name }, deskRequestId: studioRequests.id });
-  return returned;
+  const [declined] = await tx
+    .select({
+      studio: { id: studios.id, name: studios.name },
+      deskRequestId: id,
+      hasColleague: sql<boolean>`${exists(colleague)}`,
+    })
+    .from(studioRequests)
+    .innerJoin(studios, eq(studios.id, studioId))
+    .where(and(request, eq(state, 'ASSIGNED')));
+  if (declined?.hasColleague) {
+    const anew = { declinedAt: isoNow(), ...WAITING_ANEW };
+    await tx.update(studioRequests).set(anew).where(eq(id, declined.deskRequestId));
+  }
+  return declined;
 }
 
 /** Assigns returning members the desk requests that they took with them when they left. */

@@ -279,7 +279,12 @@ it('returns a declined request to the desk while a colleague can take it, and re
   await db.delete(outbox);
   await assign(id, bruno);
   await decline(bruno, `/studio/requests/${(await read(id)).submissionId}`);
-  expect(await mails()).toContainEqual(['declined', null]);
+  expect(await mails()).toEqual(
+    expect.arrayContaining([
+      ['declined', null],
+      ['studio-declined', desk.user.id],
+    ]),
+  );
   expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], null]);
   await db.delete(studioMembers).where(eq(studioMembers.id, guest.id));
   await db.delete(projects);
@@ -294,7 +299,7 @@ it('shows and reminds the desk of requests that their artist hasn’t responded 
       .update(submissions)
       .set(values)
       .where(eq(submissions.id, (await read(id)).submissionId ?? ''));
-  await change(oldest, { receivedAt: isoNow(-6 * DAY) });
+  await change(oldest, { receivedAt: isoNow(-8 * DAY) });
   await change(other, { receivedAt: isoNow(-9 * DAY), answeredAt: isoNow(-3.5 * DAY) });
   await change(quoted, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED' });
   const changeRequestedAt = isoNow(-3.2 * DAY);
@@ -302,7 +307,7 @@ it('shows and reminds the desk of requests that their artist hasn’t responded 
 
   const { attention } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention).toMatchObject([
-    { kind: 'UNANSWERED', data: { requestId: oldest, artistName: 'Nina Ferri', days: 6 } },
+    { kind: 'UNANSWERED', data: { requestId: oldest, artistName: 'Nina Ferri', days: 8 } },
   ]);
   for (let run = 0; run < 2; run++) await remindOfUnanswered(db);
   const reminders = await db.select().from(outbox).where(eq(outbox.template, 'studio-unanswered'));

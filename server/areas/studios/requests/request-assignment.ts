@@ -300,9 +300,9 @@ async function declineOwn(
   const { name, userId } = (await memberAt(tx, member, member.id)) ?? {};
   if (!name || !userId || (await isAgreedOutside(tx, row.id))) return false;
   const returned = await returnDeclined(tx, eq(studioRequests.id, row.id), { projectId: project.id, userId });
-  if (!returned) return false;
+  if (!returned?.hasColleague) return false;
   const request = { ...forDesk({ id: member.studioId, name: studioName }, project), deskRequestId: row.id };
-  const data = { ...request, artist: name, reason: null, note: null };
+  const data = { ...request, artist: name, reason: null, note: null, hasColleague: true };
   const notice = { template: 'studio-declined', data, ...undoable(row.id) } as const;
   await tellStudio(tx, member.studioId, 'NEW_REQUEST', notice, userId);
   return true;

@@ -184,8 +184,10 @@ export async function changeGuest(
     const isBack = !isNew && before.memberId !== null && Boolean(patch.startsAt ?? patch.endsAt);
     if (isBack) await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
     if (!guest || !isNew) return;
-    if (isToAccept) await requestApproval(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
-    else if (guest.status === 'INVITED' && !isPast(stay.endsAt)) await invite(tx, member, inviter, guest);
+    if (isToAccept) {
+      const replaces = before.memberId ? 'DATES' : 'INVITATION';
+      await requestApproval(tx, guest.id, inviter, { ...daysOf(stay), guestId: id }, replaces);
+    } else if (guest.status === 'INVITED' && !isPast(stay.endsAt)) await invite(tx, member, inviter, guest);
     else {
       await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
       if (guest.id !== member.id) await tellOfStay(tx, before, stay);

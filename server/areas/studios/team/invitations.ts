@@ -108,6 +108,7 @@ export function invite(
         inviter: inviter.name,
         isArtist: role === 'ARTIST' || role === 'GUEST',
         mayTattoo: role !== 'RECEPTION' || stays.length > 0,
+        replaces: known.length ? 'INVITATION' : undefined,
         // Name the role next to the dates. Otherwise the email would read as if they were invited only as a
         // guest.
         role: stays.length && role !== 'GUEST' ? role : undefined,

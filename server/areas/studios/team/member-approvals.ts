@@ -14,6 +14,7 @@ import type { Database } from '../../../database/connect.ts';
 import { users } from '../../../database/schema/accounts.ts';
 import { studioApprovals, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import type { TemplateData } from '../../../outbox/templates.ts';
 import { relocateAfterReturning } from '../../../submissions/appointments/relocations.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, isOpenStudio } from '../../../workplaces/members.ts';
@@ -41,6 +42,7 @@ export async function requestApproval(
   memberId: string,
   inviter: Pick<Person, 'name'>,
   wanted: Wanted,
+  replaces?: TemplateData<'invitation'>['replaces'],
 ): Promise<void> {
   await withdrawApprovals(
     tx,
@@ -70,6 +72,7 @@ export async function requestApproval(
       studio: studio.name,
       inviter: inviter.name,
       isArtist: true,
+      replaces,
       ...asked,
     },
   });
