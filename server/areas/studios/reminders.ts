@@ -5,7 +5,7 @@ import { projects, studioRequests } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../../database/schema/studios.ts';
 import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { IS_BACK } from './requests/request-assignment.ts';
-import { ARTIST_TIME, readUnanswered, WAITS_SINCE } from './requests/unanswered.ts';
+import { readUnanswered, RESPONSE_TIME, WAITS_SINCE } from './requests/unanswered.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, HAS_ACCEPTED, isAboutToCome } from './team/guests.ts';
 
 /**
@@ -47,11 +47,11 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
 
 /**
  * Reminds desks of assigned requests that have just become overdue. Skips older ones for the same reason as
- * `remindOfUnassigned`. A message from the artist postpones the reminder by up to `ARTIST_TIME`.
+ * `remindOfUnassigned`. A message from the artist postpones the reminder by up to `RESPONSE_TIME`.
  */
 export async function remindOfUnanswered(db: Database): Promise<void> {
   const { id, remindedAt } = studioRequests;
-  const isRecent = gt(WAITS_SINCE, isoNow(-2 * ARTIST_TIME - DAY));
+  const isRecent = gt(WAITS_SINCE, isoNow(-2 * RESPONSE_TIME - DAY));
   const isNew = or(isNull(remindedAt), lt(remindedAt, WAITS_SINCE));
   for (const request of await readUnanswered(db, and(isRecent, isNew))) {
     const { since, project, artist, studio } = request;
@@ -66,8 +66,8 @@ export async function remindOfUnanswered(db: Database): Promise<void> {
 }
 
 /**
- * Notifies studios some days before a guest arrives, and again if the guest's first day changes or the guest accepts only
- * then. Skips guests who were added at such short notice that the studio knows about them.
+ * Notifies studios some days before a guest arrives, and again if the guest's first day changes or the guest accepts
+ * the stay later. Skips guests who were added at such short notice that the studio knows about them.
  */
 export async function remindOfGuests(db: Database): Promise<void> {
   const { id, name, startsAt, endsAt, stationId, createdAt } = studioGuests;

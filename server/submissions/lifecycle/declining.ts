@@ -68,9 +68,8 @@ export function declineRequests(
 }
 
 /**
- * Needs the lock of the request. `studio` is the studio's name if its desk declines instead of the artist. If the artist
- * declines and the desk can assign the request to somebody else, this returns true, and the client isn't sent to other
- * artists.
+ * Declines the request. Needs its lock. `studio` is the studio's name if its desk declines instead of the artist.
+ * Returns true if the client needn't look for another artist, because the desk does.
  */
 export async function decline(
   tx: Database,
@@ -86,10 +85,8 @@ export async function decline(
   await close(tx, locked, 'DECLINED', said);
   await closeOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
-  const { project, artist } = locked;
   const ofDesk = eq(studioRequests.submissionId, id);
-  const own = { projectId: project.id, userId: artist.userId };
-  const desk = studio ? null : await returnDeclined(tx, ofDesk, own);
+  const desk = studio ? null : await returnDeclined(tx, ofDesk, locked.artist.userId);
   if (desk) await tellDesk(tx, locked, desk, { reason, note });
   const money = await moneyWith(tx, locked);
   if (desk?.hasColleague) {
@@ -338,7 +335,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
     await tx.delete(submissions).where(eq(submissions.id, id));
   }
   if (submission.closedAt && isPast(submission.closedAt, UNDO_TIME)) {
-    // Both have already read that the colleague responds now.
+    // The client and the colleague have already been told about the hand-over.
     const colleague = artist.displayName;
     await tellClient(tx, taken, { template: 'passed', data: { ...forClient(taken), colleague } });
     await tellArtist(tx, taken, {

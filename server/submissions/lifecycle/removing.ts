@@ -68,7 +68,7 @@ async function deleteClosed(tx: Database, where: SQL | undefined): Promise<void>
   const locked = inArray(id, deletable);
   // Clients can still see how their request ended.
   await keepReplies(tx, locked, { artistGoes: false });
-  // The request's state hides these contact details in the artist's calendar. It is about to be deleted.
+  // The artist's calendar hides the contact details of closed requests. Without the request, it would show them again.
   const { status, submissionId } = calendarEntries;
   await tx
     .update(calendarEntries)

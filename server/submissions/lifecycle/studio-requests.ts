@@ -85,7 +85,10 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
   return agreed.length > 0;
 }
 
-/** The projects that wait at a studio, and since when. Nobody has them, or only a member without an artist page. */
+/**
+ * Returns since when projects have been waiting at a studio, by project id. No artist has them, or only a member without
+ * an artist page.
+ */
 export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Map<string, string>> {
   const { projectId, state, unassignedSince, assignedAt } = studioRequests;
   const rows = await db
@@ -167,15 +170,15 @@ export interface DeclinedAtDesk {
 }
 
 /**
- * Makes the studio's desk look for another artist after a user has declined, if there is one. Returns undefined if the
- * request didn't come through a studio.
+ * Returns a request that this user has declined to the studio's desk, if another member can take it. The result is
+ * undefined if the request isn't assigned by a studio.
  */
 export async function returnDeclined(
   tx: Database,
   request: SQL,
-  { projectId, userId }: { projectId: string; userId: string },
+  userId: string,
 ): Promise<DeclinedAtDesk | undefined> {
-  const { id, studioId, state } = studioRequests;
+  const { id, studioId, projectId, state } = studioRequests;
   const refusal = tx
     .select({ id: submissions.id })
     .from(submissions)

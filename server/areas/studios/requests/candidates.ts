@@ -131,8 +131,8 @@ const GRADES: Readonly<Record<ArtistRequestDetail['fitLabel'], AssignCandidate['
 };
 
 /**
- * Rates everybody who could take the request. The best come first if the studio wants suggestions, and those who have
- * declined it come last.
+ * Rates everybody who could take the request. If the studio wants suggestions, the best come first, and those who have
+ * declined it last.
  */
 export async function readCandidates(
   db: Database,
@@ -168,8 +168,7 @@ async function readRefusals(
     .where(and(eq(submissions.projectId, projectId), isRefused));
   return new Map(
     rows.map(({ userId, declineReason, declineNote }) => {
-      const label = declineReason === 'OTHER' ? null : requestDeclineReasonLabel(declineReason);
-      const reason = label ?? declineNote?.replace(/\s+/g, ' ');
+      const reason = requestDeclineReasonLabel(declineReason) ?? declineNote?.replace(/\s+/g, ' ');
       const text = reason ? writeSentence(REASONS.DECLINED_FOR, { reason }) : writeSentence(REASONS.DECLINED);
       return [userId, { ok: false, text }];
     }),

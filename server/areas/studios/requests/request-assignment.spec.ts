@@ -531,7 +531,7 @@ it('reopens a closed request in its former state, and drops the email to the cli
   await db.delete(outbox);
 });
 
-it('only declines a request for the artist who archives it, while a colleague can take it', async () => {
+it('keeps a request at the desk if its artist archives it and a colleague can take it', async () => {
   const id = await arrive();
   await assign(id, nina);
   // A second tap changes nothing.

@@ -33,7 +33,7 @@ import {
 } from '../../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
 import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../../submissions/stages.ts';
-import { undoable, type Undoable } from '../../../submissions/undo.ts';
+import { closingCause, undoable, type Undoable } from '../../../submissions/undo.ts';
 import { isActiveMember, isOpenStudio, memberName, takesRequests } from '../../../workplaces/members.ts';
 
 export type StudioRequestRow = typeof studioRequests.$inferSelect;
@@ -66,7 +66,7 @@ export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
 interface Held {
   readonly row: StudioRequestRow;
   readonly project: ProjectRow;
-  readonly studioName: string;
+  readonly studio: { readonly id: string; readonly name: string };
   /** The requests of every artist who has had this project. */
   readonly requests: readonly LockedSubmission[];
   /** The request of the artist who has the project now. */
@@ -83,7 +83,7 @@ async function lockRequest(tx: Database, member: Member, id: string): Promise<He
   if (!open) throw new HttpError('NOT_FOUND');
   const own = and(eq(studioRequests.id, id), seenBy(member));
   const [found] = await tx
-    .select({ project: projects, studioName: studios.name })
+    .select({ project: projects, studio: { id: studios.id, name: studios.name } })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .innerJoin(studios, eq(studios.id, studioRequests.studioId))
@@ -109,7 +109,7 @@ export function assignRequest(
 ): Promise<void> {
   return db.transaction(async (tx) => {
     const held = await lockRequest(tx, member, id);
-    const { row, project, studioName, requests, current } = held;
+    const { row, project, studio, requests, current } = held;
     if (row.state === 'ARCHIVED') throw new HttpError('STATE_CHANGED');
     if (current?.stage === 'withdrawn') throw new HttpError('CLIENT_GONE');
     const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
@@ -123,7 +123,10 @@ export function assignRequest(
     }
 
     if (!assignee?.takesRequests) throw new HttpError('STATE_CHANGED');
-    const submissionId = await reassign(tx, project, requests, current, { ...assignee, studioName });
+    const submissionId = await reassign(tx, project, requests, current, {
+      ...assignee,
+      studioName: studio.name,
+    });
     await tx
       .update(studioRequests)
       .set({
@@ -135,8 +138,8 @@ export function assignRequest(
         submissionId,
       })
       .where(eq(studioRequests.id, id));
-    // Drops the email about a reopened request, if this artist hasn't got it yet.
-    const isUnaware = (await cancelQueued(tx, undoable(id).cause)).length > 0;
+    // Drops the email about a reopened request if it is still unsent. Its artist then doesn't know that it was reopened.
+    const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
     const hadIt = !isUnaware && !row.declinedAt && (!current || isOpenStage(current.stage));
     if (hadIt && !isTheirs) await tellFormer(tx, member, held, assignee.name);
     await tellAssignee(tx, member, held, assignee, submissionId);
@@ -150,14 +153,14 @@ export function assignRequest(
 async function tellAssignee(
   tx: Database,
   member: Member,
-  { project, studioName }: Held,
+  { project, studio }: Held,
   { id, userId }: Pick<typeof studioMembers.$inferSelect, 'id' | 'userId'>,
   requestId: string | null,
   undo: Partial<Undoable> = {},
 ): Promise<void> {
   if (!userId || id === member.id) return;
-  if (await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED')) {
-    const data = { ...forDesk({ id: member.studioId, name: studioName }, project), requestId };
+  if (await wantsNotice(tx, studio.id, 'ARTIST_ASSIGNED')) {
+    const data = { ...forDesk(studio, project), requestId };
     await enqueueMail(tx, { template: 'artist-assigned', to: { userId }, data, ...undo });
   } else if (requestId) {
     await announceRequest(tx, project, { id: requestId, userId }, { undo });
@@ -168,20 +171,16 @@ async function tellAssignee(
 async function tellFormer(
   tx: Database,
   member: Member,
-  { row, project, studioName, current }: Held,
+  { row, project, studio, current }: Held,
   colleague: string | null,
   undo: Partial<Undoable> = {},
 ): Promise<void> {
   if (!row.assigneeId || row.assigneeId === member.id) return;
   const { userId } = (await memberAt(tx, member, row.assigneeId)) ?? {};
   if (!userId) return;
-  const { id } = current?.submission ?? {};
-  const data = {
-    ...forDesk({ id: member.studioId, name: studioName }, project),
-    colleague,
-    requestId: id ?? null,
-    heldCents: id ? (await readDeposit(tx, id)).openCents : 0,
-  };
+  const requestId = current?.submission.id ?? null;
+  const heldCents = requestId ? (await readDeposit(tx, requestId)).openCents : 0;
+  const data = { ...forDesk(studio, project), colleague, requestId, heldCents };
   await enqueueMail(tx, { template: 'request-moved', to: { userId }, data, ...undo });
 }
 
@@ -207,8 +206,8 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 
 /**
  * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
- * the other closed ones. Requests with a date stay with the member. Returns whether any have to be assigned again. The
- * caller must hold the studio's lock.
+ * the other closed ones. Requests with a date stay with the member. Resolves to true if the desk has to assign any
+ * again. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
   const assigned = await tx
@@ -253,8 +252,8 @@ export async function giveOutAgain(db: Database): Promise<void> {
   await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
 }
 
-/** The answer to the client when the request is closed at the desk. */
-const CLOSED_THERE = { reason: 'OTHER', suggestAlternatives: false } as const;
+/** Response to the client if the request is closed on the studio's pages, which don't ask for a reason. */
+const NO_REASON = { reason: 'OTHER', suggestAlternatives: false } as const;
 
 /**
  * Closes the request. Artists decline only for themselves: while a colleague can take the request, it stays at the desk.
@@ -268,9 +267,10 @@ export function archiveRequest(
 ): Promise<void> {
   return db.transaction(async (tx) => {
     const held = await lockRequest(tx, member, id);
-    const { row, project, studioName, current } = held;
+    const { row, project, studio, current } = held;
     if (row.state === 'ARCHIVED') return;
     refuseOfOthers(row, from);
+    // Read the clock before declining: `reopenRequest` reopens only refusals that aren't older than this.
     const archivedAt = isoNow();
     const open = current && isOpenStage(current.stage) ? current : null;
     const { ownOnly } = member.permissions;
@@ -281,30 +281,26 @@ export function archiveRequest(
       .where(eq(studioRequests.id, id));
     if (ownOnly && open) return;
     // Drops what is no longer true: that the request was reopened, or that the desk is looking for another artist.
-    const isUnaware = (await cancelQueued(tx, undoable(id).cause)).length > 0;
-    if (current) await cancelQueued(tx, undoable(current.submission.id).cause);
-    if (open) await decline(tx, open, CLOSED_THERE, studioName);
-    else if (!current || row.declinedAt) await tellDeclined(tx, project, studioName, undoable(id));
+    const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
+    if (current) await cancelQueued(tx, closingCause(current.submission.id));
+    if (open) await decline(tx, open, NO_REASON, studio.name);
+    else if (!current || row.declinedAt) await tellDeclined(tx, project, studio.name, undoable(id));
     if (!isUnaware && !row.declinedAt && (open || !current))
       await tellFormer(tx, member, held, null, undoable(id));
   });
 }
 
 /** Declines an artist's own request. Returns true if a colleague can take it, so that it stays at the desk. */
-async function declineOwn(
-  tx: Database,
-  member: Member,
-  { row, project, studioName, current }: Held,
-): Promise<boolean> {
-  if (current) return isOpenStage(current.stage) && decline(tx, current, CLOSED_THERE);
+async function declineOwn(tx: Database, member: Member, { row, project, current }: Held): Promise<boolean> {
+  if (current) return isOpenStage(current.stage) && decline(tx, current, NO_REASON);
   const { name, userId } = (await memberAt(tx, member, member.id)) ?? {};
   if (!name || !userId || (await isAgreedOutside(tx, row.id))) return false;
-  const returned = await returnDeclined(tx, eq(studioRequests.id, row.id), { projectId: project.id, userId });
-  if (!returned?.hasColleague) return false;
-  const request = { ...forDesk({ id: member.studioId, name: studioName }, project), deskRequestId: row.id };
-  const data = { ...request, artist: name, reason: null, note: null, hasColleague: true };
+  const declined = await returnDeclined(tx, eq(studioRequests.id, row.id), userId);
+  if (!declined?.hasColleague) return false;
+  const { studio, ...desk } = declined;
+  const data = { ...forDesk(studio, project), ...desk, artist: name, reason: null, note: null };
   const notice = { template: 'studio-declined', data, ...undoable(row.id) } as const;
-  await tellStudio(tx, member.studioId, 'NEW_REQUEST', notice, userId);
+  await tellStudio(tx, studio.id, 'NEW_REQUEST', notice, userId);
   return true;
 }
 
@@ -321,7 +317,7 @@ export async function closeStudio(tx: Database, { id, name }: { id: string; name
 
 /**
  * Detaches requests from the studio. They continue as if the client had sent them to the artist's own page. Skips those
- * that the artist has declined while the desk was looking for somebody else.
+ * that the artist has declined, and for which the desk is looking for somebody else.
  */
 export async function keepRequests(tx: Database, where: SQL | undefined): Promise<void> {
   const { projectId, submissionId, declinedAt } = studioRequests;
@@ -383,13 +379,13 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const { row, project, current } = held;
     if (row.state === 'ASSIGNED' && row.declinedAt && row.assigneeId === member.id) {
       // Artists undo their own refusal, which has left the request at the desk.
-      if (current) await reopen(tx, current);
-      else await cancelQueued(tx, undoable(id).cause);
+      if (current) return reopen(tx, current);
+      await cancelQueued(tx, closingCause(id));
       await tx.update(studioRequests).set({ declinedAt: null }).where(eq(studioRequests.id, id));
     }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseUnread(project);
-    await cancelQueued(tx, undoable(id).cause);
+    await cancelQueued(tx, closingCause(id));
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
     const isHeld = current
       ? assignee || hasDate(current.stage)
@@ -405,7 +401,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     // Keep the request declined if the artist had declined it before the desk closed it.
     const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
     const declined = closedAt && closedAt >= row.archivedAt ? current : null;
-    if (!assignee || !(declined || !assignee.artistId)) return;
+    if (!assignee || (assignee.artistId && !declined)) return;
     if (declined) await reopen(tx, declined);
     if (!isPast(row.archivedAt, UNDO_TIME)) return;
     // The artist has long finished with the request, so it begins anew for them.

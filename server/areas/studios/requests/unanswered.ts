@@ -5,8 +5,8 @@ import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions, threadItems } from '../../../database/schema/projects.ts';
 import { studios } from '../../../database/schema/studios.ts';
 
-/** How long the desk leaves a request to its artist, in milliseconds. */
-export const ARTIST_TIME = 3 * DAY;
+/** How long artists have to respond before the desk is notified. */
+export const RESPONSE_TIME = 3 * DAY;
 
 const { receivedAt, answeredAt, changeRequestedAt } = submissions;
 
@@ -22,20 +22,13 @@ const isWaiting = or(
 /** Returns assigned requests whose artists haven't responded for days, longest waiting first. */
 export function readUnanswered(db: Database, where: SQL | undefined) {
   const { submissionId, side, kind, createdAt } = threadItems;
-  // A message like "I'll reply tomorrow" counts only for a while. The artist has also responded if they cancelled or
-  // declined, and the request is open again since.
+  // Messages only count for a while: the artist may have written "I'll reply tomorrow". Cancelling or declining counts
+  // for as long, so that a reopened request isn't overdue at once.
   const isResponse = and(eq(side, 'ARTIST'), inArray(kind, ['TEXT', 'CANCELLED', 'DECLINED']));
   const response = db
     .select({ id: threadItems.id })
     .from(threadItems)
-    .where(
-      and(
-        eq(submissionId, submissions.id),
-        isResponse,
-        gt(createdAt, WAITS_SINCE),
-        gt(createdAt, isoNow(-ARTIST_TIME)),
-      ),
-    );
+    .where(and(eq(submissionId, submissions.id), isResponse, gt(createdAt, isoNow(-RESPONSE_TIME))));
   return db
     .select({
       id: studioRequests.id,
@@ -53,7 +46,7 @@ export function readUnanswered(db: Database, where: SQL | undefined) {
       and(
         eq(studioRequests.state, 'ASSIGNED'),
         isWaiting,
-        lte(WAITS_SINCE, isoNow(-ARTIST_TIME)),
+        lte(WAITS_SINCE, isoNow(-RESPONSE_TIME)),
         notExists(response),
         where,
       ),

@@ -36,15 +36,18 @@ export function declineReasonLabel(id: string): string | null {
   return DECLINE_REASONS.find((reason) => reason.id === id)?.label ?? null;
 }
 
-/** Returns the Italian label of a stored reason, as worded on the sheet where the artist selected it. */
+/**
+ * Returns the Italian label of a stored reason, as worded on the sheet where the artist selected it. Null if there is
+ * none, or if it is "OTHER".
+ */
 export function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
-  if (!reason) return null;
+  if (!reason || reason === 'OTHER') return null;
   return QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason);
 }
 
 /** Returns a stored reason as a sentence. Empty if there is none, or if it is "OTHER". */
 export function declineReasonSentence(reason: string | null | undefined): string {
-  const label = reason === 'OTHER' ? null : requestDeclineReasonLabel(reason);
+  const label = requestDeclineReasonLabel(reason);
   return label ? `${translate(label)}.` : '';
 }
 
