@@ -19,14 +19,11 @@ export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>):
   status === 'COMPLETED' || isPast(endsAt);
 
 /** Whether the client can be notified by email. */
-export const hasAddress = ({ clientUserId, clientEmail }: EntryRow): boolean =>
+export const hasEmail = ({ clientUserId, clientEmail }: EntryRow): boolean =>
   clientUserId !== null || Boolean(clientEmail);
 
-/** `hasAddress` in SQL. */
-export const HAS_ADDRESS = or(
-  isNotNull(calendarEntries.clientUserId),
-  isNotNull(calendarEntries.clientEmail),
-);
+/** `hasEmail` in SQL. */
+export const HAS_EMAIL = or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail));
 
 /**
  * The effective status of an appointment. Not every artist ticks off past appointments, so a confirmed one

@@ -20,7 +20,7 @@ const whenAndWho = ({ artist, startsAt }: Clash) => [
   translate('Con: {artist}', { artist }),
 ];
 
-type DeskBooking = Omit<Clash, 'artist'> & {
+type DeskBooking = Pick<Clash, 'studioId' | 'studio' | 'startsAt'> & {
   readonly id: string;
   readonly client: string;
   readonly station: string | null;

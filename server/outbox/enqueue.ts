@@ -96,7 +96,11 @@ export const isNotNotified = (db: Database, key: SQL) =>
 const pushKeyOf = (dedupeKey: string) => `${dedupeKey}:push`;
 
 type Accounts = Awaited<ReturnType<typeof readAccounts>>;
+type Account = NonNullable<ReturnType<Accounts['get']>>;
 type NewRow = typeof outbox.$inferInsert;
+
+const hasVerified = (account: Account, email: NewRow['toEmail']) =>
+  account.emailProvenAt !== null && account.email === email;
 
 function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts): NewRow[] {
   const { template, to, data, replyTo, cause, dedupeKey, sendAfter, mailAfter = sendAfter } = mail;
@@ -114,8 +118,8 @@ function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts)
   const isOff = offBy !== undefined && account.off.includes(offBy);
   // Anybody with a forwarded link can claim a guest's project by signing up with the guest's email address. Only an
   // account that has verified this address can switch off the guest's emails.
-  const isGuests = to.sentAsGuest && (account.emailProvenAt === null || toEmail !== account.email);
-  if (isOff && !isGuests) return [];
+  const mayBeStranger = to.sentAsGuest && !hasVerified(account, toEmail);
+  if (isOff && !mayBeStranger) return [];
   const row = {
     ...written,
     userId: to.userId,
@@ -138,7 +142,7 @@ async function withoutExcess(tx: Database, rows: readonly NewRow[], accounts: Ac
   const { userId, toEmail, createdAt } = outbox;
   const isUnproven = (row: NewRow) => {
     const account = row.userId && row.toEmail ? accounts.get(row.userId) : undefined;
-    return account !== undefined && (account.emailProvenAt === null || row.toEmail !== account.email);
+    return account !== undefined && !hasVerified(account, row.toEmail);
   };
   const unproven = [...new Set(rows.filter(isUnproven).flatMap((row) => row.userId ?? []))];
   if (!unproven.length) return [...rows];

@@ -28,7 +28,7 @@ import { template } from './template.ts';
 type ToClient = {
   readonly token: string;
   readonly artist: string;
-  /** The studio to which the client sent the project. Null if the studio itself is named as `artist`. */
+  /** The studio to which the client sent the project, unless `artist` already names it. */
   readonly studio?: string | null;
 };
 
@@ -64,8 +64,9 @@ type AppointmentData = ToWhomever & {
   readonly path: string;
   /** Whether the email's link leads to a conversation. */
   readonly hasThread?: boolean;
-  /** Whether replies to the email reach the artist, or else `studio`. */
+  /** Whether the client can reply to the email. */
   readonly byMail?: boolean;
+  /** The studio that gets the replies, if the artist has no public email address. */
   readonly studio?: string | null;
   /** Until when the client can cancel without losing the deposit. Null if there is no deposit, or it is too late. */
   readonly freeUntil?: Instant | null;
@@ -154,7 +155,7 @@ export const openDesk = ({ studioId, deskRequestId }: { studioId: string; deskRe
     ? { label: translate('Apri la richiesta'), path: `/studio/${studioId}/richieste/${deskRequestId}` }
     : { label: translate('Apri le richieste'), path: `/studio/${studioId}/richieste` };
 /** Links to the day that the email is about and, if given, to the appointment that needs a response. */
-export const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
+const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
   label: translate('Apri il calendario'),
   path: `/artista/calendario?${new URLSearchParams({
     giorno: toDateKey(DEFAULT_TIME_ZONE, startsAt),
@@ -167,10 +168,10 @@ export const openAgenda = ({ studioId, day }: { studioId: string; day: DateKey }
   path: `/studio/${studioId}/agenda?giorno=${day}&vista=settimana`,
 });
 
-/** An appointment about which its artist gets an email. */
+/** An appointment about which its artist gets an email. Emails queued by older versions may only have `startsAt`. */
 type OwnAppointment = {
   readonly id?: string;
-  readonly startsAt?: Instant;
+  readonly startsAt: Instant;
   /** Whether the artist can open their own calendar, which requires a finished profile. */
   readonly hasCalendar?: boolean;
   readonly studioId?: string | null;
@@ -178,7 +179,7 @@ type OwnAppointment = {
 
 /** Links to the appointment in the artist's calendar, or else to its day in the studio's agenda. */
 export const openBooking = ({ id, startsAt, hasCalendar = true, studioId }: OwnAppointment) =>
-  hasCalendar || !startsAt || !studioId
+  hasCalendar || !studioId
     ? openCalendar(startsAt, id)
     : openAgenda({ studioId, day: toDateKey(DEFAULT_TIME_ZONE, startsAt) });
 
@@ -240,9 +241,9 @@ const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents
   ...(depositCents ? [askForDeposit(depositCents, artist)] : []),
 ];
 
-type Time = Partial<ChangedAppointment> & { readonly startsAt: Instant };
+type TimeAndPlace = Partial<ChangedAppointment> & { readonly startsAt: Instant };
 
-const hasNewLength = ({ startsAt, endsAt, startBefore = startsAt, endBefore }: Time) =>
+const hasNewLength = ({ startsAt, endsAt, startBefore = startsAt, endBefore }: TimeAndPlace) =>
   endsAt !== undefined &&
   endBefore !== undefined &&
   minutesBetween(startBefore, endBefore) !== minutesBetween(startsAt, endsAt);
@@ -250,8 +251,8 @@ const hasNewLength = ({ startsAt, endsAt, startBefore = startsAt, endBefore }: T
 const whenText = (startsAt: Instant, endsAt?: Instant) =>
   endsAt ? `${slotWhenText(startsAt)} – ${formatTime(endsAt)}` : slotWhenText(startsAt);
 
-/** Shows when the appointment ends only if its length has changed. */
-function whenAndWhere(data: Time): string[] {
+/** Includes the end time only if the length has changed. */
+function whenAndWhere(data: TimeAndPlace): string[] {
   const { startsAt, endsAt, startBefore = startsAt, endBefore, place } = data;
   const [when, before] = hasNewLength(data)
     ? [whenText(startsAt, endsAt), whenText(startBefore, endBefore)]
@@ -407,7 +408,7 @@ export const REQUEST_TEMPLATES = {
       data: Work & {
         studioId: string;
         studio: string;
-        /** Given if the request isn't on the list of unassigned ones, because its artist has declined it. */
+        /** Only given if an artist has declined the request: it isn't on the list of unassigned ones then. */
         deskRequestId?: string;
         returned?: boolean;
       },
@@ -424,7 +425,7 @@ export const REQUEST_TEMPLATES = {
     }),
   ),
 
-  /** Sent to the desk when the artist to whom it had assigned a request declines it. */
+  /** Sent to the desk when an artist declines a request that it had assigned. */
   'studio-declined': template(
     (data: AtDesk & { reason: DeclineReason | null; note: string | null; hasColleague: boolean }) => ({
       subject: translate('{studio}: {artist} ha declinato una richiesta', {

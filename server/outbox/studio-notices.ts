@@ -19,7 +19,7 @@ const CONCERNED: Readonly<
   GUEST_ARRIVING: 'guests',
 };
 
-/** Template data that identifies a request at a studio's desk. */
+/** Template data about a request at a studio's desk. */
 export const forDesk = (
   studio: { readonly id: string; readonly name: string },
   {

@@ -36,17 +36,18 @@ export interface RequestDeposit {
   readonly openCents: number;
 }
 
-type DatedDeposit = Pick<
-  EntryRow,
-  | 'status'
-  | 'startsAt'
-  | 'endsAt'
-  | 'cancelledAt'
-  | 'cancelReason'
-  | 'cancellationHours'
-  | 'depositState'
-  | 'depositCents'
->;
+/** The columns of an appointment that determine its deposit. */
+const DATED_DEPOSIT = {
+  status: calendarEntries.status,
+  startsAt: calendarEntries.startsAt,
+  endsAt: calendarEntries.endsAt,
+  cancelledAt: calendarEntries.cancelledAt,
+  cancelReason: calendarEntries.cancelReason,
+  cancellationHours: calendarEntries.cancellationHours,
+  depositState: calendarEntries.depositState,
+  depositCents: calendarEntries.depositCents,
+};
+type DatedDeposit = Pick<EntryRow, keyof typeof DATED_DEPOSIT>;
 
 /**
  * Whether the appointment is waiting for its deposit. Once it has begun, or was confirmed without a deposit, any
@@ -69,8 +70,8 @@ export const mayBePaid = (
 ): boolean => (paymentLink !== null && !isAnew) || unconfirmedCents > 0;
 
 /**
- * Whether the artist cancelled the date after the free cancellation period. Clients can't cancel themselves, so this may
- * have been their wish.
+ * Whether the artist cancelled the date after the free cancellation period. Clients can't cancel themselves, so this
+ * may have been their wish.
  */
 const isCancelledLate = ({ startsAt, cancelledAt, cancelReason, cancellationHours }: DatedDeposit): boolean =>
   cancelReason === 'ARTIST' &&
@@ -110,12 +111,10 @@ export async function readDeposits(
   db: Database,
   submissionIds: readonly string[],
 ): Promise<(submissionId: string) => RequestDeposit> {
-  const { submissionId, createdAt, startsAt, endsAt, status } = calendarEntries;
-  const { cancelledAt, cancelReason, cancellationHours, depositState, depositCents } = calendarEntries;
-  const times = { startsAt, endsAt, cancelledAt, cancellationHours };
+  const { submissionId, createdAt, startsAt } = calendarEntries;
   const entries = submissionIds.length
     ? await db
-        .select({ submissionId, status, cancelReason, depositState, depositCents, ...times })
+        .select({ submissionId, ...DATED_DEPOSIT })
         .from(calendarEntries)
         .where(isAnyOf(submissionId, submissionIds))
         .orderBy(asc(createdAt), asc(startsAt))

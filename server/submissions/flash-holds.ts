@@ -152,7 +152,7 @@ async function tellWhoAskedToo(
   { id: designId, title }: Design,
 ): Promise<void> {
   const { sourceFlashId, ownerId, contactEmail } = projects;
-  // After their reservation has expired, clients may ask for the same design again.
+  // Skips the buyer's own earlier requests: once a reservation has expired, clients may ask for the design again.
   const isBuyer = sql`(${ownerId} = ${project.ownerId} OR ${contactEmail} = ${project.contactEmail})`;
   const others = await tx
     .select({

@@ -1,10 +1,10 @@
 import { and, desc, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
+import { heldDepositLines } from '../../src/app/domain/requests/proposal-texts.ts';
 import { readBooking } from '../areas/artist-calendar/bookings.ts';
 import { requestDetail } from '../areas/requests/records.ts';
 import { readTabs } from '../areas/requests/tabs.ts';
-import { heldDepositLines } from '../../src/app/domain/requests/proposal-texts.ts';
 import { DAY, HOUR, isoNow } from '../base/clock.ts';
 import { HttpError } from '../base/errors.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -412,7 +412,7 @@ describe('a chosen date', () => {
     expect(await db.$count(outbox, eq(outbox.cause, newsCause(nextId)))).toBe(1);
   });
 
-  it('promises the client a paid deposit back only if it is cancelled in time', async () => {
+  it('promises the client a paid deposit back only if the date is cancelled in time', async () => {
     const cancelAhead = async (days: number) => {
       const { artist, id } = await requestAt('date-chosen');
       const { id: entryId } = await appointmentOf(id);

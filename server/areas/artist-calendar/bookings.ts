@@ -3,7 +3,7 @@ import type { Booking, BookingNotesBody } from '../../../contract/calendar.ts';
 import { minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
-import { hasAddress } from '../../calendar/entries.ts';
+import { hasEmail } from '../../calendar/entries.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
@@ -73,7 +73,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
         ? depositNote(await readDeposit(db, entry.submissionId))
         : undefined,
     placeElsewhere: await placeElsewhere(db, entry),
-    toldByStudio: (entry.deskStudioId !== null && !hasAddress(entry)) || undefined,
+    toldByStudio: (entry.deskStudioId !== null && !hasEmail(entry)) || undefined,
   };
 }
 

@@ -5,7 +5,7 @@ import { freeCancellationEnd } from '../../../src/app/domain/requests/proposal-t
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
-import { hasAddress, isOver, type EntryRow } from '../../calendar/entries.ts';
+import { hasEmail, isOver, type EntryRow } from '../../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
 import { readWeek } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
@@ -41,7 +41,7 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
 async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry' | 'place'>[]) {
   const unknown = moves.filter(({ place }) => place === undefined).map(({ entry }) => entry);
   const places = new Map((await workplacesOf(tx, unknown)).map((place, index) => [unknown[index], place]));
-  const addressed = moves.map(({ entry }) => entry).filter(hasAddress);
+  const addressed = moves.map(({ entry }) => entry).filter(hasEmail);
   const parties = await readParties(tx, addressed);
   const depositOf = await readDeposits(
     tx,
@@ -58,16 +58,14 @@ type Party = NonNullable<ReturnType<Awaited<ReturnType<typeof readParties>>['get
 
 /** Loads the artist, the project and the client's language for each appointment. */
 async function readParties(tx: Database, entries: readonly EntryRow[]) {
-  const rows = entries.map(({ id, personId, submissionId, clientEmail, studioId, deskStudioId }) => {
+  const rows = entries.map(({ id, personId, submissionId, clientEmail, studioId, deskStudioId }) => ({
+    id,
+    personId,
+    submissionId,
+    clientEmail,
     // Once the artist has left, the studio can't help the client any more.
-    return {
-      id,
-      personId,
-      submissionId,
-      clientEmail,
-      deskId: studioId === deskStudioId ? deskStudioId : null,
-    };
-  });
+    deskId: studioId === deskStudioId ? deskStudioId : null,
+  }));
   const entry = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS entry("id" uuid, "personId" uuid,
     "submissionId" uuid, "clientEmail" text, "deskId" uuid)`;
   const found = await tx
@@ -235,8 +233,8 @@ interface Move extends Change {
 }
 
 /**
- * Emails the clients of moved appointments, or the desk that can reach them. Queries are batched, as hundreds may move in
- * one transaction.
+ * Emails the clients of moved appointments, or the desk that can reach them. Queries are batched, as hundreds may move
+ * in one transaction.
  */
 export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
   const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
@@ -379,8 +377,7 @@ export async function announceCancellation(
   const endsAt = addMinutes(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
   // The appointment is gone from the agenda, so link to the project, which shows the remaining dates.
   const path = mail.projectPath ?? '/app/cerca';
-  const hasMoney = why.depositCents && why.reason !== 'ACCOUNT_DELETED';
-  const publicAddress = why.reason === 'ACCOUNT_DELETED' ? undefined : mail.replyTo;
+  const isArtistGone = why.reason === 'ACCOUNT_DELETED';
   const data = {
     ...why,
     artist,
@@ -388,7 +385,7 @@ export async function announceCancellation(
     path,
     stranger,
     isPlain,
-    threadPath: hasMoney ? mail.threadPath : null,
+    threadPath: why.depositCents && !isArtistGone ? mail.threadPath : null,
     byMail: replyTo !== undefined,
     entry: { id, endsAt, place },
   };
@@ -397,7 +394,8 @@ export async function announceCancellation(
     to: mail.to,
     cause,
     data,
-    replyTo: replyTo ?? publicAddress,
+    // Artists who delete their account only get replies about a deposit.
+    replyTo: replyTo ?? (isArtistGone ? undefined : mail.replyTo),
   });
 }
 

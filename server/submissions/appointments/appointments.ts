@@ -425,6 +425,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       .returning();
     if (!asked) return;
     const { startsAt, personId: userId } = asked;
+    const wish = { what: 'MOVE' as const, startsAt, text };
     if (locked) {
       // Puts the request back on the artist's list if it was removed.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, locked.submission.id));
@@ -434,9 +435,6 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
         { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
         ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
       );
-    }
-    const wish = { what: 'MOVE' as const, startsAt, text };
-    if (locked) {
       const data = { ...forArtist(locked), ...wish };
       await enqueueMail(tx, { template: 'client-reply', to: { userId }, data });
       return;

@@ -2,7 +2,7 @@
 import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
-import { HAS_ADDRESS } from '../../calendar/entries.ts';
+import { HAS_EMAIL } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -19,6 +19,14 @@ const isUnpaid = and(
   gt(calendarEntries.startsAt, sql`now()`),
   lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
 );
+
+/** SQL condition: the deposit is due within this time, in milliseconds. */
+const isDueWithin = (time: number) =>
+  and(
+    isUnpaid,
+    gt(calendarEntries.depositDueAt, sql`now()`),
+    lte(calendarEntries.depositDueAt, isoNow(time)),
+  );
 
 /** Deadlines before this were missed because no server was running, or because a backup was restored. */
 const START = isoNow();
@@ -69,23 +77,21 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
 const reminderKey = (entryId: string) => `deposit-reminder:${entryId}`;
 
 /**
- * No reminder is sent this soon after the client was told of the deposit. If this were longer, a reminder of a 24-hour
- * deadline could come too late, as none are sent at night.
+ * No reminder is sent this soon after the client was notified of the deposit. If this were longer, a reminder of a
+ * 24-hour deadline could come too late, as none are sent at night.
  */
 const JUST_TOLD = 6 * HOUR;
 
 /** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
 export async function remindOfDeposits(db: Database): Promise<void> {
-  const { id, depositDueAt, createdAt, toldAt } = calendarEntries;
+  const { id, createdAt, toldAt } = calendarEntries;
   const soon = await db
     .select()
     .from(calendarEntries)
     .where(
       and(
-        isUnpaid,
-        HAS_ADDRESS,
-        gt(depositDueAt, sql`now()`),
-        lte(depositDueAt, isoNow(DAY)),
+        isDueWithin(DAY),
+        HAS_EMAIL,
         sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
         isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
       ),
@@ -98,18 +104,11 @@ const WARNING = 18 * HOUR;
 
 /** Warns artists about appointments that will soon be cancelled for a missing deposit. */
 export async function warnOfUnpaidDates(db: Database): Promise<void> {
-  const { id, depositDueAt } = calendarEntries;
+  const { id } = calendarEntries;
   const soon = await db
     .select()
     .from(calendarEntries)
-    .where(
-      and(
-        isUnpaid,
-        gt(depositDueAt, sql`now()`),
-        lte(depositDueAt, isoNow(WARNING)),
-        isNotNotified(db, sql`'deposit:' || ${id}`),
-      ),
-    );
+    .where(and(isDueWithin(WARNING), isNotNotified(db, sql`'deposit:' || ${id}`)));
   for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
     if (!depositDueAt) continue;
     const data = { id, client: clientName ?? '', startsAt, dueAt: depositDueAt };

@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { Instant } from '../../../contract/shared.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
-import { hasAddress, isOver, type EntryRow } from '../../calendar/entries.ts';
+import { hasEmail, isOver, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
@@ -10,7 +10,6 @@ import { tellMembers } from '../../outbox/studio-notices.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 
-/** A change to an appointment. */
 export interface Change {
   readonly entry: EntryRow;
   /** The start time before the move. */
@@ -34,7 +33,7 @@ export async function askDeskToNotify(
   const unreached = changes.filter(({ entry, startBefore, endBefore, silent }) => {
     // A studio knows when its own address changes.
     const isNews = isCancelled || startBefore || endBefore || entry.studioId !== entry.deskStudioId;
-    return entry.deskStudioId && !hasAddress(entry) && !isOver(entry) && isNews && !silent;
+    return entry.deskStudioId && !hasEmail(entry) && !isOver(entry) && isNews && !silent;
   });
   unreached.sort((one, other) => one.entry.startsAt.localeCompare(other.entry.startsAt));
   const byDesk = Map.groupBy(unreached, ({ entry }) => `${entry.deskStudioId} ${entry.personId}`);

@@ -2,7 +2,7 @@ import { and, eq, gte, isNull, lte, max, not, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, HOUR, isoNow, isPast } from '../../base/clock.ts';
-import { HAS_ADDRESS, isUpcoming } from '../../calendar/entries.ts';
+import { HAS_EMAIL, isUpcoming } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
@@ -36,7 +36,7 @@ export async function remindOfAppointments(db: Database): Promise<void> {
       and(
         isUpcoming,
         isOpenAccount,
-        HAS_ADDRESS,
+        HAS_EMAIL,
         lte(startsAt, isoNow(EARLIEST_REMINDER)),
         sql`${startsAt} - ${ahead} BETWEEN greatest(${createdAt}, ${toldAt}) AND now()`,
         or(isNull(toldAt), lte(toldAt, isoNow(-JUST_HEARD))),

@@ -168,7 +168,10 @@ function withoutClient(conflict: BookingConflict): BookingConflict {
   return { rule, stationName, otherName, startsAt, endsAt, workFrom, workTo, guestFrom, guestTo };
 }
 
-/** The counter books walk-in clients for the next half hour. Their artist is already in the studio. */
+/**
+ * Artists aren't notified of appointments that start within this time. The counter books these for walk-in clients, and
+ * the artist is already there.
+ */
 const WALK_IN_MINUTES = 30;
 
 async function tellArtist(
@@ -182,7 +185,6 @@ async function tellArtist(
     studioId: studio.id,
     studio: studio.name,
     startsAt,
-    day: toDateKey(studio.timezone, startsAt),
     client: clientName ?? '',
     station: station?.name ?? null,
     isPending: status === 'PENDING',
