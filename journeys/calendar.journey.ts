@@ -169,7 +169,7 @@ test.describe('on a phone', () => {
     await tap(page, 'Sposta');
     await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeVisible();
     await block(page, /^Leo Bianchi/).tap();
-    // The text is on the page twice: once for screen readers.
+    // The page has a second copy of this text for screen readers.
     const refusal = page.getByText('C’è già Leo Bianchi dalle 15:00 alle 17:00. Tocca un orario libero.');
     await expect(refusal.first()).toBeVisible();
     await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });

@@ -13,7 +13,7 @@ import {
 import { studioHours, studioMembers, studios } from '../server/database/schema/studios.ts';
 import { newArtist } from '../server/testing/submissions.ts';
 import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
-import { register, tap } from './steps.ts';
+import { delayHydration, register, tap } from './steps.ts';
 
 const SET_ALERT = 'Avvisami quando apre i books';
 const ALERT_IS_SET = 'Avviso attivo · gestiscilo in Avvisi';
@@ -162,17 +162,13 @@ for (const [url, name, section] of [
   test(`the link “${name}” leads to a section of the page before hydration`, async ({ page }) => {
     const errors: string[] = [];
     page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
-    const awake = Promise.withResolvers<void>();
-    await page.route('**/*.js', async (route) => {
-      await awake.promise;
-      await route.continue();
-    });
+    const hydrate = await delayHydration(page);
     await page.goto(url, { waitUntil: 'commit' });
     const link = page.getByRole('link', { name }).first();
     await link.press('Enter');
     await expect(page).toHaveURL(`${url}#${section}`);
 
-    awake.resolve();
+    hydrate();
     // Angular removes this attribute once it has replayed the click.
     await expect(link).not.toHaveAttribute('jsaction');
     expect(errors).toEqual([]);

@@ -5,7 +5,7 @@ import { sessions, users } from '../server/database/schema/accounts.ts';
 import { artists } from '../server/database/schema/artists.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../server/testing/google.ts';
 import { expect, test as journey } from './journey.ts';
-import { PASSWORD, register, signIn, signUp } from './steps.ts';
+import { delayHydration, PASSWORD, register, signIn, signUp } from './steps.ts';
 
 type Google = Awaited<ReturnType<typeof startGoogle>>;
 
@@ -139,18 +139,14 @@ test('a refused Google sign-in shows an error, and the next attempt succeeds', a
 });
 
 test('a form that is submitted before hydration is still sent', async ({ page }) => {
-  const awake = Promise.withResolvers<void>();
-  await page.route('**/*.js', async (route) => {
-    await awake.promise;
-    await route.continue();
-  });
+  const hydrate = await delayHydration(page);
   await page.goto('/accedi', { waitUntil: 'commit' });
   await page.getByPlaceholder('Email').fill('nessuno@example.org');
   await page.getByPlaceholder('Password').fill(PASSWORD);
   await page.getByPlaceholder('Password').press('Enter');
   expect(page.url()).not.toContain(PASSWORD);
 
-  awake.resolve();
+  hydrate();
   await expect(page.getByRole('alert')).toContainText('Email o password non corretti');
   await expect(page.getByPlaceholder('Email')).toHaveValue('nessuno@example.org');
 });

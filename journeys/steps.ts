@@ -16,6 +16,16 @@ export const tap = (page: Page | Locator, name: string) =>
 export const choose = (page: Page | Locator, name: string) =>
   page.getByRole('radio', { name, exact: true }).click();
 
+/** Delays the scripts of the next page, so that it hydrates only once the returned function is called. */
+export async function delayHydration(page: Page): Promise<() => void> {
+  const scripts = Promise.withResolvers<void>();
+  await page.route('**/*.js', async (route) => {
+    await scripts.promise;
+    await route.continue();
+  });
+  return scripts.resolve;
+}
+
 export interface Person {
   readonly name: string;
   readonly email: string;
