@@ -304,7 +304,7 @@ export const Project = Type.Object({
   targetMemberId: Nullable(Uuid),
   /** The studio's desk declined the project itself, so no artist's reply says so. */
   declinedByStudio: Type.Boolean(),
-  /** Since when the project has been waiting at the studio, before an artist can reply here. Null if it isn't. */
+  /** Since when the project has been waiting for an artist of the studio who can reply here. Null if it isn't. */
   waitsAtStudio: Nullable(Instant),
   source: Nullable(BriefSource),
   /** Null for drafts. For a studio, `artists` is empty until the project is assigned. */

@@ -146,7 +146,7 @@ export const StudioGuest = Type.Object({
   memberId: Nullable(Type.String()),
   /** False if the guest was removed from the team. They only come if they are invited again. */
   expected: Type.Optional(Type.Boolean()),
-  /** False if the guest hasn't accepted the stay. Without `asked`, the invitation has expired. */
+  /** False if the guest hasn't accepted the stay. If `asked` is null too, the invitation has expired. */
   accepted: Type.Optional(Type.Boolean()),
   /** New dates that the guest hasn't accepted yet. Until then, any previous dates remain valid. */
   asked: Type.Optional(Nullable(Type.Object({ startsAt: Instant, endsAt: Instant }))),

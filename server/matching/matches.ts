@@ -109,12 +109,15 @@ export async function suggestionsFor(
 ): Promise<SuggestedArtist[]> {
   const rankGood = async (wanted: ProjectRow) =>
     (await rankArtists(db, wanted)).filter(({ fitLabel }) => fitLabel !== 'POSSIBILE');
+  const { originCitySlug, radiusKm } = project;
   const near = await rankGood({
     ...project,
-    originCitySlug: project.originCitySlug ?? (await cityOfRefusal(db, project.id)),
-    radiusKm: project.radiusKm ?? NEARBY_KM,
+    originCitySlug: originCitySlug ?? (await cityOfRefusal(db, project.id)),
+    radiusKm: radiusKm ?? NEARBY_KM,
   });
-  const ranked = (near.length ? near : await rankGood(project)).slice(0, limit);
+  // If the client has given both, a second search would find nothing new.
+  const isFinal = near.length > 0 || (originCitySlug !== null && radiusKm !== null);
+  const ranked = (isFinal ? near : await rankGood(project)).slice(0, limit);
   const { id, slug, displayName } = artists;
   const names = await db
     .select({ id, slug, displayName })
@@ -131,7 +134,7 @@ export async function suggestionsFor(
   });
 }
 
-/** Returns the city of the artist who declined the project, preferably of one who wants others to be suggested. */
+/** Returns the city of the artist who declined the project. Of several, prefers one who had others suggested. */
 async function cityOfRefusal(db: Database, projectId: string): Promise<string | null> {
   const [artist] = await db
     .select({ citySlug: artists.citySlug })

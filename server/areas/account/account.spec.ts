@@ -404,7 +404,7 @@ describe('deleting an account', () => {
     expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
   });
 
-  it('lets artists email the client about a deposit to return, even if they have switched off cancellations', async () => {
+  it('lets artists email the client about a deposit to return, even with notifications of cancellations off', async () => {
     const { artist, user: artistUser, browser: ugo } = await signUpArtist('Ugo Sale');
     await ugo.call('PUT', '/studio/settings/notifications', { off: ['CANCELLATION'] });
     const { browser, user } = await signUp(app, { email: 'payer@example.org' });

@@ -64,8 +64,8 @@ export async function freeWindows(
     return { ...window, ...(isOffered && { isOffered }) };
   });
   const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
-  // Only `take` windows are returned. Start with up to two in each of the cities nearest to the client. Then add those
-  // that suit the client's preferences, however far ahead they are. Times offered to other clients come last.
+  // Only `take` windows are returned. Start with up to two in each of the cities nearest to the client. Then add the
+  // best of the others, however far ahead they are.
   const best = windows.toSorted((one, other) => freeWindowRank(one) - freeWindowRank(other));
   const near = best.filter(({ isFurther }) => !isFurther);
   const ofEach = [...Map.groupBy(near, ({ city }) => city).values()].flatMap((some) => some.slice(0, 2));

@@ -71,7 +71,7 @@ export async function changeWindow(
     if (!before) throw new HttpError('NOT_FOUND');
     const after = { ...before, ...patch };
     if (!canBeAnnounced(artist, after)) throw new HttpError('STATE_CHANGED');
-    // Clients asked for these days in the old city.
+    // Clients asked for these days in the old city. `openWalkIns` puts them on the board again, for the new one.
     if (isOtherCity(before.city, after.city)) await removeWalkIns(tx, eq(openSlots.windowId, id));
     const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
     await openWalkIns(tx, artist.timezone, window);

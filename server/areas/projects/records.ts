@@ -16,22 +16,27 @@ import { declinedByStudios, waitingAtStudios } from '../../submissions/lifecycle
 import { knowsContacts, type ProjectRow } from '../../submissions/project-access.ts';
 
 /**
- * Loads the photos of these projects, in the order in which they were added. Only the client gets the file names, as
- * they may reveal who is in the photo.
+ * Loads the photos of these projects, in the order in which they were added. Pass `withNames` only for the client: the
+ * file names may reveal who is in the photo.
  */
 export async function referencesOf(
   db: Database,
   projectIds: readonly string[],
-): Promise<(projectId: string, reader?: 'CLIENT') => ProjectReference[]> {
+): Promise<(projectId: string, withNames?: boolean) => ProjectReference[]> {
   const rows = await db
     .select()
     .from(projectReferences)
     .where(inArray(projectReferences.projectId, [...projectIds]))
     .orderBy(projectReferences.position);
-  return (projectId, reader) =>
+  return (projectId, withNames = false) =>
     rows
       .filter((row) => row.projectId === projectId)
-      .map(({ id, url, name, kind }) => ({ id, url: publicImageUrl(url), name: reader ? name : '', kind }));
+      .map(({ id, url, name, kind }) => ({
+        id,
+        url: publicImageUrl(url),
+        name: withNames ? name : '',
+        kind,
+      }));
 }
 
 /** The client's answers, as artists and studios also see them in their requests. */
@@ -86,13 +91,13 @@ export async function projectRecords(
   return projects.map((project) => {
     const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
     const { contactName, contactEmail, contactPhone } = project;
-    // Mails get forwarded, so somebody who follows the link may not be the sender.
+    // Clients may forward their emails, so a visitor who follows the link may not be the sender.
     const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
     const seesFileNames = !project.sentAsGuest && knowsContacts(reader, project);
     const hasContact = isOpen && (contactName || contactEmail || contactPhone);
     const hold = holds.get(id);
     return {
-      ...briefOf(project, referencesIn(id, seesFileNames ? 'CLIENT' : undefined)),
+      ...briefOf(project, referencesIn(id, seesFileNames)),
       publicToken: project.publicToken,
       status,
       target: (targetArtistId && targets.get(targetArtistId)) || null,

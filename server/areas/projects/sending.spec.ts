@@ -328,7 +328,7 @@ describe('a client’s projects', () => {
     ]);
   });
 
-  it('don’t reveal the sender’s contact details or file names to somebody with a forwarded link', async () => {
+  it('don’t reveal the sender’s contact details or file names to a stranger with a forwarded link', async () => {
     const SARA = { contactName: 'Sara Blu', contactEmail: 'sara@example.org', contactPhone: '333 7654321' };
     const artist = await newArtist(db);
     const sent = await draft();

@@ -528,7 +528,7 @@ it('shows unread conversations to the artist and to the client until they are re
   expect(await replies()).toMatchObject([{ unread: 0 }]);
 });
 
-it('shows a client’s request for another date or proposal until the artist replies', async () => {
+it('shows a client’s wish for another date until the artist replies, and for another proposal until it is sent', async () => {
   const { browser, artist } = await signUpArtist();
   const { browser: client, user } = await signUp(app);
   const booked = await newRequest(db, artist, { ownerId: user.id });

@@ -77,15 +77,6 @@ describe('a mail about new messages', () => {
     expect(await waiting()).toEqual(['O giovedì\n\nO sabato', 'O venerdì\n\nGrazie']);
   });
 
-  it('can’t be missed because the artist has removed the request from the list', async () => {
-    const { db } = await openTestDatabase();
-    const artist = await newArtist(db);
-    const request = await newRequest(db, artist);
-    await db.update(submissions).set({ removedAt: isoNow() });
-    await postMessage(db, request.where, 'CLIENT', { text: 'Ciao', clientMessageId: 'm', attachments: [] });
-    expect(await db.select().from(submissions)).toMatchObject([{ removedAt: null }]);
-  });
-
   it('is dropped if the other side reads the message first', async () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
@@ -102,6 +93,15 @@ describe('a mail about new messages', () => {
     await readThread(db, where, 'CLIENT');
     expect(await isDropped()).toBe(true);
   });
+});
+
+it('a client’s message puts the request back on the artist’s list if it was removed', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const request = await newRequest(db, artist);
+  await db.update(submissions).set({ removedAt: isoNow() });
+  await postMessage(db, request.where, 'CLIENT', { text: 'Ciao', clientMessageId: 'm', attachments: [] });
+  expect(await db.select().from(submissions)).toMatchObject([{ removedAt: null }]);
 });
 
 it('a client’s messages after a question are stored as its answer', async () => {

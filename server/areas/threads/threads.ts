@@ -235,7 +235,7 @@ export function postMessage(
     }
     if (side === 'CLIENT') {
       await completeAnswer(tx, locked, message);
-      // Otherwise the artist wouldn't find the message: the request may have been removed from the list.
+      // Puts the request back on the artist's list if it was removed. The artist wouldn't find the message otherwise.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, submissionId));
     } else await settleMoveRequest(tx, submissionId);
     await announce(tx, locked, side, message.text);
@@ -243,7 +243,7 @@ export function postMessage(
   });
 }
 
-/** Minimum time between two emails about messages in a conversation that the other side hasn't read. */
+/** Minimum time between two emails about unread messages in the same conversation. */
 const QUIET = 10 * MINUTE;
 
 /** Cause of mails about new messages. They are dropped once `reader` has read the conversation. */
@@ -261,8 +261,9 @@ const READ_BY_THEN = 20 * SECOND;
 const MAIL_TEXT_MAX = 5 * MESSAGE_MAX;
 
 /**
- * Notifies the other side of a new message. The first message is emailed after `READ_BY_THEN`. Those that follow are
- * collected for `QUIET`, and then sent together.
+ * Notifies the other side of a new message. The first one goes to the phone immediately, and by email after
+ * `READ_BY_THEN`. Later ones are added to the email if it is still unsent. Otherwise they are collected, and go to the
+ * phone and by email `QUIET` after the last email.
  */
 async function announce(tx: Database, locked: LockedSubmission, side: Side, newest: string): Promise<void> {
   const cause = messageCause(locked.submission.id, readerOf(side));
@@ -295,7 +296,7 @@ async function unreadTimes(tx: Database, { submission }: LockedSubmission, side:
   return unanswered.flatMap(({ kind, createdAt }) => (kind === 'TEXT' ? Date.parse(createdAt) : []));
 }
 
-/** Returns when the last of these messages is to be emailed. */
+/** Returns the time of the email with the last of these messages, without the delay of `READ_BY_THEN`. */
 export function mailTime(times: readonly number[]): number {
   let mail = -Infinity;
   for (const time of times) {

@@ -48,7 +48,7 @@ export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
 export const HAS_ACCEPTED = sql<boolean>`(${studioGuests.email} IS NULL OR EXISTS (
   SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId} AND ${isActiveMember}))`;
 
-/** Matches current and upcoming stays, except those whose guest has let the invitation expire. */
+/** Matches current and upcoming stays, except of guests who have left the team or let the invitation expire. */
 export const isAnnounced = and(
   studioGuests.expected,
   isStillToCome,
@@ -210,6 +210,7 @@ export async function removeGuest(db: Database, member: Member, id: string): Pro
     const guest = await guestIn(tx, stay);
     const isInvitedForThis =
       guest?.status === 'INVITED' && guest.role === 'GUEST' && !(await hasOtherStays(tx, guest.id, id));
+    // Drop an unsent invitation first, so that `tellOfStay` doesn't email a guest who never got it.
     if (isInvitedForThis) await cancelQueued(tx, invitationCause(guest.id));
     if (guest?.id !== member.id) await tellOfStay(tx, stay, null);
     await withdrawApprovals(tx, eq(studioApprovals.guestId, id));
@@ -268,7 +269,8 @@ async function guestIn(tx: Database, { id, memberId }: Stay) {
 
 /** Notifies a guest who has accepted the stay, or was asked to, that it has been shortened or cancelled. */
 export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
-  const guest = isPast(before.endsAt) ? undefined : await guestIn(tx, before);
+  if (isPast(before.endsAt)) return;
+  const guest = await guestIn(tx, before);
   if (!guest) return;
   const { id, userId, studio } = guest;
   const to = userId ? { userId } : await inviteeOf(tx, id);

@@ -145,7 +145,7 @@ async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'lo
   return account?.locale ?? inviter.locale ?? 'it';
 }
 
-/** Recipient of an invited person's last invitation. Null if none was sent, or will be. */
+/** Recipient of the last invitation that was sent to a person, or is about to be. Null if there is none. */
 export async function inviteeOf(tx: Database, memberId: string): Promise<Recipient | null> {
   const { toEmail: email, locale, cause, droppedAt, createdAt } = outbox;
   const [invitation] = await tx

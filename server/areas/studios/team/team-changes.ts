@@ -84,7 +84,7 @@ export function changeMember(
   });
 }
 
-/** A role changes at a tap. This is how long a mistake can be corrected before the member is notified. */
+/** Delay of the email about a new role. A role changes with one tap, so a mistake can be corrected before. */
 const ROLE_PAUSE = 5 * MINUTE;
 
 async function tellOfRole(
@@ -128,7 +128,7 @@ export async function removeMember(
     if (!isSelf && !isInCharge(viewer, target)) throw new HttpError('FORBIDDEN');
     if (lastOwner && !isLast) throw new HttpError('LAST_OWNER');
     if (isLast !== closes) throw new HttpError('STATE_CHANGED');
-    // Guests whose invitation hasn't been sent yet aren't notified of anything.
+    // Drop an unsent invitation first, so that `tellOfStay` doesn't email a guest who never got it.
     if (!userId) await cancelQueued(tx, invitationCause(memberId));
     if (isLast) {
       await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
@@ -155,8 +155,8 @@ export async function removeMember(
 }
 
 /**
- * Returns the open requests of a member who is leaving by themselves to the desk, ends their guest stays, and notifies
- * the owners and managers.
+ * Returns a member's open requests to the desk, ends their guest stays, and notifies the owners and managers. For
+ * members who leave by themselves.
  */
 export async function leaveTeam(tx: Database, memberId: string): Promise<void> {
   const [leaver] = await tx
@@ -171,7 +171,7 @@ export async function leaveTeam(tx: Database, memberId: string): Promise<void> {
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(eq(studioMembers.id, memberId));
-  // The studio has just removed the member.
+  // The studio may just have removed the member.
   if (!leaver) return;
   const { userId, member, studioId, studio, zone } = leaver;
   const hasRequests = await returnRequests(tx, memberId, studio);

@@ -2,8 +2,9 @@
 const REPLAYED = 101;
 
 /**
- * Whether this is a click of the primary button without modifier keys. With one held, the browser handles the
- * link itself, such as by opening a new tab. It has also handled the clicks made before hydration.
+ * Whether the app may handle this click on a link. False if the browser handles it:
+ * - clicks with another button or a modifier key, which can open a new tab
+ * - clicks made before hydration
  */
 export function isPlainClick(event: MouseEvent): boolean {
   const hasModifier = event.metaKey || event.ctrlKey || event.shiftKey || event.altKey;

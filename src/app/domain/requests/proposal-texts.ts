@@ -81,7 +81,7 @@ export function cancellationText(hours: number | null): string {
   return hours && hours > 0 ? translate('fino a {window} prima', { window: formatHoursOrDays(hours) }) : '';
 }
 
-/** Returns until when the client can cancel for free. Null if the terms don't say, or if that time has passed. */
+/** Returns the end of free cancellation. Null if the terms don't mention it, or if that time has passed. */
 export function freeCancellationEnd(
   startsAt: Instant,
   hours: number | null,

@@ -231,7 +231,7 @@ it.each([
   [null, true, 'Avvisa il cliente', 'glielo dici tu'],
   ['anna@example.org', false, 'Avvisa il cliente', 'glielo dici tu'],
 ])(
-  'offers to notify the client of a new time only by email (%s) or through the studio (%s)',
+  'offers to notify the client of a new time only if there is an email address (%s) or the studio does it (%s)',
   async (email, toldByStudio, yes, no) => {
     const anna = detail('a', 'Anna');
     const server = new FakeServer()

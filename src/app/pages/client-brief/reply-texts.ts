@@ -44,7 +44,7 @@ function isLate({ sentAt, awaitedSince = sentAt, artist }: Awaited, now: Instant
   return respondsInDays !== null && daysBetweenInstants(awaitedSince, now, zone) > respondsInDays;
 }
 
-/** Days that a studio's desk has for assigning a project. By default, artists have as many for their response. */
+/** Days after which a project at a studio's desk is overdue. Same as the default response time of artists. */
 const STUDIO_DAYS = 3;
 
 /** Whether the studio's desk, or all artists who could still respond, have exceeded their usual response time. */

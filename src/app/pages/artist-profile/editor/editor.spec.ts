@@ -104,7 +104,7 @@ it('names the photo that wasn’t uploaded in the error below the photos, and sa
   expect(alert.textContent).toContain('Foto di copertina');
   expect(alert.previousElementSibling?.className).toContain('pictures');
 
-  // Offline, the user can't check whether the photo has arrived.
+  // Without a response, the user can't check whether the photo was stored, because no page shows it yet.
   chooser.dispatchEvent(new Event('change'));
   await page.settle();
   expect(page.textsOf('[role=alert]')[0]).toContain('La foto non è partita.');

@@ -107,7 +107,7 @@ describe('the dates of a proposal', () => {
     expect(preselectWindows([one, other, window(home, { city: 'Monza' })], now)).toEqual([away, home]);
   });
 
-  it('are preselected on the client’s days, and where no other client can choose them, before another city', () => {
+  it('are preselected in the same city if those in another suit the client less or are offered to others', () => {
     const [away, ...home] = ['11', '12', '13', '14'].map((day) => `2026-05-${day}T08:00:00.000Z`);
     const fair = window(away, { city: 'Milano' });
     const now = '2026-05-04T08:00:00.000Z';

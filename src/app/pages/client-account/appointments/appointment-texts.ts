@@ -99,8 +99,8 @@ export function appointmentRow(
 export function mapSearchLink(place: Place | null): string | null {
   if (!place) return null;
   const { venue, address, city, lat, lng } = place;
-  const named = [venue, address, city].filter((part) => part?.trim()).join(', ');
   const isPoint = !address?.trim() && lat !== null && lng !== null;
-  const query = isPoint ? `${lat},${lng}` : venue?.trim() || address?.trim() ? named : '';
-  return query ? `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(query)}` : null;
+  if (!isPoint && !venue?.trim() && !address?.trim()) return null;
+  const query = isPoint ? `${lat},${lng}` : [venue, address, city].filter((part) => part?.trim()).join(', ');
+  return `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(query)}`;
 }

@@ -28,6 +28,11 @@ const accepted = (deposit: Deposit | null) => ({
   appointment: { deposit },
 });
 const detail = (...replies: Reply[]) => ({ project: fakeProject({ status: 'SENT' }), replies });
+/** A project that was sent to a studio, and has waited at its desk since `waitsAtStudio`. */
+const atStudio = (waitsAtStudio: string | null, ...replies: Reply[]) => {
+  const targetStudio = { id: 's1', slug: 'ago', name: 'Ago Nero' };
+  return { project: fakeProject({ status: 'SENT', targetStudio, waitsAtStudio }), replies };
+};
 
 /** A second reply, whose request can be withdrawn as well. */
 const bea = fakeReply('WAITING', {
@@ -231,40 +236,32 @@ it('suggests other artists once the usual response time is over, and lets the cl
   expect(page.text()).toContain('Hai ritirato la richiesta a');
 });
 
-it('suggests no other artists while a studio is looking for another one of its own', async () => {
-  const { project, replies } = detail(fakeReply('DECLINED', { suggestAlternatives: true }));
-  const targetStudio = { id: 's1', slug: 'ago', name: 'Ago Nero' };
-  const suggestions = async (waitsAtStudio: string | null) => {
-    server.on('GET /me/projects/t1', { project: { ...project, targetStudio, waitsAtStudio }, replies });
-    const page = await open();
-    page.destroy();
-    TestBed.resetTestingModule();
-    return server.calls.filter((call) => call.includes('suggestions')).length;
-  };
-  expect([await suggestions('2026-05-05T09:00:00.000Z'), await suggestions(null)]).toEqual([0, 1]);
-});
+it.each([
+  ['none while the studio is looking for another one of its own', '2026-05-05T09:00:00.000Z', false],
+  ['some once the studio has stopped looking', null, true],
+])(
+  'suggests other artists after one in a studio has declined: %s',
+  async (_case, waitsAtStudio, isSuggested) => {
+    server.on(
+      'GET /me/projects/t1',
+      atStudio(waitsAtStudio, fakeReply('DECLINED', { suggestAlternatives: true })),
+    );
+    await open();
+    expect(server.calls.some((call) => call.includes('suggestions'))).toBe(isSuggested);
+  },
+);
 
 it.each([
-  ['no artist has the project yet', []],
-  ['its artist has declined the project', [fakeReply('DECLINED')]],
+  ['three days, no artist yet', '2026-05-05T09:00:00Z', [], false],
+  ['four days, no artist yet', '2026-05-04T09:00:00Z', [], true],
+  ['three days since an artist declined', '2026-05-05T09:00:00Z', [fakeReply('DECLINED')], false],
+  ['four days since an artist declined', '2026-05-04T09:00:00Z', [fakeReply('DECLINED')], true],
 ])(
-  'lets the client search for others after three days at a studio’s desk when %s',
-  async (_case, replies) => {
+  'lets the client search for others after more than three days at a studio’s desk: %s',
+  async (_case, waitsAtStudio, replies, isOffered) => {
     vi.setSystemTime(new Date('2026-05-08T09:00:00Z'));
-    const targetStudio = { id: 's1', slug: 'ago', name: 'Ago Nero' };
-    const offersOthers = async (waitsAtStudio: string) => {
-      const { project } = detail();
-      server.on('GET /me/projects/t1', { project: { ...project, targetStudio, waitsAtStudio }, replies });
-      const page = await open();
-      const text = page.text();
-      page.destroy();
-      TestBed.resetTestingModule();
-      return text.includes('Cerca altri artisti');
-    };
-    expect([await offersOthers('2026-05-05T09:00:00Z'), await offersOthers('2026-05-04T09:00:00Z')]).toEqual([
-      false,
-      true,
-    ]);
+    server.on('GET /me/projects/t1', atStudio(waitsAtStudio, ...replies));
+    expect((await open()).text().includes('Cerca altri artisti')).toBe(isOffered);
   },
 );
 

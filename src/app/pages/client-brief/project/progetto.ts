@@ -182,7 +182,10 @@ export class ProgettoPage {
   protected readonly breakdown = computed(() =>
     replyBreakdown(this.replies().map((reply) => shownState(reply))),
   );
-  /** A studio may still assign the project to another artist, so it suggests others only once it is over there. */
+  /**
+   * Id of the reply under which other artists are suggested. Null while a studio may still assign the project to
+   * another of its own artists.
+   */
   protected readonly suggestHost = computed(() =>
     this.detail.value()?.project.targetStudio && !this.over()
       ? null

@@ -94,7 +94,7 @@ export class AddGuestSheet {
     guestDateMins(this.form(), this.today(), this.guest(), this.timezone()),
   );
 
-  /** New dates that the guest hasn't accepted yet. */
+  /** New dates for a stay that the guest has accepted with other dates. */
   protected readonly askedDays = computed(() => {
     const { accepted, asked } = this.guest() ?? {};
     return accepted !== false && asked

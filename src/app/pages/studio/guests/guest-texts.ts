@@ -16,7 +16,7 @@ export interface GuestRow {
   readonly name: string;
   readonly when: string;
   readonly meta: string;
-  /** Null if the guest isn't coming. */
+  /** Null if the guest isn't coming, or hasn't accepted yet. */
   readonly badge: Badge | null;
   readonly photoUrl: string | null;
   readonly styles: string;
