@@ -286,6 +286,8 @@ it('returns a declined request to the desk while a colleague can take it, and re
     ]),
   );
   expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], null]);
+  await desk.browser.post(at(id, 'archive'));
+  expect(await mails()).toContainEqual(['declined', null]);
   await db.delete(studioMembers).where(eq(studioMembers.id, guest.id));
   await db.delete(projects);
   await db.delete(outbox);

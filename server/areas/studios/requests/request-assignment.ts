@@ -282,7 +282,7 @@ export function archiveRequest(
     if (ownOnly && open) return;
     // Drops what is no longer true: that the request was reopened, or that the desk is looking for another artist.
     const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
-    if (current) await cancelQueued(tx, closingCause(current.submission.id));
+    if (current && row.declinedAt) await cancelQueued(tx, closingCause(current.submission.id));
     if (open) await decline(tx, open, NO_REASON, studio.name);
     else if (!current || row.declinedAt) await tellDeclined(tx, project, studio.name, undoable(id));
     if (!isUnaware && !row.declinedAt && (open || !current))
