@@ -88,7 +88,7 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     for (const table of [openSlotClaims, profileClaims]) {
       await tx.delete(table).where(or(eq(table.userId, person.id), matchesOwnEmail(person, table.email)));
     }
-    await forgetAddress(tx, person);
+    const expecting = await forgetAddress(tx, person);
     // Frees the email address: nobody can sign in to the closed account, and the person can sign up again.
     await tx
       .update(users)
@@ -105,7 +105,7 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     ]) {
       await tx.delete(table).where(eq(table.userId, person.id));
     }
-    return left;
+    return new Set([...left, ...expecting]);
   });
   // This may have freed stations reserved for a guest stay.
   for (const studioId of studioIds) await seatWaiting(db, studioId);
@@ -149,20 +149,25 @@ async function takeApart(db: Database, id: string): Promise<void> {
   });
 }
 
-/** Deletes records that contain the person's email address but don't belong to their account, whoever entered them. */
-async function forgetAddress(tx: Database, person: Person): Promise<void> {
+/**
+ * Deletes records that contain the person's email address but don't belong to their account, whoever entered them.
+ * Returns the ids of the studios that expected the person as a guest.
+ */
+async function forgetAddress(tx: Database, person: Person): Promise<string[]> {
   for (const table of [alertRules, waitlistEntries]) {
     await tx.delete(table).where(matchesOwnEmail(person, table.email));
   }
   await tx.delete(outbox).where(matchesOwnEmail(person, outbox.toEmail));
   await tx.delete(preregistrations).where(matchesOwnEmail(person, sql`lower(${preregistrations.email})`));
   // The studio keeps its guest's name for planning, but no longer expects them.
-  await tx
+  const stays = await tx
     .update(studioGuests)
-    .set({ email: null, expected: false })
-    .where(matchesOwnEmail(person, studioGuests.email));
+    .set({ email: null, expected: false, stationId: null })
+    .where(matchesOwnEmail(person, studioGuests.email))
+    .returning({ studioId: studioGuests.studioId });
   const isInvited = eq(studioMembers.status, 'INVITED');
   await tx.delete(studioMembers).where(and(isInvited, matchesOwnEmail(person, studioMembers.email)));
+  return stays.map(({ studioId }) => studioId);
 }
 
 /**

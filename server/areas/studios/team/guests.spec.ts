@@ -4,10 +4,16 @@ import type { PublicStudio } from '../../../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../../../contract/studio-team.ts';
 import type { Studio, StudioRole } from '../../../../contract/studios.ts';
 import { isoNow } from '../../../base/clock.ts';
-import { outbox } from '../../../database/schema/accounts.ts';
+import { outbox, users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../../../database/schema/calendar.ts';
-import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import {
+  stations,
+  studioApprovals,
+  studioGuests,
+  studioMembers,
+  studios,
+} from '../../../database/schema/studios.ts';
 import { openTestApp } from '../../../testing.ts';
 import { PASSWORD, signUp } from '../../../testing/people.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
@@ -194,20 +200,28 @@ describe('a guest', () => {
     await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
   });
 
-  it('leaves their station to an appointment without one when they delete their account', async () => {
-    const other = await newStudio(db, { stationsEnabled: true });
-    const noa = await joinStudio(app, db, other.id, 'GUEST');
-    const host = await joinStudio(app, db, other.id, 'OWNER');
-    const chair = { studioId: other.id, name: 'Soppalco', position: 0 };
-    const [{ id: chairId }] = await db.insert(stations).values(chair).returning();
-    const stay = { name: 'Noa', memberId: noa.id, startsAt: inDays(10, 0), endsAt: inDays(12, 0) };
-    await db.insert(studioGuests).values({ ...stay, studioId: other.id, stationId: chairId });
-    const session = { kind: 'BOOKING', startsAt: inDays(11, 14), endsAt: inDays(11, 16) } as const;
-    await db.insert(calendarEntries).values({ ...session, studioId: other.id, personId: host.user.id });
-    await noa.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
-    const isHosts = eq(calendarEntries.personId, host.user.id);
-    expect(await db.select().from(calendarEntries).where(isHosts)).toMatchObject([{ stationId: chairId }]);
-  });
+  it.each([
+    ['before they accept', false],
+    ['in the team', true],
+  ])(
+    'leaves their station to an appointment without one when they delete their account %s',
+    async (_case, joins) => {
+      const other = await newStudio(db, { stationsEnabled: true });
+      const noa = joins ? await joinStudio(app, db, other.id, 'GUEST') : { id: null, ...(await signUp(app)) };
+      const { email } = noa.user;
+      await db.update(users).set({ emailProvenAt: isoNow() }).where(eq(users.email, email));
+      const host = await joinStudio(app, db, other.id, 'OWNER');
+      const chair = { studioId: other.id, name: 'Soppalco', position: 0 };
+      const [{ id: chairId }] = await db.insert(stations).values(chair).returning();
+      const stay = { name: 'Noa', email, memberId: noa.id, startsAt: inDays(10, 0), endsAt: inDays(12, 0) };
+      await db.insert(studioGuests).values({ ...stay, studioId: other.id, stationId: chairId });
+      const session = { kind: 'BOOKING', startsAt: inDays(11, 14), endsAt: inDays(11, 16) } as const;
+      await db.insert(calendarEntries).values({ ...session, studioId: other.id, personId: host.user.id });
+      await noa.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+      const isHosts = eq(calendarEntries.personId, host.user.id);
+      expect(await db.select().from(calendarEntries).where(isHosts)).toMatchObject([{ stationId: chairId }]);
+    },
+  );
 
   it('who hasn’t accepted yet learns of new dates by another invitation, and of their cancellation', async () => {
     const greta = await signUp(app, { email: 'greta@example.org' });
@@ -265,6 +279,13 @@ describe('a guest', () => {
     expect(await announced()).toBe(0);
     const again = await browser.post(`/studios/${studioId}/team`, { name: 'Noemi', email, role: 'GUEST' });
     expect(await list()).toMatchObject([{ id, memberId: again.json<TeamMember>().id }]);
+    expect(await announced()).toBe(1);
+
+    // Members are asked to accept further stays.
+    await accept(noemi);
+    await add({ email, startsAt: inDays(40, 0), endsAt: inDays(41, 23) });
+    expect(await announced()).toBe(2);
+    await db.update(studioApprovals).set({ expiresAt: inDays(-1, 0) });
     expect(await announced()).toBe(1);
   });
 });

@@ -48,12 +48,17 @@ export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
 export const HAS_ACCEPTED = sql<boolean>`(${studioGuests.email} IS NULL OR EXISTS (
   SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId} AND ${isActiveMember}))`;
 
-/** Matches current and upcoming stays, except of guests who have left the team or let the invitation expire. */
+/** Matches current and upcoming stays that the guest has accepted, or still can. */
 export const isAnnounced = and(
   studioGuests.expected,
   isStillToCome,
-  sql`NOT EXISTS (SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId}
-    AND ${studioMembers.status} = 'INVITED' AND ${studioMembers.inviteExpiresAt} <= now())`,
+  or(
+    HAS_ACCEPTED,
+    sql`EXISTS (SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId}
+      AND ${studioMembers.status} = 'INVITED' AND ${studioMembers.inviteExpiresAt} > now())`,
+    sql`EXISTS (SELECT FROM ${studioApprovals} WHERE ${studioApprovals.guestId} = ${studioGuests.id}
+      AND ${isApprovalPending})`,
+  ),
 );
 
 /** Matches a stay by its id, only within this studio. */
