@@ -295,6 +295,10 @@ const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, a
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
+/** Tells clients who had asked for another date that the artist keeps this one. */
+const keptText = ({ artist }: { artist: string }) =>
+  translate('L’appuntamento con {artist} resta com’è', { artist });
+
 type DepositData = AppointmentData & DueDeposit & { readonly methods: PaymentMethod[] };
 
 const howToPay = (data: DepositData) => ({
@@ -638,13 +642,10 @@ export const REQUEST_TEMPLATES = {
     action: openProject(data),
   })),
 
-  /**
-   * - `isKept`: the client had asked for another date.
-   * - `others`: the artists who still have an open request for the same project.
-   */
+  /** `others` are the artists who still have an open request for the same project. */
   booked: appointmentTemplate((data: AppointmentData & { isKept?: boolean; others?: string[] }) => ({
     subject: data.isKept
-      ? translate('L’appuntamento con {artist} resta com’è', { artist: data.artist })
+      ? keptText(data)
       : data.confirmed
         ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
         : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
@@ -667,10 +668,14 @@ export const REQUEST_TEMPLATES = {
     event: calendarEvent(data),
   })),
 
-  'deposit-due': appointmentTemplate((data: DepositData) => ({
-    subject: translate('Caparra da versare per l’appuntamento con {artist}', { artist: data.artist }),
-    ...howToPay(data),
-  })),
+  'deposit-due': appointmentTemplate((data: DepositData & { isKept?: boolean }) => {
+    const { lines, action } = howToPay(data);
+    return {
+      subject: translate('Caparra da versare per l’appuntamento con {artist}', { artist: data.artist }),
+      lines: [...(data.isKept ? [`${keptText(data)}.`] : []), ...lines],
+      action,
+    };
+  }),
 
   'deposit-reminder': appointmentTemplate((data: DepositData) => ({
     subject: translate('Promemoria: la caparra per l’appuntamento con {artist}', { artist: data.artist }),

@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, isNull, sql } from 'drizzle-orm';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { OpenSlot } from '../../../contract/calendar.ts';
 import type { AppointmentList } from '../../../contract/projects.ts';
@@ -8,6 +8,7 @@ import { addMinutes, DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { addAppointment } from '../../calendar/calendar-writes.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { sendDue } from '../../outbox/send-due.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
@@ -75,6 +76,18 @@ it.each([
   const { lines, action } = TEMPLATES['deposit-due'].write(data as TemplateData<'deposit-due'>);
   expect(lines).toContain(text);
   expect(action?.label).toBe(label);
+
+  const [entry] = await db
+    .select()
+    .from(calendarEntries)
+    .where(eq(calendarEntries.submissionId, submissionId));
+  await db.transaction((tx) => announceAppointment(tx, entry, { isKept: true }));
+  const [kept] = await db
+    .select()
+    .from(outbox)
+    .where(and(isDue, isNull(outbox.droppedAt)));
+  const { lines: keptLines } = TEMPLATES['deposit-due'].write(kept.data as TemplateData<'deposit-due'>);
+  expect(keptLines).toContain('L’appuntamento con Nina Ferri resta com’è.');
 });
 
 it.each([

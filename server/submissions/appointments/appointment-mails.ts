@@ -315,7 +315,7 @@ export async function announceAppointment(
   const { due } = mail.data;
   const startBefore = known ?? toldStart(untold);
   if (due) {
-    const data = { ...mail.data, ...due, startBefore, path: payAt(mail) };
+    const data = { ...mail.data, ...due, startBefore, isKept, path: payAt(mail) };
     await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
   } else {
     // Only the client may know whom else they have asked, so leave this out if the artist typed the email address.
