@@ -24,7 +24,7 @@ export interface StudioTimes {
   readonly id: string;
   readonly zone: string;
   readonly hasStations: boolean;
-  /** Whether the desk sees the artists who suit a request best first. */
+  /** Whether the desk's list of artists for a request begins with the best match. */
   readonly suggestsArtists: boolean;
   readonly hours: readonly HoursRule[];
   /** Days on which guests are in the studio, keyed by user id. Other members have no entry. */

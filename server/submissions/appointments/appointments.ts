@@ -274,7 +274,7 @@ export async function cancelAppointment(
       status: 'CANCELLED',
       cancelledAt: isoNow(),
       cancelReason: reason,
-      // The conversation keeps this text, and decides how long the artist can read it.
+      // The text is also in the conversation, whose rules decide how long the artist can read it.
       ...(locked && { rescheduleText: null }),
     })
     .where(eq(calendarEntries.id, entry.id));

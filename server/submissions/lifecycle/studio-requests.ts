@@ -170,8 +170,8 @@ export interface DeclinedAtDesk {
 }
 
 /**
- * Returns a request that this user has declined to the studio's desk, if another member can take it. The result is
- * undefined if the request isn't assigned by a studio.
+ * Makes the studio's desk look for another artist for a request that this user has declined, if another member can take
+ * it. Returns undefined if the request wasn't assigned by a studio.
  */
 export async function returnDeclined(
   tx: Database,

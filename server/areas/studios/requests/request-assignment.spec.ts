@@ -666,7 +666,7 @@ it('shows the client’s contact details to an artist without a page, who can’
   expect(await known(zoe)).toEqual([contact.email]);
   await zoe.browser.post(at(id, 'archive'));
   expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.', state: 'ASSIGNED' });
-  // She declines only for herself, but the desk for the whole studio.
+  // She declines only for herself. The desk declines for the whole studio.
   expect(await refusals()).toEqual([]);
   await desk.browser.post(at(id, 'archive'));
   expect(await refusals()).toEqual([false]);

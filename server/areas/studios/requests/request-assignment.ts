@@ -280,7 +280,7 @@ export function archiveRequest(
       .set({ ...ARCHIVED, archivedAt })
       .where(eq(studioRequests.id, id));
     if (ownOnly && open) return;
-    // Drops what is no longer true: that the request was reopened, or that the desk is looking for another artist.
+    // Drops outdated emails: that the request was reopened, or that the desk is looking for another artist.
     const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
     if (current && row.declinedAt) await cancelQueued(tx, closingCause(current.submission.id));
     if (open) await decline(tx, open, NO_REASON, studio.name);
@@ -404,7 +404,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     if (!assignee || (assignee.artistId && !declined)) return;
     if (declined) await reopen(tx, declined);
     if (!isPast(row.archivedAt, UNDO_TIME)) return;
-    // The artist has long finished with the request, so it begins anew for them.
+    // It's too late for an undo, so the artist is notified as if the request were new.
     const requestId = declined?.submission.id ?? null;
     if (requestId) {
       await tx.update(submissions).set({ receivedAt: isoNow() }).where(eq(submissions.id, requestId));
