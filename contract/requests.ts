@@ -107,7 +107,7 @@ export const ArtistRequest = Type.Object({
   ),
   /** When this artist received the request. */
   receivedAt: Instant,
-  /** When the artist last asked a question, sent a proposal, declined, or passed the request on. */
+  /** When the artist last asked a question, offered dates, declined, or passed the request on. */
   respondedAt: Nullable(Instant),
   /** The artist has confirmed the date. */
   confirmed: Type.Boolean(),

@@ -236,7 +236,7 @@ export const StudioAttentionCard = Type.Object({
       /** The request was assigned before, but no longer is. */
       returned: Type.Boolean(),
       count: Type.Integer(),
-      /** The best candidate for each request is already preselected. */
+      /** When the desk assigns a request, the best artist for it is preselected. */
       suggested: Type.Boolean(),
       stationName: Type.String(),
       /** The two artists or clients whose appointments conflict. */

@@ -72,8 +72,8 @@ export const EXPIRED: readonly RetentionJob[] = [
 ];
 
 /**
- * Data left behind by people without an account, and invitations that were never accepted. Nobody will come
- * back to delete it.
+ * Data that nobody will come back to delete, such as guests' drafts, unaccepted invitations and studios that
+ * closed long ago.
  */
 export const ABANDONED: readonly RetentionJob[] = [
   // Also deletes the requests at the studio's desk.
@@ -188,21 +188,22 @@ function isWithNobody(db: Database): SQL | undefined {
 }
 
 /**
- * Deletes the contact details that artists and studios have entered for clients who haven't come since the
- * given time. Clients with an account keep theirs: the email address links the appointment to the account.
+ * Deletes the contact details that artists and studios have entered for clients who have had no appointment
+ * since the given time, not even a cancelled one. Clients with an account keep theirs: the email address links the
+ * appointment to the account.
  */
 async function forgetTypedContacts(db: Database, since: string): Promise<void> {
   const { personId, clientEmail, clientPhone, submissionId, clientUserId, endsAt } = calendarEntries;
   /**
-   * Matches appointments whose client hasn't come since. A single subquery lists all clients who came:
+   * Matches appointments whose client has had none since. A single subquery lists all clients who had one:
    * comparing appointments with one another would take minutes.
    */
-  const cameNever = (mark: PgColumn, some: string[]) => {
-    const came = db
+  const hadNoneSince = (mark: PgColumn, some: string[]) => {
+    const recent = db
       .select({ personId, mark })
       .from(calendarEntries)
       .where(and(inArray(personId, some), isNotNull(mark), gte(endsAt, since)));
-    return or(isNull(mark), notInArray(sql`(${personId}, ${mark})`, came));
+    return or(isNull(mark), notInArray(sql`(${personId}, ${mark})`, recent));
   };
   const account = db
     .select()
@@ -223,8 +224,8 @@ async function forgetTypedContacts(db: Database, since: string): Promise<void> {
         and(
           inArray(personId, some),
           isOld,
-          cameNever(clientEmail, some),
-          cameNever(clientPhone, some),
+          hadNoneSince(clientEmail, some),
+          hadNoneSince(clientPhone, some),
           notExists(account),
         ),
       );

@@ -157,7 +157,7 @@ export function depositNote({
   return { amountCents, received: paidCents ? true : unconfirmedCents ? null : false };
 }
 
-/** The deposit that the artist may have, for the client to see when no appointment shows it. */
+/** Returns the deposit that the artist has or may have. The client sees it if no appointment shows it. */
 export function heldDeposit({
   openCents,
   paidCents,

@@ -598,7 +598,7 @@ describe('a chosen date', () => {
       moveAppointment(db, artist, laterId, { startsAt, durationMin: 180, notify: false });
     await move(soon);
     expect(await deadline()).toEqual({ dueAt: soon, released: false });
-    // The client was to pay in person, and may not know of another deadline.
+    // The client was told to pay in person, and may not know of this deadline. So it doesn't release the date.
     await move(inDays(9, 10));
     expect(await deadline()).toEqual({ dueAt: depositDueAt, released: false });
     await move(soon);

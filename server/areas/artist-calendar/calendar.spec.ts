@@ -218,7 +218,7 @@ describe('an appointment', () => {
     ['made longer', inDays(-1, 10), 180, 0],
     ['moved to another day for a client who didn’t come', inDays(5, 10), 120, 1],
   ])(
-    'that is over emails the client about a change only if they have to come again: %s',
+    'in the past emails the client about a change only if they have to come again: %s',
     async (_, to, length, mails) => {
       const { browser, personId } = await openCalendar();
       const clientEmail = `${personId}@example.org`;
@@ -353,7 +353,7 @@ it('suggests requests for a gap until the gap has been offered to their clients'
   expect(await gaps()).toEqual([[330, [small.id, 120]]]);
 });
 
-it('suggests a request for gaps as long as each session in its proposal', async () => {
+it('suggests a request for gaps that are long enough for one session of its proposal', async () => {
   const { browser, artist } = await openCalendar();
   const { id } = await newRequest(db, artist);
   const slots = [{ startsAt: inDays(5, 10), durationMin: 300 }];
@@ -394,7 +394,7 @@ it('offers times during a guest spot only to clients who would travel there', as
   const inRome = [dayIn(4), 'Roma'];
   expect(await daysFor(roman)).toEqual([inRome]);
   expect(await daysFor(milanese)).not.toContainEqual(inRome);
-  // A client who is too far from every city is offered all times, because the artist can still ask.
+  // If the client wouldn't travel to any of the cities, all times are listed, because the artist can still ask.
   expect(await daysFor(sicilian)).toEqual(expect.arrayContaining([inRome, [dayIn(5), undefined]]));
 
   const place = { startsAt: inDays(4, 10), durationMin: 180, note: null };

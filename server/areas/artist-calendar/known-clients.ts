@@ -119,10 +119,10 @@ const hasTakenPlace = ({ startsAt, waits }: ClientRecord) => startsAt !== null &
 const isForRequest = ({ submissionId }: ClientRecord) => submissionId !== null;
 
 /**
- * Key for merging the appointments and requests of one client. A stranger can send a project under a client's
- * name and email address, and can then read all appointments booked for it. If it were merged with the
- * client's own, the client's next appointment might be booked for it. So a guest's request is never merged,
- * and typed entries are merged only if all their details are the same.
+ * Key for merging the appointments and requests of one client. A guest's request is never merged, and typed
+ * entries are merged only if all their details are the same. Otherwise, a stranger could send a project under a
+ * client's name and email address. The artist might then book the client's next appointment for that project,
+ * and the stranger would see it.
  */
 const personOf = ({ sender, submissionId, name, email, phone }: ClientRecord): string =>
   sender ?? submissionId ?? JSON.stringify([foldName(name ?? ''), email, phone]);

@@ -189,7 +189,7 @@ function toItem(
   };
 }
 
-/** Hides the note from an artist to the colleague who takes over the request. */
+/** Hides from the client the note with which an artist passes the request to a colleague. */
 export function textFor(reader: Side, { kind, text }: Pick<StoredItem, 'kind' | 'text'>): string | null {
   return kind === 'PASSED' && reader === 'CLIENT' ? null : text;
 }

@@ -190,7 +190,7 @@ export const studioRequests = pgTable('studio_requests', {
   source: oneOf(['DIRECT', 'STUDIO']).notNull(),
   receivedAt: stamp(),
   assignedAt: instant(),
-  /** When the assignee declined the request, as long as the desk is looking for another artist. */
+  /** When the assignee declined the request and left it to the desk. Stays if the desk then closes the request. */
   declinedAt: instant(),
   archivedAt: instant(),
   /** When the desk last began to look for an artist. Meaningless while an artist has the request. */

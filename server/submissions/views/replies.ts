@@ -206,8 +206,8 @@ function toProposal(
 }
 
 /**
- * The balance is paid at the last planned session. A day later, no deposit or balance is shown any more, even if a
- * touch-up follows. A deposit that is still due stays visible.
+ * Leaves out the deposit and the balance from a day after the last planned session, because the balance is paid there.
+ * A touch-up that follows doesn't bring them back. A deposit that is still due stays visible.
  */
 function toAppointment(
   entry: EntryRow,

@@ -53,7 +53,7 @@ export function withZoneSize(answers: BriefAnswers, slug: string, cm: number): B
 }
 
 /**
- * Removes the sizes set by a flash design or a wanted post. For a design, also removes `sizeScope`: a design
+ * Lifts the size limits of a flash design or a wanted post. For a design, also removes `sizeScope`: a design
  * is always a single tattoo, but other briefs ask the client.
  */
 export function withoutSource(answers: BriefAnswers): BriefAnswers {

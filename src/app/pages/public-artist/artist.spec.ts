@@ -72,7 +72,7 @@ const open = (user: Partial<User> = MARTA) =>
 it.each([
   ['deletes a new alert', 0, 'DELETE /alerts/r1'],
   ['pauses an older alert', 61_000, 'PATCH /alerts/r1'],
-])('%s when the visitor undoes it', async (_case, age, call) => {
+])('undo %s', async (_case, age, call) => {
   server.on('POST /alerts', rule(age)).on(call, rule(age));
   const page = await open();
   await page.tap(SET);

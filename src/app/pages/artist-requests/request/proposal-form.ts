@@ -240,7 +240,7 @@ export class ProposalForm {
   protected readonly noteId = uniqueId('proposal-note');
   protected readonly maxNote = PROPOSAL_NOTE_MAX;
 
-  /** True once the artist has changed the dates. After that, none are preselected. */
+  /** True once the artist has changed the dates or the server has refused one. After that, none are preselected. */
   private touchedSlots = false;
   /** The hours for which free windows were last requested. */
   private loadedFor = 0;

@@ -84,7 +84,7 @@ describe('a deleted alert', () => {
   });
 
   it.each(['', LINK.email])(
-    'is deleted at once if a page opened from an emailed link is closed (signed in as "%s")',
+    'is deleted on the server when the user closes a page opened from an email (signed in as "%s")',
     async (user) => {
       const page = await open(LINK, user);
       await remove(page, 'Blackwork');
