@@ -10,8 +10,8 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../submissions/project-access.ts';
-import { reachOf, type Place } from '../submissions/reach.ts';
 import { REFUSED_STATES } from '../submissions/stages.ts';
+import { travelRangeOf, type Place } from '../submissions/travel-range.ts';
 import { sizesOf, type ReadWish } from './score.ts';
 
 interface Candidate {
@@ -36,7 +36,7 @@ export async function findCandidates(
   project: ProjectRow,
   wish: ReadWish,
 ): Promise<Candidate[]> {
-  const { places, elsewhere } = reachOf(project);
+  const { places, elsewhere } = travelRangeOf(project);
   const styles = textArray(project.styleSlugs);
   const asksStyle = project.styleSlugs.length > 0;
   // Doesn't use `ALL_STYLES`, whose index would be scanned again for each city.

@@ -5,7 +5,7 @@
 import { readOccasions, type Occasion, type Occasions } from '../artists/next-availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import type { Database } from '../database/connect.ts';
-import { kmTo, reachOf, type Reach } from '../submissions/reach.ts';
+import { kmTo, travelRangeOf, type TravelRange } from '../submissions/travel-range.ts';
 import { appointmentPoints, type PossibleAppointment, type Wish } from './score.ts';
 
 interface Pair {
@@ -19,14 +19,14 @@ export async function readPossibleAppointments(
 ): Promise<(pair: Pair) => (Occasion & PossibleAppointment) | undefined> {
   const projects = new Set(pairs.map(({ project }) => project));
   // Cache, since an artist's clients come from the same few cities.
-  const reaches = new Map<string, Reach>();
-  const reachFrom = (project: Wish) => {
+  const ranges = new Map<string, TravelRange>();
+  const rangeFrom = (project: Wish) => {
     const key = `${project.originCitySlug} ${project.radiusKm}`;
-    const reach = reaches.get(key) ?? reachOf(project);
-    reaches.set(key, reach);
-    return reach;
+    const range = ranges.get(key) ?? travelRangeOf(project);
+    ranges.set(key, range);
+    return range;
   };
-  const choices = new Map([...projects].map((project) => [project, choiceOf(project, reachFrom(project))]));
+  const choices = new Map([...projects].map((project) => [project, choiceOf(project, rangeFrom(project))]));
   const sessionOf = ({ project, artistId }: Pair) => ({ artistId, minutes: neededMinutes(project) });
   const occasionsOf = await readOccasions(db, pairs.map(sessionOf), (journey, home) =>
     [...choices.values()].some(({ isBetter }) => isBetter(journey, home)),
@@ -38,10 +38,10 @@ export async function readPossibleAppointments(
 }
 
 /** Compares an artist's openings from the client's point of view. */
-function choiceOf(project: Wish, reach: Reach) {
+function choiceOf(project: Wish, range: TravelRange) {
   const appointmentAt = (occasion: Occasion) => {
     const isOther = occasion.flashOnly && project.entryMode !== 'FLASH';
-    return { ...occasion, distanceKm: isOther ? undefined : kmTo(reach, occasion.citySlug) };
+    return { ...occasion, distanceKm: isOther ? undefined : kmTo(range, occasion.citySlug) };
   };
   const points = (occasion: Occasion) => appointmentPoints(project, appointmentAt(occasion));
   const isBetter = (one: Occasion, other: Occasion) => points(one) > points(other);

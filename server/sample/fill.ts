@@ -11,7 +11,7 @@ import { storeImage } from '../media/images.ts';
 import { STUDIO_NAME } from './artists.ts';
 import { fillCalendars, keepCalendar } from './calendars.ts';
 import { onDay } from './days.ts';
-import { announce, emailOf, hangWork, openPages, openStudio, SAMPLE_HOST } from './marketplace.ts';
+import { announce, createSampleArtists, emailOf, hangWork, openStudio, SAMPLE_HOST } from './marketplace.ts';
 import { welcomeNewcomers } from './newcomers.ts';
 import { PHOTOS, photoFile, type SamplePhoto } from './photos.ts';
 import { CLIENT, stories } from './stories.ts';
@@ -82,7 +82,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
     ])
     .returning({ id: users.id });
 
-  const people = await openPages(tx, passwordHash);
+  const people = await createSampleArtists(tx, passwordHash);
   const of = (name: string) => {
     const person = people.find((each) => each.name === name);
     if (!person) throw new Error(`No sample artist is called ${name}.`);

@@ -46,7 +46,7 @@ export interface Person extends Owner, SampleArtist {
 export const SAMPLE_HOST = '@example.org';
 export const emailOf = (name: string) => slugify(name.split(' ')[0]) + SAMPLE_HOST;
 
-export async function openPages(tx: Database, passwordHash: string): Promise<Person[]> {
+export async function createSampleArtists(tx: Database, passwordHash: string): Promise<Person[]> {
   const emblems = emblemsOf(ARTISTS);
   const people = ARTISTS.map((artist, index): Person => {
     const names = { email: emailOf(artist.name), slug: slugify(artist.name) };

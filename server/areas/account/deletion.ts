@@ -36,7 +36,7 @@ import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { projectsOf } from '../projects/mine.ts';
-import { forgetSenders } from '../projects/taking-back.ts';
+import { anonymizeProjects } from '../projects/taking-back.ts';
 import { closeStudio, WITH_NOBODY } from '../studios/requests/request-assignment.ts';
 import { tellInvited } from '../studios/team/guests.ts';
 import { leaveTeam } from '../studios/team/team-changes.ts';
@@ -248,7 +248,7 @@ async function leaveProjects(
   person: Pick<Person, 'id' | 'email' | 'emailProven'>,
 ): Promise<void> {
   await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
-  const ownIds = await forgetSenders(tx, projectsOf(person));
+  const ownIds = await anonymizeProjects(tx, projectsOf(person));
   const mine = inArray(projects.id, ownIds);
   // Withdraws open requests, so that no artist works on a reply that nobody will read.
   for (const locked of await lockSubmissions(tx, mine)) {

@@ -14,7 +14,6 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { offeredDates, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
-import { wouldGoTo } from '../../submissions/reach.ts';
 import { isOpenRequest } from '../../submissions/stages.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 

@@ -14,8 +14,8 @@ import { projects, studioRequests, submissions } from '../../database/schema/pro
 import { WISH } from '../../matching/score.ts';
 import type { Owner } from '../../submissions/locked-submission.ts';
 import { choosableDates, newestProposals } from '../../submissions/offered-dates.ts';
-import { wouldGoTo } from '../../submissions/reach.ts';
 import { isBookedElsewhere, isOpenRequest } from '../../submissions/stages.ts';
+import { wouldGoTo } from '../../submissions/travel-range.ts';
 import { readFits } from '../requests/records.ts';
 
 /** A request that has no date yet, with everything needed to match it to free time. */

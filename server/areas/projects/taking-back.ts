@@ -34,7 +34,7 @@ export function takeProjectBack(
     }
     await endSearches(tx, [id]);
     const copy = await duplicateProject(tx, token, caller);
-    await forgetSenders(tx, ofProject);
+    await anonymizeProjects(tx, ofProject);
     if (!secret) return copy;
     // Hashed, so that nobody can give a draft the token of an earlier project.
     const publicToken = linkHash(secret);
@@ -48,7 +48,7 @@ export function takeProjectBack(
 }
 
 /** Removes the sender's contact details from these projects and replaces their tokens. Returns the projects' ids. */
-export async function forgetSenders(tx: Database, where: SQL | undefined): Promise<string[]> {
+export async function anonymizeProjects(tx: Database, where: SQL | undefined): Promise<string[]> {
   await cancelQueuedLinksTo(tx, where);
   const sent = await tx
     .update(projects)

@@ -26,9 +26,9 @@ import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { isDue, mayBePaid, readDeposits } from '../deposits.ts';
-import { wouldGoTo } from '../reach.ts';
 import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
 import { deadlineOf, WHERE_TO_PAY } from '../terms.ts';
+import { wouldGoTo } from '../travel-range.ts';
 import { askDeskToNotify, type Change } from './desk-notices.ts';
 
 /** The recipient and common data of emails about an appointment. Null if the client left no email address. */

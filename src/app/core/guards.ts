@@ -162,7 +162,7 @@ export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
  * Redirects to the sign-in page when the session ends elsewhere and the page needs an account. A page that
  * the user opened by a secret link closes too, unless the session has only expired.
  */
-export function leaveWithSession(): void {
+export function redirectWhenSessionEnds(): void {
   const router = inject(Router);
   const location = inject(Location);
   const auth = inject(AuthService);

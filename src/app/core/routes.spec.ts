@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AuthResponse, User } from '../../../contract/auth.ts';
-import { leaveWithSession } from './guards.ts';
+import { redirectWhenSessionEnds } from './guards.ts';
 import { RouteMetaService } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
 import { fakeVisit } from './testing/fake-visit.ts';
@@ -202,7 +202,7 @@ describe('access to a page', () => {
     await open('/app/progetti/t1', CLIENT);
     const auth = TestBed.inject(AuthService);
     const router = TestBed.inject(Router);
-    TestBed.runInInjectionContext(leaveWithSession);
+    TestBed.runInInjectionContext(redirectWhenSessionEnds);
     await auth.logout();
     await auth.adoptSession({ user: CLIENT } as AuthResponse);
     await router.navigateByUrl(link);

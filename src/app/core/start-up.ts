@@ -1,6 +1,6 @@
 import { ApplicationRef, DOCUMENT, Injector, inject } from '@angular/core';
 import { BackNavigationService } from './navigation/back-navigation.ts';
-import { leaveWithSession } from './guards.ts';
+import { redirectWhenSessionEnds } from './guards.ts';
 import { LocaleService } from './language/locale.ts';
 import { PlatformService } from './device/platform.ts';
 import { RouteMetaService } from './navigation/route-meta.ts';
@@ -20,7 +20,7 @@ export async function startUp(): Promise<void> {
   inject(BackNavigationService);
   inject(SheetRegistry);
   inject(ScrollService);
-  leaveWithSession();
+  redirectWhenSessionEnds();
   if (inject(PlatformService).isBrowser) ignoreStrayTaps(inject(DOCUMENT));
   const startNative = nativeStarters();
   const locale = inject(LocaleService);

@@ -56,7 +56,7 @@ export class PaypalSheet {
  * blocks the feed.
  */
 @Component({
-  selector: 'vl-settings-old-feed',
+  selector: 'vl-settings-feed-renewal-offer',
   imports: [FeedRenewal, Tr],
   template: `
     @if (!renewal.isRenewed()) {
@@ -74,11 +74,11 @@ export class PaypalSheet {
   styles: ':host { margin-top: 24px }',
   host: { class: 'vl-fields' },
 })
-export class OldFeed {}
+export class FeedRenewalOffer {}
 
 @Component({
   selector: 'vl-settings-password',
-  imports: [Button, Callout, FieldLabel, OldFeed, PasswordField, SheetTitle, Tr],
+  imports: [Button, Callout, FeedRenewalOffer, FieldLabel, PasswordField, SheetTitle, Tr],
   template: `
     <vl-sheet-title>{{ title() | tr }}</vl-sheet-title>
     <p class="vl-p-help">{{ 'Gli altri dispositivi escono; questo resta dentro.' | tr }}</p>
@@ -117,7 +117,7 @@ export class OldFeed {}
         }}
       </button>
     </form>
-    <vl-settings-old-feed />
+    <vl-settings-feed-renewal-offer />
   `,
   styleUrl: './sheet-body.css',
 })
@@ -156,7 +156,7 @@ export class PasswordSheet {
 
 @Component({
   selector: 'vl-settings-other-devices',
-  imports: [Button, Callout, OldFeed, SheetTitle, Tr],
+  imports: [Button, Callout, FeedRenewalOffer, SheetTitle, Tr],
   template: `
     <vl-sheet-title>{{ 'Esci dagli altri dispositivi' | tr }}</vl-sheet-title>
     <p class="vl-p-help">
@@ -170,7 +170,7 @@ export class PasswordSheet {
         {{ sending.busy() ? ('Un attimo…' | tr) : ('Esci dagli altri dispositivi' | tr) }}
       </button>
     </div>
-    <vl-settings-old-feed />
+    <vl-settings-feed-renewal-offer />
   `,
   styleUrl: './sheet-body.css',
 })

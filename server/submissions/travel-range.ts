@@ -10,7 +10,7 @@ export interface Place {
   readonly km: number | null;
 }
 
-export interface Reach {
+export interface TravelRange {
   readonly places: readonly Place[];
   /** Whether cities with an unknown position are included. */
   readonly elsewhere: boolean;
@@ -20,10 +20,10 @@ export interface Reach {
  * Returns the cities to which the client would travel, nearest first. If the client's own position is unknown, every
  * Italian city is included.
  */
-export function reachOf({
+export function travelRangeOf({
   originCitySlug,
   radiusKm,
-}: Pick<ProjectRow, 'originCitySlug' | 'radiusKm'>): Reach {
+}: Pick<ProjectRow, 'originCitySlug' | 'radiusKm'>): TravelRange {
   const origin = findCity(originCitySlug);
   const isAnywhere = radiusKm === null || radiusKm >= ANYWHERE_KM;
   if (!origin) {
@@ -39,7 +39,7 @@ export function reachOf({
 const italianCities = () => CITIES.filter(({ country }) => country === 'IT');
 
 /** Returns the distance to a city: null if unknown, undefined if the client won't travel that far. */
-export function kmTo({ places, elsewhere }: Reach, citySlug: string | null): number | null | undefined {
+export function kmTo({ places, elsewhere }: TravelRange, citySlug: string | null): number | null | undefined {
   const place = places.find(({ slug }) => slug === citySlug);
   if (place) return place.km;
   return elsewhere && !findCity(citySlug) ? null : undefined;

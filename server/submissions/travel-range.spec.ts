@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ANYWHERE_KM } from '../../src/app/domain/brief/brief-options.ts';
-import { wouldGoTo } from './reach.ts';
+import { wouldGoTo } from './travel-range.ts';
 
 it.each([
   ['milano', ANYWHERE_KM, 'Palermo', true],
