@@ -47,11 +47,12 @@ export async function archiveStudioRequest(
 }
 
 /**
- * SQL condition: the assignee has no appointment with this client. Artists without a page book outside the request,
- * so this matches by account, email address or name. For queries that join `projects`.
+ * SQL condition: the assignee hasn't booked the client for this request. Artists without a page book outside the
+ * request, so this matches by account, email address or name. Appointments made before the request arrived, or before
+ * the assignee declined it, are for something else. For queries that join `projects`.
  */
 function hasNoDate(db: Database) {
-  const { personId, kind, startsAt, clientUserId, clientEmail, clientName } = calendarEntries;
+  const { personId, kind, createdAt, clientUserId, clientEmail, clientName } = calendarEntries;
   // Appointments entered in the studio's agenda may only have the client's name.
   const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;
   const isWithClient = or(
@@ -68,7 +69,7 @@ function hasNoDate(db: Database) {
         eq(studioMembers.id, studioRequests.assigneeId),
         eq(kind, 'BOOKING'),
         isNotCancelled,
-        gt(startsAt, studioRequests.assignedAt),
+        gt(createdAt, sql`greatest(${studioRequests.receivedAt}, ${studioRequests.declinedAt})`),
         isWithClient,
       ),
     );
@@ -131,7 +132,7 @@ export async function endSearches(tx: Database, projectIds: string[]): Promise<v
 
 /** Sends a new artist the requests that a desk had assigned to them before they had an artist page. */
 export async function openAssigned(tx: Database, userId: string, artistId: string): Promise<void> {
-  const { id, state, submissionId, assigneeId } = studioRequests;
+  const { id, state, submissionId, assigneeId, declinedAt } = studioRequests;
   const ofTheirs = tx
     .select({ id: studioMembers.id })
     .from(studioMembers)
@@ -140,7 +141,15 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
     .select({ id, project: projects })
     .from(projects)
     .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
-    .where(and(eq(state, 'ASSIGNED'), isNull(submissionId), inArray(assigneeId, ofTheirs), hasNoDate(tx)))
+    .where(
+      and(
+        eq(state, 'ASSIGNED'),
+        isNull(submissionId),
+        inArray(assigneeId, ofTheirs),
+        isNull(declinedAt),
+        hasNoDate(tx),
+      ),
+    )
     .orderBy(projects.id)
     .for('no key update', { of: projects });
   for (const { id: requestId, project } of waiting) {

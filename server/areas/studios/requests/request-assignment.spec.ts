@@ -81,6 +81,12 @@ const known = async ({ browser }: { browser: Browser }) => {
   const clients = (await browser.get(`/studios/${studio.id}/clients?q=marta`)).json<KnownClient[]>();
   return clients.map(({ email }) => email);
 };
+/** Books the client for tomorrow, outside any request. */
+const haveDate = ({ user }: { user: { id: string } }, clientEmail = 'marta@example.org') =>
+  db.insert(calendarEntries).values({
+    ...{ personId: user.id, kind: 'BOOKING', clientEmail },
+    ...{ startsAt: isoNow(DAY), endsAt: isoNow(1.1 * DAY) },
+  });
 const counts = async ({ browser }: { browser: Browser }) => (await browser.get(at('counts'))).json<object>();
 const statesOf = async ({ artist }: typeof nina) => {
   const rows = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
@@ -201,6 +207,8 @@ it('returns a declined request to the desk while a colleague can take it, and re
   const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
   await assign(id, nina);
   await db.delete(outbox);
+  // A regular client is notified like any other.
+  await haveDate(nina);
   const own = `/studio/requests/${(await read(id)).submissionId}`;
   const decline = ({ browser }: typeof nina, path: string) =>
     browser.post(`${path}/decline`, { reason: 'STYLE', suggestAlternatives: true });
@@ -289,6 +297,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   await desk.browser.post(at(id, 'archive'));
   expect(await mails()).toContainEqual(['declined', null]);
   await db.delete(studioMembers).where(eq(studioMembers.id, guest.id));
+  await db.delete(calendarEntries);
   await db.delete(projects);
   await db.delete(outbox);
 });
@@ -652,8 +661,10 @@ it('keeps a request open until all planned sessions are done, and reopens it for
 });
 
 it('shows the client’s contact details to an artist without a page, who can’t reply otherwise', async () => {
-  const id = await arrive();
   const zoe = await joinStudio(app, db, studio.id, 'ARTIST');
+  // An earlier date has nothing to do with the request.
+  await haveDate(zoe);
+  const id = await arrive();
   const guest = await joinStudio(app, db, studio.id, 'GUEST');
   const stay = { studioId: studio.id, name: 'Luka', startsAt: isoNow(), endsAt: isoNow(DAY) };
   await db.insert(studioGuests).values({ ...stay, memberId: guest.id });
@@ -679,8 +690,8 @@ it('shows the client’s contact details to an artist without a page, who can’
   expect(await isDeclined()).toBe(true);
 
   await desk.browser.post(at(id, 'reopen'));
-  const date = { startsAt: isoNow(DAY), endsAt: isoNow(1.1 * DAY), clientEmail: contact.email };
-  await db.insert(calendarEntries).values({ ...date, personId: zoe.user.id, kind: 'BOOKING' });
+  await db.delete(calendarEntries);
+  await haveDate(zoe);
   await zoe.browser.post(at(id, 'archive'));
   expect([await refusals(), await isDeclined()]).toEqual([[true], false]);
 
@@ -706,12 +717,15 @@ it('shows the client’s contact details to an artist without a page, who can’
 });
 
 it('adds assigned requests to the artist page that a member creates later', async () => {
-  const [id, agreed] = [await arrive(), await arrive({ contactEmail: 'leo@example.org' })];
+  const [id, declined, agreed] = [
+    await arrive(),
+    await arrive(),
+    await arrive({ contactEmail: 'leo@example.org' }),
+  ];
   const mia = await joinStudio(app, db, studio.id, 'ARTIST', { name: 'Mia Costa' });
-  await assign(id, mia);
-  await assign(agreed, mia);
-  const date = { startsAt: isoNow(DAY), endsAt: isoNow(1.1 * DAY), clientEmail: 'leo@example.org' };
-  await db.insert(calendarEntries).values({ ...date, personId: mia.user.id, kind: 'BOOKING' });
+  for (const request of [id, declined, agreed]) await assign(request, mia);
+  await mia.browser.post(at(declined, 'archive'));
+  await haveDate(mia, 'leo@example.org');
   const artistId = await db.transaction((tx) => createArtist(tx, mia.user.id, { displayName: 'Mia Costa' }));
   const opened = await db.select().from(submissions).where(eq(submissions.artistId, artistId));
   expect(opened.map((submission) => submission.id)).toEqual([(await read(id)).submissionId]);
