@@ -51,7 +51,20 @@ export async function tellMembers<Name extends TemplateName>(
   notice: Omit<Mail<Name>, 'to'>,
   except?: string,
 ): Promise<void> {
-  const concerned = await tx
+  for (const userId of await membersWith(tx, studioId, permission, except)) {
+    const dedupeKey = notice.dedupeKey && `${notice.dedupeKey}:${userId}`;
+    await enqueueMail(tx, { ...notice, dedupeKey, to: { userId } });
+  }
+}
+
+/** Returns the user ids of the members with this permission, without `except`. */
+export async function membersWith(
+  db: Database,
+  studioId: string,
+  permission: keyof StudioPermissions,
+  except?: string,
+): Promise<string[]> {
+  const members = await db
     .select({ userId: studioMembers.userId })
     .from(studioMembers)
     .where(
@@ -61,11 +74,7 @@ export async function tellMembers<Name extends TemplateName>(
         inArray(studioMembers.role, rolesWith(permission)),
       ),
     );
-  for (const { userId } of concerned) {
-    if (!userId || userId === except) continue;
-    const dedupeKey = notice.dedupeKey && `${notice.dedupeKey}:${userId}`;
-    await enqueueMail(tx, { ...notice, dedupeKey, to: { userId } });
-  }
+  return members.flatMap(({ userId }) => (userId && userId !== except ? userId : []));
 }
 
 export async function wantsNotice(

@@ -3,11 +3,11 @@ import type { Booking, BookingNotesBody } from '../../../contract/calendar.ts';
 import { minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
-import { hasEmail } from '../../calendar/entries.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
+import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
 import { placeElsewhere } from '../../submissions/appointments/relocations.ts';
 import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
@@ -73,7 +73,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
         ? depositNote(await readDeposit(db, entry.submissionId))
         : undefined,
     placeElsewhere: await placeElsewhere(db, entry),
-    toldByStudio: (entry.deskStudioId !== null && !hasEmail(entry)) || undefined,
+    toldByStudio: (await isToldByDesk(db, entry)) || undefined,
   };
 }
 

@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studios } from '../../database/schema/studios.ts';
-import { tellMembers } from '../../outbox/studio-notices.ts';
+import { membersWith, tellMembers } from '../../outbox/studio-notices.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 
@@ -21,6 +21,13 @@ export interface Change {
   readonly silent?: boolean;
 }
 
+/** Whether `askDeskToNotify` has anybody to ask about this appointment. */
+export async function isToldByDesk(db: Database, entry: EntryRow): Promise<boolean> {
+  const { deskStudioId, personId } = entry;
+  if (!deskStudioId || hasEmail(entry)) return false;
+  return (await membersWith(db, deskStudioId, 'calendar', personId)).length > 0;
+}
+
 /**
  * Asks studios to notify clients without an email address, if their desk booked the appointments. The artist may not
  * know how to reach these clients.
@@ -30,11 +37,9 @@ export async function askDeskToNotify(
   changes: readonly Change[],
   isCancelled = false,
 ): Promise<void> {
-  const unreached = changes.filter(({ entry, startBefore, endBefore, silent }) => {
-    // A studio knows when its own address changes.
-    const isNews = isCancelled || startBefore || endBefore || entry.studioId !== entry.deskStudioId;
-    return entry.deskStudioId && !hasEmail(entry) && !isOver(entry) && isNews && !silent;
-  });
+  const unreached = changes.filter(
+    ({ entry, silent }) => entry.deskStudioId && !hasEmail(entry) && !isOver(entry) && !silent,
+  );
   unreached.sort((one, other) => one.entry.startsAt.localeCompare(other.entry.startsAt));
   const byDesk = Map.groupBy(unreached, ({ entry }) => `${entry.deskStudioId} ${entry.personId}`);
   for (const some of byDesk.values()) await tellDesk(tx, some, isCancelled);
@@ -65,7 +70,7 @@ async function tellDesk(tx: Database, changes: readonly Change[], isCancelled: b
     endsAt: entry.endsAt,
     startBefore,
     endBefore,
-    place: entry.studioId === deskStudioId ? null : placeLine(places[index]),
+    place: placeBefore === undefined ? null : placeLine(places[index]),
     placeBefore,
   }));
   const data = { ...names, day: toDateKey(timezone, startsAt), isCancelled, clients };

@@ -1,6 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import type { CalendarRange, KnownClient } from '../../../../contract/calendar.ts';
+import type { Booking, CalendarRange, KnownClient } from '../../../../contract/calendar.ts';
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
 import type { ApiError } from '../../../../contract/shared.ts';
 import type {
@@ -32,6 +32,7 @@ import { PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
 import { inDays, newProject } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
+import { changeProfile } from '../profile/profile.ts';
 import { bookAppointment } from './booking.ts';
 
 const { app, db } = await openTestApp();
@@ -547,6 +548,18 @@ describe('an appointment of a client without an email address', () => {
       ],
     ],
     [
+      'the studio moves',
+      async (_nina, _id, studioId) => {
+        await changeProfile(db, studioId, { address: 'Via Po 2' });
+        return { statusCode: 204 };
+      },
+      [
+        `Quando: ${at(2, 14)}`,
+        'Dove: Bottega Nera, Via Po 2, Milano',
+        'Prima c’era scritto: Bottega Nera, Via Roma 1, Milano. Giorno e ora non cambiano.',
+      ],
+    ],
+    [
       'the artist deletes the account',
       (nina) => nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD }),
       cancelled,
@@ -568,6 +581,17 @@ describe('an appointment of a client without an email address', () => {
     expect(ofStudio.map(({ userId }) => userId)).toEqual([desk.user.id]);
     const { lines } = TEMPLATES['clients-to-tell'].write(ofStudio[0].data as TemplateData<'clients-to-tell'>);
     expect(lines.slice(0, 2)).toEqual([['Marta Rossi · 333 1234567', ...news].join('\n'), 'Con: Nina Ferri']);
+  });
+
+  it('is announced by the studio only while somebody else works at the desk', async () => {
+    const place = await openStudio();
+    const { nina, desk, window } = place;
+    const { id } = await book(place, session(nina, window));
+    const isTold = async () =>
+      (await nina.browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().toldByStudio;
+    const before = await isTold();
+    await db.delete(studioMembers).where(eq(studioMembers.id, desk.id));
+    expect([before, await isTold()]).toEqual([true, undefined]);
   });
 });
 

@@ -307,7 +307,8 @@ describe('the sheet of an appointment', () => {
 
   it('shows the time, the work, the price and the status', () => {
     const view = (loaded: Booking) => buildBookingVm(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
-    expect(view(detail)).toMatchObject({
+    // The studio is only asked to notify the client.
+    expect(view({ ...detail, toldByStudio: true })).toMatchObject({
       whenLine: 'LUN 4 MAG · 10:00 – 13:00 · 3 ORE',
       whatLine: '280 €',
       badge: { label: 'IN ATTESA' },
