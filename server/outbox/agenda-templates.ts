@@ -2,7 +2,13 @@ import type { DateKey, Instant } from '../../contract/shared.ts';
 import { slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
 import { joinParts } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
-import { changeLines, openAgenda, openBooking, type ChangedAppointment } from './request-templates.ts';
+import {
+  changeLines,
+  openAgenda,
+  openBooking,
+  openStudio,
+  type ChangedAppointment,
+} from './request-templates.ts';
 import { template } from './template.ts';
 
 /** An appointment that a studio has saved despite a conflict. */
@@ -51,7 +57,9 @@ export const AGENDA_TEMPLATES = {
   /** Sent to the desk that booked the appointments, because the artist may not know how to reach the clients. */
   'clients-to-tell': template(
     (
-      data: Pick<Clash, 'studioId' | 'studio' | 'artist' | 'day'> & {
+      data: Pick<Clash, 'studioId' | 'studio' | 'artist'> & {
+        /** Null if the studio's agenda no longer shows the appointments. */
+        day: DateKey | null;
         isCancelled: boolean;
         clients: ClientToTell[];
       },
@@ -68,7 +76,7 @@ export const AGENDA_TEMPLATES = {
         translate('Con: {artist}', { artist: data.artist }),
         translate('Non abbiamo un’email a cui scrivere: avvisa tu.'),
       ],
-      action: openAgenda(data),
+      action: data.day ? openAgenda({ ...data, day: data.day }) : openStudio(data),
     }),
   ),
 

@@ -168,6 +168,12 @@ export const openAgenda = ({ studioId, day }: { studioId: string; day: DateKey }
   path: `/studio/${studioId}/agenda?giorno=${day}&vista=settimana`,
 });
 
+/** Links to the studio's overview, which every member can open. */
+export const openStudio = ({ studioId }: { studioId: string }) => ({
+  label: translate('Apri Vellora'),
+  path: `/studio/${studioId}`,
+});
+
 /** An appointment about which its artist gets an email. Emails queued by older versions may only have `startsAt`. */
 type OwnAppointment = {
   readonly id?: string;

@@ -6,7 +6,7 @@ import { ROLE_LABELS } from '../../src/app/domain/studios/studio-options.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
-import { dontForward, openDesk, REQUEST_TEMPLATES } from './request-templates.ts';
+import { dontForward, openDesk, openStudio, REQUEST_TEMPLATES } from './request-templates.ts';
 import { template } from './template.ts';
 
 /** An alias, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data. */
@@ -305,16 +305,14 @@ export const TEMPLATES = {
         },
   ),
 
-  /** Sent to the owners and managers. */
+  /** Sent to everybody who works at the desk. */
   'member-left': template(({ studioId, studio, member, stays, hasRequests }: LeavingMember) => ({
     subject: translate('{studio}: {member} ha lasciato il team', { studio, member }),
     lines: [
       ...stays.map((stay) => translate('Non viene più: {dates}.', { dates: daysOf(stay) })),
       ...(hasRequests ? [translate('Le sue richieste aperte sono di nuovo da assegnare.')] : []),
     ],
-    action: hasRequests
-      ? openDesk({ studioId })
-      : { label: translate('Apri il team'), path: `/studio/${studioId}/team` },
+    action: hasRequests ? openDesk({ studioId }) : openStudio({ studioId }),
   })),
 
   /** `before` is the role that the member last knew of. */
@@ -331,7 +329,7 @@ export const TEMPLATES = {
     }) => ({
       subject: translate('{studio}: il tuo ruolo è cambiato', { studio }),
       lines: [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })],
-      action: { label: translate('Apri Vellora'), path: `/studio/${studioId}` },
+      action: openStudio({ studioId }),
     }),
   ),
 

@@ -48,7 +48,7 @@ export async function askDeskToNotify(
 /** Sends one email about all of these appointments, which have the same artist. */
 async function tellDesk(tx: Database, changes: readonly Change[], isCancelled: boolean): Promise<void> {
   const entries = changes.map(({ entry }) => entry);
-  const [{ deskStudioId, personId, startsAt }] = entries;
+  const [{ deskStudioId, personId, startsAt, studioId }] = entries;
   const [desk] = await tx
     .select({
       studioId: studios.id,
@@ -73,7 +73,8 @@ async function tellDesk(tx: Database, changes: readonly Change[], isCancelled: b
     place: placeBefore === undefined ? null : placeLine(places[index]),
     placeBefore,
   }));
-  const data = { ...names, day: toDateKey(timezone, startsAt), isCancelled, clients };
+  const isInAgenda = !isCancelled && studioId === deskStudioId;
+  const data = { ...names, day: isInAgenda ? toDateKey(timezone, startsAt) : null, isCancelled, clients };
   const notice = { template: 'clients-to-tell', data } as const;
   await tellMembers(tx, desk.studioId, 'calendar', notice, personId);
 }

@@ -526,17 +526,24 @@ describe('an appointment of a client without an email address', () => {
   const cancelled = [`Quando: ${at(2, 14)}`, 'Disdetta'];
 
   it.each<
-    [string, (nina: Place['nina'], id: string, studioId: string) => Promise<{ statusCode: number }>, string[]]
+    [
+      string,
+      (nina: Place['nina'], id: string, studioId: string) => Promise<{ statusCode: number }>,
+      string[],
+      string,
+    ]
   >([
     [
       'moved',
       (nina, id) => nina.browser.post(`/studio/calendar/bookings/${id}/reschedule`, later),
       [`Quando: ${at(3, 15)}`, `Prima era: ${at(2, 14)}`],
+      'Apri l’agenda',
     ],
     [
       'cancelled',
       (nina, id) => nina.browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' }),
       cancelled,
+      'Apri Vellora',
     ],
     [
       'the artist leaves the studio',
@@ -546,6 +553,7 @@ describe('an appointment of a client without an email address', () => {
         'Dove: Pavia',
         'Prima c’era scritto: Bottega Nera, Via Roma 1, Milano. Giorno e ora non cambiano.',
       ],
+      'Apri Vellora',
     ],
     [
       'the studio moves',
@@ -558,13 +566,15 @@ describe('an appointment of a client without an email address', () => {
         'Dove: Bottega Nera, Via Po 2, Milano',
         'Prima c’era scritto: Bottega Nera, Via Roma 1, Milano. Giorno e ora non cambiano.',
       ],
+      'Apri l’agenda',
     ],
     [
       'the artist deletes the account',
       (nina) => nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD }),
       cancelled,
+      'Apri Vellora',
     ],
-  ])('makes the desk that booked it notify the client: %s', async (_case, change, news) => {
+  ])('makes the desk that booked it notify the client: %s', async (_case, change, news, link) => {
     const place = await openStudio({ name: 'Bottega Nera', address: 'Via Roma 1', city: 'Milano' });
     const { studio, nina, desk, window } = place;
     await db.update(artists).set({ city: 'Pavia' }).where(eq(artists.userId, nina.user.id));
@@ -579,8 +589,10 @@ describe('an appointment of a client without an email address', () => {
       .where(and(eq(outbox.template, 'clients-to-tell'), eq(outbox.channel, 'MAIL')));
     const ofStudio = mails.filter(({ data }) => data['studioId'] === studio.id);
     expect(ofStudio.map(({ userId }) => userId)).toEqual([desk.user.id]);
-    const { lines } = TEMPLATES['clients-to-tell'].write(ofStudio[0].data as TemplateData<'clients-to-tell'>);
+    const mail = ofStudio[0].data as TemplateData<'clients-to-tell'>;
+    const { lines, action } = TEMPLATES['clients-to-tell'].write(mail);
     expect(lines.slice(0, 2)).toEqual([['Marta Rossi · 333 1234567', ...news].join('\n'), 'Con: Nina Ferri']);
+    expect(action.label).toBe(link);
   });
 
   it('is announced by the studio only while somebody else works at the desk', async () => {

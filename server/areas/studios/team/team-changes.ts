@@ -155,8 +155,8 @@ export async function removeMember(
 }
 
 /**
- * Returns a member's open requests to the desk, ends their guest stays, and notifies the owners and managers. For
- * members who leave by themselves.
+ * Returns a member's open requests to the desk, ends their guest stays, and notifies everybody who works at the desk.
+ * For members who leave by themselves.
  */
 export async function leaveTeam(tx: Database, memberId: string): Promise<void> {
   const [leaver] = await tx
@@ -177,7 +177,7 @@ export async function leaveTeam(tx: Database, memberId: string): Promise<void> {
   const hasRequests = await returnRequests(tx, memberId, studio);
   const stays = (await endStays(tx, memberId)).map(({ startsAt, endsAt }) => ({ startsAt, endsAt, zone }));
   const data = { studioId, studio, member, stays, hasRequests };
-  await tellMembers(tx, studioId, 'team', { template: 'member-left', data }, userId ?? undefined);
+  await tellMembers(tx, studioId, 'requests', { template: 'member-left', data }, userId ?? undefined);
 }
 
 /** Locks the studio's team until the transaction ends, so that nobody else can change it. */

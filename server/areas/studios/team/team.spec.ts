@@ -83,8 +83,9 @@ it('notifies a member whose role has changed, unless the change is corrected at 
   await db.delete(outbox);
 });
 
-it('notifies members who are removed from the team, and the owners and managers of those who leave', async () => {
+it('notifies members who are removed from the team, and the desk of those who leave', async () => {
   const [removed, leaving] = [await join('RECEPTION'), await join('RECEPTION', { name: 'Rita Sole' })];
+  const desk = await join('RECEPTION');
   const { id: projectId } = await newProject(db);
   const request = { projectId, source: 'STUDIO', state: 'ASSIGNED', assigneeId: leaving.id } as const;
   await db.insert(studioRequests).values({ ...request, studioId: studio.id });
@@ -94,7 +95,10 @@ it('notifies members who are removed from the team, and the owners and managers 
   await db.delete(outbox).where(eq(outbox.template, 'team-left'));
   const left = await db.select().from(outbox).where(eq(outbox.template, 'member-left'));
   const ofRita = left.filter(({ data }) => data['member'] === 'Rita Sole' && data['hasRequests']);
-  expect(new Set(ofRita.map(({ userId }) => userId))).toEqual(new Set([owner.user.id, manager.user.id]));
+  expect(new Set(ofRita.map(({ userId }) => userId))).toEqual(
+    new Set([owner.user.id, manager.user.id, desk.user.id]),
+  );
+  await remove(owner, desk);
   await db.delete(studioRequests).where(eq(studioRequests.projectId, projectId));
 });
 
