@@ -176,13 +176,21 @@ const isWaiting = and(isNull(outbox.sentAt), isNull(outbox.droppedAt));
  * Drops unsent messages with these causes, and returns the emails among them. Their deduplication keys are
  * free again, so that a later event can send the current state.
  */
-export async function cancelQueued(tx: Database, ...causes: string[]): Promise<Untold[]> {
-  const waiting = tx
-    .select()
-    .from(outbox)
-    .where(and(inArray(outbox.cause, causes), isWaiting))
-    .for('update')
-    .as('waiting');
+export function cancelQueued(tx: Database, ...causes: string[]): Promise<Untold[]> {
+  return cancelWaiting(tx, inArray(outbox.cause, causes));
+}
+
+/**
+ * Like `cancelQueued`, but keeps messages that are being sent right now. They count an attempt, and have no error yet.
+ */
+export function cancelUnlessInFlight(tx: Database, cause: string): Promise<Untold[]> {
+  const { attempts, lastError, sendAfter } = outbox;
+  const isInFlight = and(gt(attempts, 0), isNull(lastError), gt(sendAfter, sql`now()`));
+  return cancelWaiting(tx, and(eq(outbox.cause, cause), sql`NOT (${isInFlight})`));
+}
+
+async function cancelWaiting(tx: Database, where: SQL | undefined): Promise<Untold[]> {
+  const waiting = tx.select().from(outbox).where(and(where, isWaiting)).for('update').as('waiting');
   const mail = sql<Untold>`json_build_object(
     'template', ${waiting.template}, 'data', ${waiting.data}, 'cause', ${waiting.cause})`;
   const dropped = await tx

@@ -68,9 +68,11 @@ describe('a mail about new messages', () => {
     await db.update(threadItems).set({ createdAt: isoNow(-MINUTE) });
     await write('CLIENT', 'O sabato');
     expect(await waiting()).toEqual(['O giovedì\n\nO sabato']);
-    await db.update(outbox).set({ sentAt: isoNow() });
+    // The email is being sent, so nothing can be added to it.
+    await db.update(outbox).set({ attempts: 1, sendAfter: isoNow(MINUTE / 2) });
     await write('CLIENT', 'O venerdì');
     expect(await waiting()).toEqual(['O giovedì\n\nO sabato', 'later']);
+    await db.update(outbox).set({ sentAt: isoNow() }).where(eq(outbox.attempts, 1));
     // The artist responds without a message.
     await moveAppointment(db, artist, id, { startsAt: inDays(5, 10), durationMin: 120, notify: true });
     await write('CLIENT', 'Grazie');

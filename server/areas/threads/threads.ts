@@ -17,7 +17,7 @@ import {
   type StoredItem,
 } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { cancelQueued } from '../../outbox/enqueue.ts';
+import { cancelQueued, cancelUnlessInFlight } from '../../outbox/enqueue.ts';
 import { settleMoveRequest } from '../../submissions/appointments/appointments.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
 import {
@@ -268,7 +268,7 @@ const MAIL_TEXT_MAX = 5 * MESSAGE_MAX;
 async function announce(tx: Database, locked: LockedSubmission, side: Side, newest: string): Promise<void> {
   const cause = messageCause(locked.submission.id, readerOf(side));
   const times = await unreadTimes(tx, locked, side);
-  const unsent = await cancelQueued(tx, cause);
+  const unsent = await cancelUnlessInFlight(tx, cause);
   // An unsent email keeps its time when a message is added to it.
   const due = mailTime(unsent.length && times.length > 1 ? times.slice(0, -1) : times);
   const mailAfter = instantOf(due + READ_BY_THEN);
