@@ -21,7 +21,11 @@ import {
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
-import { remindOfAppointments, remindOfProposals } from '../submissions/appointments/reminders.ts';
+import {
+  remindOfAppointments,
+  remindOfProposals,
+  remindOfWaitingClients,
+} from '../submissions/appointments/reminders.ts';
 import { ABANDONED, EXPIRED } from './retention.ts';
 
 interface JobContext {
@@ -73,6 +77,12 @@ export const JOBS: readonly Job[] = [
     run: ({ db }) => remindOfAppointments(db),
   },
   { name: 'reminders of proposals', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfProposals(db) },
+  {
+    name: 'clients who wait for an artist',
+    every: HOUR,
+    byDay: true,
+    run: ({ db }) => remindOfWaitingClients(db),
+  },
   {
     name: 'requests without an artist',
     every: 5 * MINUTE,

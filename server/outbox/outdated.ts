@@ -20,6 +20,7 @@ const ENDS: Ends = {
   invitation: after(14 * DAY),
 
   'proposal-reminder': after(DAY),
+  'clients-waiting': after(DAY),
   'studio-unassigned': after(DAY),
   'studio-unanswered': after(DAY),
   'guest-arriving': atStart,

@@ -406,6 +406,24 @@ export const REQUEST_TEMPLATES = {
     'NEW_REQUEST',
   ),
 
+  /** Reminds the artist of clients who have waited longer than promised. */
+  'clients-waiting': template(({ requests }: { requests: (ToArtist & Work)[] }) => {
+    const [first, ...others] = requests;
+    return {
+      subject: others.length
+        ? translate('{n} clienti aspettano la tua risposta', { n: requests.length })
+        : translate('{client} aspetta la tua risposta', { client: nameOf(first.client) }),
+      lines: [
+        ...requests.map((request) => joinParts(nameOf(request.client), workLine(request))),
+        translate('La promessa al cliente è una risposta.'),
+      ],
+      isPersonal: true,
+      action: others.length
+        ? { label: translate('Apri le richieste'), path: '/artista/richieste' }
+        : openRequest(first),
+    };
+  }, 'NEW_REQUEST'),
+
   'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
     subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
     lines: [workLine(data), translate('Assegnala a chi può seguirla.')].filter(Boolean),
@@ -455,14 +473,16 @@ export const REQUEST_TEMPLATES = {
   ),
 
   /** Reminds the desk of an assigned request to which the artist hasn't responded. */
-  'studio-unanswered': template((data: AtDesk) => ({
+  'studio-unanswered': template((data: AtDesk & { days: number }) => ({
     subject: translate('{studio}: {artist} non ha ancora risposto a una richiesta', {
       studio: data.studio,
       artist: data.artist,
     }),
     lines: [
       workLine(data),
-      translate('Il cliente aspetta da tre giorni. Se serve, assegnala a chi può seguirla.'),
+      translate('Il cliente aspetta da {n} giorni. Se serve, assegnala a chi può seguirla.', {
+        n: data.days,
+      }),
     ].filter(Boolean),
     isPersonal: true,
     action: openDesk(data),

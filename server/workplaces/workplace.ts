@@ -67,13 +67,15 @@ export function journeys(db: Database) {
 export const mostCertain = ({ kind, studioId, startsAt }: ReturnType<typeof journeys>) =>
   sql`${kind}, ${studioId} IS NOT NULL, ${startsAt} DESC`;
 
+/** SQL for the day of this moment in the artist's time zone. For queries that join `artists`. */
+export const dayOf = (moment: SQLWrapper) => sql`(${moment} AT TIME ZONE ${artists.timezone})::date`;
+
 /**
  * Subquery for the journey of an artist on the day of `moment`. If several overlap, prefers `journeyId`. For queries
  * that join `artists`.
  */
 export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper = sql`NULL`) {
   const all = journeys(db);
-  const dayOf = (time: SQLWrapper) => sql`(${time} AT TIME ZONE ${artists.timezone})::date`;
   return db
     .select({
       id: all.id,

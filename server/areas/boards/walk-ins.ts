@@ -22,7 +22,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { awayOn, cityOn } from '../../workplaces/workplace.ts';
+import { awayOn, cityOn, dayOf } from '../../workplaces/workplace.ts';
 import type { Sender } from '../projects/sending.ts';
 
 const NEAR_KM = 50;
@@ -114,7 +114,7 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
   const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
   const city = cityOn(db, away);
-  const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
+  const day = dayOf(openSlots.startsAt);
   // No walk-in day lasts longer than 24 hours, so earlier ones are over. This condition matches an index.
   const isSoon = and(isOpenSlot, gt(openSlots.startsAt, isoNow(-DAY)), lt(openSlots.startsAt, until));
   // Count only one walk-in day per artist and date, however many the artist announces.

@@ -412,8 +412,11 @@ it('shows the artist what needs attention today, most urgent first', async () =>
   const asked = [];
   for (const days of [1, 4]) {
     const { id } = await newRequest(db, artist);
-    const changeRequestedAt = isoNow(-days * DAY);
-    await db.update(submissions).set({ state: 'QUOTED', changeRequestedAt }).where(eq(submissions.id, id));
+    const change = { changeRequestedAt: isoNow(-days * DAY), receivedAt: isoNow(-9 * DAY) };
+    await db
+      .update(submissions)
+      .set({ state: 'QUOTED', ...change })
+      .where(eq(submissions.id, id));
     asked.push(id);
   }
   await db.insert(flashDesigns).values({

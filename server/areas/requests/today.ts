@@ -1,7 +1,7 @@
 /** The artist's overview of the day: three counters, and what needs a reply or a decision now. */
-import { and, asc, desc, eq, isNotNull, isNull, lte, max, or, sql, type SQL } from 'drizzle-orm';
+import { and, asc, desc, eq, isNotNull, isNull, lte, or, sql, type SQL } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../../contract/requests.ts';
-import type { Instant, Pagination } from '../../../contract/shared.ts';
+import type { Pagination } from '../../../contract/shared.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../src/app/domain/dates/days-ago.ts';
 import { booksStatus } from '../../artists/books.ts';
@@ -17,11 +17,12 @@ import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { submissions } from '../../database/schema/projects.ts';
 import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
+import { WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
 import { unreadConversations } from './conversations.ts';
@@ -128,17 +129,6 @@ async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | u
   return and(isAnyOf(submissions.id, others), eq(submissions.state, 'QUOTED'));
 }
 
-/** The time of the artist's latest message to the client of each request. */
-async function lastWords(db: Database, ids: readonly string[]): Promise<Map<string, Instant>> {
-  const { submissionId, side, kind, createdAt } = threadItems;
-  const rows = await db
-    .select({ submissionId, at: max(createdAt) })
-    .from(threadItems)
-    .where(and(isAnyOf(submissionId, ids), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
-    .groupBy(submissionId);
-  return new Map(rows.flatMap(({ submissionId, at }) => (at ? [[submissionId, at]] : [])));
-}
-
 /**
  * Groups the requests that need the artist's attention. Those that have waited longer than the artist
  * promised (`stale`) are sorted by waiting time, longest first, and new ones (`fresh`) by match score.
@@ -149,26 +139,19 @@ async function requestCards(
   tabs: Tabs,
   respondsInDays: number,
 ): Promise<Record<'stale' | 'stuck' | 'asked' | 'fresh', RequestCard[]>> {
-  const { id, receivedAt, answeredAt, changeRequestedAt } = submissions;
+  const { id, receivedAt, changeRequestedAt } = submissions;
   const asksAnew = and(isAnyOf(id, tabs['in-corso']), isNotNull(changeRequestedAt));
   const requests = await db
-    .select({ id, receivedAt, answeredAt, changeRequestedAt })
+    .select({ id, changeRequestedAt, since: WAITS_SINCE })
     .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(or(isAnyOf(id, tabs.nuove), asksAnew, await lacksDates(db, tabs['in-corso'])))
     .orderBy(desc(receivedAt), id);
-  const written = await lastWords(
-    db,
-    requests.map((request) => request.id),
-  );
   const ofNew = new Set(tabs.nuove);
   const isWaiting = (request: (typeof requests)[number]) =>
     ofNew.has(request.id) || request.changeRequestedAt !== null;
   const stuck = requests.filter((request) => !isWaiting(request));
-  const waiting = requests.filter(isWaiting).map((request) => {
-    const asked = request.changeRequestedAt ?? request.answeredAt ?? request.receivedAt;
-    const answered = written.get(request.id) ?? asked;
-    return { ...request, since: answered > asked ? answered : asked };
-  });
+  const waiting = requests.filter(isWaiting);
   const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
   const inTime = waiting.filter((request) => !isStale(request));
   const fresh = inTime.flatMap((request) => (ofNew.has(request.id) ? request.id : []));

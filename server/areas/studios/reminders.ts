@@ -1,11 +1,14 @@
 import { and, eq, gt, isNotNull, isNull, lt, lte, or, sql } from 'drizzle-orm';
+import { daysBetweenInstants } from '../../../src/app/domain/dates/days-ago.ts';
 import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
 import { projects, studioRequests } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../../database/schema/studios.ts';
 import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
+import { WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { IS_BACK } from './requests/request-assignment.ts';
-import { readUnanswered, RESPONSE_TIME, WAITS_SINCE } from './requests/unanswered.ts';
+import { readUnanswered } from './requests/unanswered.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, HAS_ACCEPTED, isAboutToCome } from './team/guests.ts';
 
 /**
@@ -46,22 +49,24 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
 }
 
 /**
- * Reminds desks of assigned requests that have just become overdue. Skips older ones for the same reason as
- * `remindOfUnassigned`. A message from the artist postpones the reminder by up to `RESPONSE_TIME`.
+ * Reminds desks of assigned requests that have become overdue. If an artist has several, for example after the server
+ * was down, the email is about the one that has waited longest.
  */
 export async function remindOfUnanswered(db: Database): Promise<void> {
   const { id, remindedAt } = studioRequests;
-  const isRecent = gt(WAITS_SINCE, isoNow(-2 * RESPONSE_TIME - DAY));
-  const isNew = or(isNull(remindedAt), lt(remindedAt, WAITS_SINCE));
-  for (const request of await readUnanswered(db, and(isRecent, isNew))) {
-    const { since, project, artist, studio } = request;
+  const unanswered = await readUnanswered(db, or(isNull(remindedAt), lt(remindedAt, WAITS_SINCE)));
+  const ofArtists = Map.groupBy(unanswered, ({ studio, artist }) => `${studio.id} ${artist.id}`);
+  for (const requests of ofArtists.values()) {
+    const [{ id: deskRequestId, since, project, artist, studio }] = requests;
+    const days = daysBetweenInstants(since, Date.now(), studio.zone);
     const notice = {
       template: 'studio-unanswered',
-      data: { ...forDesk(studio, project), deskRequestId: request.id, artist: artist.name },
-      dedupeKey: `unanswered:${request.id}:${since}`,
+      data: { ...forDesk(studio, project), deskRequestId, artist: artist.name, days },
+      dedupeKey: `unanswered:${deskRequestId}:${since}`,
     } as const;
     await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', notice, artist.userId);
-    await db.update(studioRequests).set({ remindedAt: isoNow() }).where(eq(id, request.id));
+    const ids = requests.map((request) => request.id);
+    await db.update(studioRequests).set({ remindedAt: isoNow() }).where(isAnyOf(id, ids));
   }
 }
 

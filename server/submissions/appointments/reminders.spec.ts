@@ -9,6 +9,7 @@ import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
 import { chooseDate } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
+import { addToThread } from '../thread-items.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import {
@@ -17,7 +18,7 @@ import {
   remindOfDeposits,
   warnOfUnpaidDates,
 } from './deadlines.ts';
-import { remindOfAppointments, remindOfProposals } from './reminders.ts';
+import { remindOfAppointments, remindOfProposals, remindOfWaitingClients } from './reminders.ts';
 
 const { db } = await openTestDatabase();
 beforeEach(async () => void (await db.delete(outbox)));
@@ -321,4 +322,25 @@ it('extends a deposit deadline that passed while the server was down', async () 
   expect(await deadline(isoNow(-10 * MINUTE))).toBe('PENDING');
   expect(await warnings()).toBe(4);
   expect(await deadline(isoNow(-1))).toBe('CANCELLED');
+});
+
+it('reminds the artist once of all clients for whom the promised response time is over', async () => {
+  const artist = await newArtist(db, { respondsInDays: 2 });
+  const waitingFor = async (days: number) => {
+    const { id, where } = await newRequest(db, artist);
+    await db
+      .update(submissions)
+      .set({ receivedAt: inDays(-days, 12) })
+      .where(where);
+    return id;
+  };
+  const [first, second, answered] = [await waitingFor(3), await waitingFor(3), await waitingFor(3)];
+  for (const days of [2, 4]) await waitingFor(days);
+  await addToThread(db, answered, { side: 'ARTIST', kind: 'TEXT', text: 'Ci penso' });
+  await db.delete(outbox);
+  for (let run = 0; run < 2; run++) await remindOfWaitingClients(db);
+  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
+  expect(mails).toMatchObject([{ userId: artist.userId, template: 'clients-waiting' }]);
+  const { requests } = mails[0].data as TemplateData<'clients-waiting'>;
+  expect(requests.map(({ id }) => id).sort()).toEqual([first, second].sort());
 });

@@ -1,5 +1,6 @@
 import { and, eq, gte, isNull, lte, max, not, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
+import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, HOUR, isoNow, isPast } from '../../base/clock.ts';
 import { HAS_EMAIL, isUpcoming } from '../../calendar/entries.ts';
@@ -9,9 +10,11 @@ import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
+import { dayOf } from '../../workplaces/workplace.ts';
 import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
 import { isBookedElsewhere } from '../stages.ts';
+import { isArtistsTurn, WAITS_SINCE } from '../waiting-clients.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
 /** No reminder is sent this soon after the client was told the time, or after the last message about a proposal. */
@@ -48,6 +51,45 @@ export async function remindOfAppointments(db: Database): Promise<void> {
     const mail = await appointmentMail(db, entry);
     const cause = newsCause(entry.id);
     if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, cause, dedupeKey });
+  }
+}
+
+/** Artists get no reminders of older requests, because reading all unanswered conversations would take too long. */
+const OLDEST_REQUEST = 180 * DAY;
+
+/**
+ * Reminds artists of clients who have waited longer than promised. The email is sent on the first day after the promised
+ * time and names all clients for whom this is that day, so each of them is named only once.
+ */
+export async function remindOfWaitingClients(db: Database): Promise<void> {
+  const today = dayOf(sql`now()`);
+  const dedupeKey = sql<string>`'waiting:' || ${artists.id} || ':' || ${today}`;
+  const { title, zoneSlugs, styleSlugs, sizeCm, contactName } = projects;
+  const waiting = await db
+    .select({
+      userId: artists.userId,
+      dedupeKey,
+      request: { id: submissions.id, title, zoneSlugs, styleSlugs, sizeCm },
+      client: contactName,
+    })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        isArtistsTurn,
+        gte(submissions.receivedAt, isoNow(-OLDEST_REQUEST)),
+        sql`${dayOf(WAITS_SINCE)} + ${artistSettings.respondsInDays} + 1 = ${today}`,
+        isStillHere,
+        isNotNotified(db, dedupeKey),
+      ),
+    )
+    .orderBy(WAITS_SINCE);
+  for (const [userId, theirs] of Map.groupBy(waiting, (each) => each.userId)) {
+    const requests = theirs.map(({ request, client }) => ({ ...request, client: shortClient(client) }));
+    const [{ dedupeKey }] = theirs;
+    await enqueueMail(db, { template: 'clients-waiting', to: { userId }, data: { requests }, dedupeKey });
   }
 }
 

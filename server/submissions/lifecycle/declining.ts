@@ -282,7 +282,7 @@ async function openAgain(tx: Database, locked: LockedSubmission): Promise<void> 
       suggestAlternatives: false,
       respondedAt: lastAnswerAt,
       // A new request starts without the client's earlier wish for another proposal.
-      ...(!isUndo && { changeRequestedAt: null }),
+      ...(!isUndo && { changeRequestedAt: null, receivedAt: isoNow() }),
     })
     .where(eq(submissions.id, id));
 

@@ -10,7 +10,14 @@ import { DAY, isoNow } from '../../../base/clock.ts';
 import { outbox, users } from '../../../database/schema/accounts.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
-import { projects, proposals, studioRequests, submissions } from '../../../database/schema/projects.ts';
+import {
+  offeredDates,
+  projects,
+  proposals,
+  studioRequests,
+  submissions,
+  threadItems,
+} from '../../../database/schema/projects.ts';
 import {
   stations,
   studioGuests,
@@ -33,6 +40,7 @@ import { createArtist } from '../../artist-work/new-artist.ts';
 import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
 import { giveOutAgain, keepRequests } from './request-assignment.ts';
+import { readUnanswered } from './unanswered.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db, { stationsEnabled: true });
@@ -302,32 +310,58 @@ it('returns a declined request to the desk while a colleague can take it, and re
   await db.delete(outbox);
 });
 
-it('shows and reminds the desk of requests that their artist hasn’t responded to for three days', async () => {
-  const [oldest, other, quoted, changed] = [await arrive(), await arrive(), await arrive(), await arrive()];
-  for (const id of [oldest, other, quoted, changed]) await assign(id, nina);
+it('shows and reminds the desk of requests whose clients have waited for the artist for three days', async () => {
+  const ids = [];
+  for (let count = 0; count < 8; count++) ids.push(await arrive());
+  const [oldest, other, quoted, expired, changed, promised, reopened, elsewhere] = ids;
+  for (const id of ids) await assign(id, nina);
+  const ownId = async (id: string) => (await read(id)).submissionId ?? '';
   const change = async (id: string, values: Partial<typeof submissions.$inferInsert>) =>
     db
       .update(submissions)
       .set(values)
-      .where(eq(submissions.id, (await read(id)).submissionId ?? ''));
+      .where(eq(submissions.id, await ownId(id)));
   await change(oldest, { receivedAt: isoNow(-8 * DAY) });
   await change(other, { receivedAt: isoNow(-9 * DAY), answeredAt: isoNow(-3.5 * DAY) });
-  await change(quoted, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED' });
+  // It's the client's turn to choose a date, or to ask for new ones.
+  for (const [id, day] of [
+    [quoted, 2],
+    [expired, -3.4],
+  ] as const) {
+    await change(id, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED' });
+    const submissionId = await ownId(id);
+    const [{ id: proposalId }] = await db.insert(proposals).values({ submissionId }).returning();
+    const date = { startsAt: isoNow(day * DAY), endsAt: isoNow((day + 0.1) * DAY) };
+    await db.insert(offeredDates).values({ proposalId, submissionId, ...date });
+  }
   const changeRequestedAt = isoNow(-3.2 * DAY);
   await change(changed, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED', changeRequestedAt });
+  await change(promised, { receivedAt: isoNow(-9 * DAY) });
+  const promise = { side: 'ARTIST', kind: 'TEXT', text: 'Ti rispondo domani' } as const;
+  await db
+    .insert(threadItems)
+    .values({ ...promise, submissionId: await ownId(promised), createdAt: isoNow(-3.1 * DAY) });
+  // The client has a date with another artist.
+  await change(elsewhere, { receivedAt: isoNow(-9 * DAY) });
+  const [{ projectId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, elsewhere));
+  await db.insert(submissions).values({ projectId, artistId: bruno.artist.id, state: 'ACCEPTED' });
+  // Starts again as a new request.
+  await change(reopened, { receivedAt: isoNow(-9 * DAY), state: 'DECLINED', closedAt: isoNow(-8 * DAY) });
+  await nina.browser.post(`/studio/requests/${await ownId(reopened)}/reopen`);
 
   const { attention } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention).toMatchObject([
     { kind: 'UNANSWERED', data: { requestId: oldest, artistName: 'Nina Ferri', days: 8 } },
   ]);
+  const waiting = (await readUnanswered(db, undefined)).map(({ id }) => id);
+  expect(waiting).toEqual([oldest, other, changed, promised]);
   for (let run = 0; run < 2; run++) await remindOfUnanswered(db);
   const reminders = await db.select().from(outbox).where(eq(outbox.template, 'studio-unanswered'));
-  expect(reminders.map(({ channel, userId, data }) => [channel, userId, data['deskRequestId']])).toEqual([
-    ['MAIL', desk.user.id, other],
-    ['PUSH', desk.user.id, other],
-    ['MAIL', desk.user.id, changed],
-    ['PUSH', desk.user.id, changed],
+  expect(reminders).toMatchObject([
+    { channel: 'MAIL', userId: desk.user.id, data: { deskRequestId: oldest, days: 8 } },
+    { channel: 'PUSH', userId: desk.user.id },
   ]);
+  await db.delete(calendarEntries);
   await db.delete(projects);
   await db.delete(outbox);
 });

@@ -405,10 +405,6 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     if (declined) await reopen(tx, declined);
     if (!isPast(row.archivedAt, UNDO_TIME)) return;
     // It's too late for an undo, so the artist is notified as if the request were new.
-    const requestId = declined?.submission.id ?? null;
-    if (requestId) {
-      await tx.update(submissions).set({ receivedAt: isoNow() }).where(eq(submissions.id, requestId));
-    }
-    await tellAssignee(tx, member, held, assignee, requestId, undoable(id));
+    await tellAssignee(tx, member, held, assignee, declined?.submission.id ?? null, undoable(id));
   });
 }

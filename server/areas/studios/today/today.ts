@@ -166,7 +166,11 @@ function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
   return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
 }
 
-const workOf = ({ zoneSlugs, styleSlugs, sizeCm }: Waiting['project']) => ({
+const workOf = ({
+  zoneSlugs,
+  styleSlugs,
+  sizeCm,
+}: Pick<Waiting['project'], 'zoneSlugs' | 'styleSlugs' | 'sizeCm'>) => ({
   zones: zonesOf(zoneSlugs).map(({ name }) => name),
   style: stylesOf(styleSlugs)[0]?.name,
   sizeCm: sizeCm ?? undefined,
