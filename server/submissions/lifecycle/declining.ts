@@ -8,7 +8,6 @@ import { yieldToEventLoop, type Database } from '../../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../../database/schema/projects.ts';
 import { studios } from '../../database/schema/studios.ts';
 import { cancelQueued, releaseQueued } from '../../outbox/enqueue.ts';
-import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { heldDeposit, moneyWith, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
@@ -37,7 +36,6 @@ import {
   refuseOfColleague,
   reopenStudioRequest,
   returnDeclined,
-  type DeclinedAtDesk,
 } from './studio-requests.ts';
 
 /**
@@ -86,11 +84,13 @@ export async function decline(
   await closeOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
   const ofDesk = eq(studioRequests.submissionId, id);
-  const desk = studio ? null : await returnDeclined(tx, ofDesk, locked.artist.userId);
-  if (desk) await tellDesk(tx, locked, desk, { reason, note });
+  const { userId, displayName: name } = locked.artist;
+  const searching = studio
+    ? null
+    : await returnDeclined(tx, ofDesk, { userId, name }, { reason, note }, undoable(id));
   const money = await moneyWith(tx, locked);
-  if (desk?.hasColleague) {
-    const data = { ...forClient(locked), ...money, studio: desk.studio.name };
+  if (searching) {
+    const data = { ...forClient(locked), ...money, studio: searching };
     await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
     return true;
   }
@@ -103,18 +103,6 @@ export async function decline(
   };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
   return false;
-}
-
-/** Notifies the desk that the artist has declined a request that it had assigned. */
-async function tellDesk(
-  tx: Database,
-  { submission, project, artist }: LockedSubmission,
-  { studio, ...desk }: DeclinedAtDesk,
-  answer: Pick<DeclineBody, 'reason'> & { note: string | null },
-): Promise<void> {
-  const data = { ...forDesk(studio, project), ...answer, ...desk, artist: artist.displayName };
-  const notice = { template: 'studio-declined', data, ...undoable(submission.id) } as const;
-  await tellStudio(tx, studio.id, 'NEW_REQUEST', notice, artist.userId);
 }
 
 export async function close(

@@ -23,9 +23,11 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
+import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
+import type { TemplateData } from '../../outbox/templates.ts';
 import { takesRequests, tattoosHere } from '../../workplaces/members.ts';
 import type { LockedSubmission } from '../locked-submission.ts';
-import { closingCause } from '../undo.ts';
+import { closingCause, type Undoable } from '../undo.ts';
 import { openSubmission } from './open.ts';
 
 /** SQL condition: the artist has declined the request, and not the studio's desk on their behalf. */
@@ -170,23 +172,17 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
 /** Columns of a request for which the desk begins to look for an artist. */
 export const WAITING_ANEW = { unassignedSince: sql`now()`, remindedAt: null } as const;
 
-/** A request that a member of a studio has declined. */
-export interface DeclinedAtDesk {
-  readonly studio: { readonly id: string; readonly name: string };
-  readonly deskRequestId: string;
-  /** Whether another member can take the request. The desk is then looking for one. */
-  readonly hasColleague: boolean;
-}
-
 /**
- * Makes the studio's desk look for another artist for a request that this user has declined, if another member can take
- * it. Returns undefined if the request wasn't assigned by a studio.
+ * Notifies the studio's desk that a member has declined a request that it had assigned. If a colleague can take the
+ * request, makes the desk look for one, and returns the studio's name. Otherwise returns null.
  */
 export async function returnDeclined(
   tx: Database,
   request: SQL,
-  userId: string,
-): Promise<DeclinedAtDesk | undefined> {
+  { userId, name }: { userId: string; name: string },
+  answer: Pick<TemplateData<'studio-declined'>, 'reason' | 'note'>,
+  undo: Undoable,
+): Promise<string | null> {
   const { id, studioId, projectId, state } = studioRequests;
   const refusal = tx
     .select({ id: submissions.id })
@@ -207,17 +203,22 @@ export async function returnDeclined(
   const [declined] = await tx
     .select({
       studio: { id: studios.id, name: studios.name },
+      project: projects,
       deskRequestId: id,
       hasColleague: sql<boolean>`${exists(colleague)}`,
     })
     .from(studioRequests)
     .innerJoin(studios, eq(studios.id, studioId))
+    .innerJoin(projects, eq(projects.id, projectId))
     .where(and(request, eq(state, 'ASSIGNED')));
-  if (declined?.hasColleague) {
-    const anew = { declinedAt: isoNow(), ...WAITING_ANEW };
-    await tx.update(studioRequests).set(anew).where(eq(id, declined.deskRequestId));
-  }
-  return declined;
+  if (!declined) return null;
+  const { studio, project, deskRequestId, hasColleague } = declined;
+  const data = { ...forDesk(studio, project), ...answer, deskRequestId, hasColleague, artist: name };
+  await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-declined', data, ...undo }, userId);
+  if (!hasColleague) return null;
+  const anew = { declinedAt: isoNow(), ...WAITING_ANEW };
+  await tx.update(studioRequests).set(anew).where(eq(id, deskRequestId));
+  return studio.name;
 }
 
 /** Assigns returning members the desk requests that they took with them when they left. */

@@ -11,7 +11,7 @@ import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
-import { forDesk, tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
+import { forDesk, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { readDeposit } from '../../../submissions/deposits.ts';
 import { decline, reopen } from '../../../submissions/lifecycle/declining.ts';
 import { announceRequest } from '../../../submissions/lifecycle/open.ts';
@@ -256,8 +256,8 @@ export async function giveOutAgain(db: Database): Promise<void> {
 const NO_REASON = { reason: 'OTHER', suggestAlternatives: false } as const;
 
 /**
- * Closes the request. Artists decline only for themselves: while a colleague can take the request, it stays at the desk.
- * Emails are delayed, so that closing can be undone.
+ * Closes the request for the whole studio. Artists decline only for themselves. Emails are delayed, so that both can be
+ * undone.
  */
 export function archiveRequest(
   db: Database,
@@ -267,41 +267,55 @@ export function archiveRequest(
 ): Promise<void> {
   return db.transaction(async (tx) => {
     const held = await lockRequest(tx, member, id);
-    const { row, project, studio, current } = held;
-    if (row.state === 'ARCHIVED') return;
-    refuseOfOthers(row, from);
-    // Read the clock before declining: `reopenRequest` reopens only refusals that aren't older than this.
-    const archivedAt = isoNow();
-    const open = current && isOpenStage(current.stage) ? current : null;
-    const { ownOnly } = member.permissions;
-    if (ownOnly && (row.declinedAt || (await declineOwn(tx, member, held)))) return;
-    await tx
-      .update(studioRequests)
-      .set({ ...ARCHIVED, archivedAt })
-      .where(eq(studioRequests.id, id));
-    if (ownOnly && open) return;
-    // Drops outdated emails: that the request was reopened, or that the desk is looking for another artist.
-    const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
-    if (current && row.declinedAt) await cancelQueued(tx, closingCause(current.submission.id));
-    if (open) await decline(tx, open, NO_REASON, studio.name);
-    else if (!current || row.declinedAt) await tellDeclined(tx, project, studio.name, undoable(id));
-    if (!isUnaware && !row.declinedAt && (open || !current))
-      await tellFormer(tx, member, held, null, undoable(id));
+    if (held.row.state === 'ARCHIVED') return;
+    refuseOfOthers(held.row, from);
+    await (member.permissions.ownOnly ? declineOwn(tx, member, held) : closeForAll(tx, member, held));
   });
 }
 
-/** Declines an artist's own request. Returns true if a colleague can take it, so that it stays at the desk. */
-async function declineOwn(tx: Database, member: Member, { row, project, current }: Held): Promise<boolean> {
-  if (current) return isOpenStage(current.stage) && decline(tx, current, NO_REASON);
+async function archive(tx: Database, { id }: StudioRequestRow, archivedAt = isoNow()): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ ...ARCHIVED, archivedAt })
+    .where(eq(studioRequests.id, id));
+}
+
+/** Declines an artist's own request. It stays at the desk if a colleague can take it, and is closed otherwise. */
+async function declineOwn(
+  tx: Database,
+  member: Member,
+  { row, project, studio, current }: Held,
+): Promise<void> {
+  if (row.declinedAt) return;
+  // Read the clock before declining: `reopenRequest` reopens only refusals that aren't older than this.
+  const archivedAt = isoNow();
+  if (current) {
+    const isSearching = isOpenStage(current.stage) && (await decline(tx, current, NO_REASON));
+    if (!isSearching) await archive(tx, row, archivedAt);
+    return;
+  }
   const { name, userId } = (await memberAt(tx, member, member.id)) ?? {};
-  if (!name || !userId || (await isAgreedOutside(tx, row.id))) return false;
-  const declined = await returnDeclined(tx, eq(studioRequests.id, row.id), userId);
-  if (!declined?.hasColleague) return false;
-  const { studio, ...desk } = declined;
-  const data = { ...forDesk(studio, project), ...desk, artist: name, reason: null, note: null };
-  const notice = { template: 'studio-declined', data, ...undoable(row.id) } as const;
-  await tellStudio(tx, studio.id, 'NEW_REQUEST', notice, userId);
-  return true;
+  if (name && userId && !(await isAgreedOutside(tx, row.id))) {
+    const ofDesk = eq(studioRequests.id, row.id);
+    const answer = { reason: null, note: null };
+    if (await returnDeclined(tx, ofDesk, { userId, name }, answer, undoable(row.id))) return;
+  }
+  await archive(tx, row);
+  await tellDeclined(tx, project, studio.name, undoable(row.id));
+}
+
+/** Closes a request on behalf of the studio's desk, and notifies the client and the member who had it. */
+async function closeForAll(tx: Database, member: Member, held: Held): Promise<void> {
+  const { row, project, studio, current } = held;
+  const open = current && isOpenStage(current.stage) ? current : null;
+  await archive(tx, row);
+  // Drops outdated emails: that the request was reopened, or that the desk is looking for another artist.
+  const isUnaware = (await cancelQueued(tx, closingCause(row.id))).length > 0;
+  if (current && row.declinedAt) await cancelQueued(tx, closingCause(current.submission.id));
+  if (open) await decline(tx, open, NO_REASON, studio.name);
+  else if (!current || row.declinedAt) await tellDeclined(tx, project, studio.name, undoable(row.id));
+  const hadIt = !row.declinedAt && (open || !current);
+  if (hadIt && !isUnaware) await tellFormer(tx, member, held, null, undoable(row.id));
 }
 
 /** Permanently closes a studio that has no members left. Former members keep the requests that they still have. */
