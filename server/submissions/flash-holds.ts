@@ -14,8 +14,6 @@ import { clientOf, type LockedSubmission } from './locked-submission.ts';
 import type { ProjectRow } from './project-access.ts';
 import { OPEN_STATES } from './stages.ts';
 
-type Design = Pick<typeof flashDesigns.$inferSelect, 'id' | 'title'>;
-
 /** The flash design that the project asks this artist for. Null for colleagues, as a design belongs to its artist. */
 const designAt = ({ sourceFlashId, targetArtistId }: ProjectRow, artistId: string): string | null =>
   targetArtistId === artistId ? sourceFlashId : null;
@@ -100,23 +98,19 @@ export async function isDesignTaken(db: Database, project: ProjectRow, artistId:
   return (await designHolds(db, [project.id])).get(project.id)?.taken ?? false;
 }
 
-/**
- * Reserves or sells the request's design, and returns it. Returns undefined if the request has no design, or has bought
- * it already. Throws if another client has it.
- */
+/** Reserves or sells the request's design, if it has one. Throws if another client has it. */
 async function takeDesign(
   tx: Database,
   locked: LockedSubmission,
   state: { status: 'RESERVED' | 'SOLD'; reservedUntil: SQL | null },
-): Promise<Design | undefined> {
+): Promise<void> {
   const { submission, project, artist } = locked;
-  const [taken] = await tx
+  const taken = await tx
     .update(flashDesigns)
     .set({ ...state, heldBy: submission.id })
     .where(designWithinReach(locked))
-    .returning({ id: flashDesigns.id, title: flashDesigns.title });
-  if (!taken && (await isDesignTaken(tx, project, artist.id))) throw new HttpError('FLASH_TAKEN');
-  return taken;
+    .returning({ id: flashDesigns.id });
+  if (!taken.length && (await isDesignTaken(tx, project, artist.id))) throw new HttpError('FLASH_TAKEN');
 }
 
 /** Reserves the request's design at least until `until`. */
@@ -137,19 +131,21 @@ export async function shortenHold(tx: Database, submissionId: string, lastDate =
     .where(and(eq(heldBy, submissionId), eq(status, 'RESERVED')));
 }
 
-/** Sells the request's design, if it has one, and notifies the other clients who asked for it. */
-export async function sellDesign(tx: Database, locked: LockedSubmission): Promise<void> {
-  const sold = await takeDesign(tx, locked, { status: 'SOLD', reservedUntil: null });
-  if (sold) await tellWhoAskedToo(tx, locked, sold);
+/** Sells the request's design, if it has one. `announceSale` notifies the other clients who asked for it. */
+export function sellDesign(tx: Database, locked: LockedSubmission): Promise<void> {
+  return takeDesign(tx, locked, { status: 'SOLD', reservedUntil: null });
 }
 
 /** Cause of emails about the sale of a design. Unsent ones are dropped if the design becomes available again. */
 const saleCause = (submissionId: string) => `flash ${submissionId}`;
 
-async function tellWhoAskedToo(
+/**
+ * Emails the other clients who asked for the design that this request has bought, if any. Needs a confirmed date: one
+ * that still waits for its deposit may be cancelled, which makes the design available again.
+ */
+export async function announceSale(
   tx: Database,
   { submission, project, artist }: LockedSubmission,
-  { id: designId, title }: Design,
 ): Promise<void> {
   const { sourceFlashId, ownerId, contactEmail } = projects;
   // Skips the buyer's own earlier requests: once a reservation has expired, clients may ask for the design again.
@@ -158,21 +154,24 @@ async function tellWhoAskedToo(
     .select({
       id: submissions.id,
       project: projects,
+      title: flashDesigns.title,
       // `isPlain` depends on the artist's account, because the current user isn't always the artist.
       isPlain: sql<boolean>`${users.emailProvenAt} IS NULL`,
     })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(flashDesigns, eq(flashDesigns.id, sourceFlashId))
     .innerJoin(users, eq(users.id, artist.userId))
     .where(
       and(
-        eq(sourceFlashId, designId),
+        eq(flashDesigns.heldBy, submission.id),
+        eq(flashDesigns.status, 'SOLD'),
         eq(submissions.artistId, artist.id),
         inArray(submissions.state, OPEN_STATES),
         sql`${isBuyer} IS NOT TRUE`,
       ),
     );
-  for (const { id, project, isPlain } of others) {
+  for (const { id, project, title, isPlain } of others) {
     const to = clientOf(project);
     const data = {
       token: project.publicToken,

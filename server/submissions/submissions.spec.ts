@@ -1235,8 +1235,8 @@ it('reserves a flash design for one client, and sells it with the appointment', 
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 });
 
-it('sells a flash design to only one client, and emails the others who asked for it', async () => {
-  const artist = await newArtist(db);
+it('sells a flash design to only one client, and emails the others once the date is confirmed', async () => {
+  const artist = await newArtist(db, { depositCents: 5_000 });
   const flash = { artistId: artist.id, title: 'Falena', priceCents: 15_000, sizeCm: 8 };
   const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
   const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
@@ -1248,9 +1248,9 @@ it('sells a flash design to only one client, and emails the others who asked for
       .where(isHeld);
     return newRequest(db, artist, { ...answers, contactEmail });
   };
-  const first = await askOnceFree('anna@example.org');
   // The buyer's own earlier request causes no email.
-  await askOnceFree('bea@example.org');
+  await askOnceFree('anna@example.org');
+  const first = await askOnceFree('anna@example.org');
   const second = await askOnceFree('bea@example.org');
   const told = async () => {
     const ofDesign = and(eq(outbox.template, 'flash-taken'), sql`${outbox.data} ->> 'title' = 'Falena'`);
@@ -1268,15 +1268,16 @@ it('sells a flash design to only one client, and emails the others who asked for
   await propose(db, artist, second.id, proposal(inDays(4, 10), inDays(5, 10)));
   await chooseDate(db, second.where, (await firstDate(second.id)).id);
   await expect(late()).rejects.toThrow('FLASH_TAKEN');
-  expect(await told()).toEqual(['anna@example.org']);
   await setAppointmentStatus(db, artist, (await appointmentOf(second.id)).id, 'CANCELLED');
-  expect(await told()).toEqual([]);
   await late();
   await chooseDate(db, first.where, (await firstDate(first.id)).id);
   const { proposal: offer } = await readReply(db, second.id);
   const left = offer?.slots.find(({ status }) => status === 'OFFERED')?.id ?? '';
   await expect(chooseDate(db, second.where, left)).rejects.toThrow('FLASH_TAKEN');
   expect(await stageOfRequest(db, second.id)).toBe('quoted');
+  expect(await told()).toEqual([]);
+  await setAppointmentStatus(db, artist, (await appointmentOf(first.id)).id, 'CONFIRMED');
+  expect(await told()).toEqual(['bea@example.org']);
 });
 
 it('lets the artist return a deposit after another client has got the flash design', async () => {

@@ -25,7 +25,7 @@ import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { placeOnMove } from '../../workplaces/workplace.ts';
 import { heldDeposit, isDue, readDeposit } from '../deposits.ts';
-import { releaseDesigns, sellDesign } from '../flash-holds.ts';
+import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
 import {
@@ -126,6 +126,7 @@ export async function bookSubmission(
         ? [{ side: by, kind: 'BOOKED' as const, data: { startsAt } }]
         : []),
   );
+  if (status === 'CONFIRMED') await announceSale(tx, locked);
   await announceAppointment(tx, entry);
   return entry;
 }
@@ -234,6 +235,7 @@ export async function setAppointmentStatus(
       .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })
       .where(eq(calendarEntries.id, id))
       .returning();
+    if (locked) await announceSale(tx, locked);
     if (status === 'COMPLETED') {
       if (locked && !(await hasMoreSessions(tx, locked.submission.id))) {
         await archiveStudioRequest(tx, locked.submission.id, ARCHIVE_REASONS.tattooed);

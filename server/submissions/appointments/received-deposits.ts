@@ -6,7 +6,7 @@ import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { readDeposit, type RequestDeposit } from '../deposits.ts';
-import { isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
+import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forClient,
   lockSubmission,
@@ -62,7 +62,7 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
     await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt: entry.startsAt } });
     await announceAppointment(tx, entry);
   }
-  if (booked.length) return;
+  if (booked.length) return announceSale(tx, locked);
   // The design was released with the cancelled date. Give it back to the client.
   if (isOpenStage(locked.stage) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
     await sellDesign(tx, locked);
