@@ -48,6 +48,14 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     { paidCents: 5000, openCents: 5000, mayBeLost: true },
   ],
   [
+    'paid, and the next session cancelled late, after a further one',
+    [
+      entry('CANCELLED', 'PAID_VERIFIED', { days: 1 }),
+      { ...entry('CANCELLED', 'PAID_VERIFIED', { days: 30 }), cancelledAt: isoNow(-9 * DAY) },
+    ],
+    { mayBeLost: true },
+  ],
+  [
     'cancelled before the artist confirmed the payment',
     [entry('CANCELLED', 'DUE')],
     { unconfirmedCents: 5000, isLate: false, openCents: 5000 },

@@ -23,7 +23,7 @@ export interface RequestDeposit {
   readonly unconfirmedCents: number;
   /** Whether that date was cancelled because the deposit was late. */
   readonly isLate: boolean;
-  /** Whether the last date was cancelled so late that the artist may keep a paid deposit. */
+  /** Whether the latest cancellation came so late that the artist may keep a paid deposit. */
   readonly mayBeLost: boolean;
   /** No longer counts, according to the artist: it never arrived, was returned, or the client has forfeited it. */
   readonly droppedCents: number;
@@ -92,7 +92,9 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const due = asked.findLast(isDue);
   const unconfirmed = asked.findLast((entry) => entry.status === 'CANCELLED' && !isUsed(entry));
   const dropped = entries.findLast((entry) => entry.depositState === 'NONE' && entry.depositCents > 0);
-  const cancelled = entries.findLast(({ status }) => status === 'CANCELLED');
+  const [cancelled] = entries
+    .filter(({ status }) => status === 'CANCELLED')
+    .sort((one, other) => ((one.cancelledAt ?? '') < (other.cancelledAt ?? '') ? 1 : -1));
   const latest = paid ?? due ?? unconfirmed;
   return {
     paidCents: centsOf(paid),
