@@ -1,8 +1,8 @@
 /** Deadlines for deposits: extensions, reminders, warnings and cancellations. */
-import { and, eq, gt, lt, lte, or, sql } from 'drizzle-orm';
+import { and, eq, gt, lt, lte, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
-import { HAS_EMAIL } from '../../calendar/entries.ts';
+import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -82,42 +82,52 @@ const reminderKey = (entryId: string) => `deposit-reminder:${entryId}`;
  */
 const JUST_TOLD = 6 * HOUR;
 
+/**
+ * Calls `notify` for each of these appointments. Reads each of them again under a lock, as the artist may have just
+ * confirmed it.
+ */
+async function notifyEach(
+  db: Database,
+  where: SQL | undefined,
+  notify: (tx: Database, entry: EntryRow) => Promise<void>,
+): Promise<void> {
+  const { id } = calendarEntries;
+  const soon = await db.select({ id }).from(calendarEntries).where(where);
+  for (const each of soon) {
+    await db.transaction(async (tx) => {
+      const same = and(eq(id, each.id), where);
+      const [entry] = await tx.select().from(calendarEntries).where(same).for('update');
+      if (entry) await notify(tx, entry);
+    });
+  }
+}
+
 /** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
-export async function remindOfDeposits(db: Database): Promise<void> {
+export function remindOfDeposits(db: Database): Promise<void> {
   const { id, createdAt, toldAt } = calendarEntries;
-  const soon = await db
-    .select()
-    .from(calendarEntries)
-    .where(
-      and(
-        isDueWithin(DAY),
-        HAS_EMAIL,
-        sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
-        isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
-      ),
-    );
-  for (const entry of soon) await remindOfDeposit(db, entry, reminderKey(entry.id));
+  const isSoon = and(
+    isDueWithin(DAY),
+    HAS_EMAIL,
+    sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
+    isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
+  );
+  return notifyEach(db, isSoon, (tx, entry) => remindOfDeposit(tx, entry, reminderKey(entry.id)));
 }
 
 /** How long before the deadline artists are warned. It spans a night, as warnings only go out by day. */
 const WARNING = 18 * HOUR;
 
 /** Warns artists about appointments that will soon be cancelled for a missing deposit. */
-export async function warnOfUnpaidDates(db: Database): Promise<void> {
-  const { id } = calendarEntries;
-  const soon = await db
-    .select()
-    .from(calendarEntries)
-    .where(and(isDueWithin(WARNING), isNotNotified(db, sql`'deposit:' || ${id}`)));
-  for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
-    if (!depositDueAt) continue;
-    const data = { id, client: clientName ?? '', startsAt, dueAt: depositDueAt };
-    await enqueueMail(db, {
+export function warnOfUnpaidDates(db: Database): Promise<void> {
+  const isSoon = and(isDueWithin(WARNING), isNotNotified(db, sql`'deposit:' || ${calendarEntries.id}`));
+  return notifyEach(db, isSoon, async (tx, { id, personId: userId, clientName, startsAt, depositDueAt }) => {
+    if (!depositDueAt) return;
+    await enqueueMail(tx, {
       template: 'deposit-expiring',
       to: { userId },
-      data,
+      data: { id, client: clientName ?? '', startsAt, dueAt: depositDueAt },
       cause: newsCause(id),
       dedupeKey: `deposit:${id}`,
     });
-  }
+  });
 }
