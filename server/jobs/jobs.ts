@@ -15,7 +15,7 @@ import { deleteExpiredIdempotencyKeys } from '../http/idempotency.ts';
 import { addMissingBackgrounds } from '../media/backgrounds.ts';
 import { deleteUnusedImages } from '../media/unused-images.ts';
 import {
-  extendMissedDeadlines,
+  extendDeadlines,
   releaseUnpaidDates,
   remindOfDeposits,
   warnOfUnpaidDates,
@@ -59,7 +59,7 @@ export const JOBS: readonly Job[] = [
   {
     name: 'unpaid dates',
     run: async ({ db }) => {
-      await extendMissedDeadlines(db);
+      await extendDeadlines(db);
       await releaseUnpaidDates(db);
     },
   },

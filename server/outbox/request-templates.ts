@@ -345,11 +345,11 @@ function moneyOfCancelled({
 }
 
 /** Says what is still missing before the date is confirmed. */
-function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
-  if (confirmed) return [];
-  return due
-    ? depositLines(due, artist)
-    : [translate('{name} deve ancora confermare la data.', { name: artist })];
+function isOpenYet(data: AppointmentData): string[] {
+  if (data.confirmed) return [];
+  return data.due
+    ? depositLines(data.due, data.artist)
+    : [translate('{name} deve ancora confermare la data.', { name: data.artist })];
 }
 
 /** Puts the reason in quotation marks, because it is written in the artist's first person. */

@@ -5,7 +5,7 @@ import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { submissions } from '../../database/schema/projects.ts';
+import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMail, forgetNotified, isNotNotified } from '../../outbox/enqueue.ts';
 import { lockSubmissions } from '../locked-submission.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
@@ -34,20 +34,37 @@ const START = isoNow();
 const MISSED = HOUR;
 
 /**
- * Extends missed deadlines by a day. Artists couldn't confirm deposits while the server was down, and a restored
- * backup may have lost their confirmations.
+ * SQL condition: the artist hasn't replied to the client's message of the last three days. It may say that the deposit
+ * is paid.
  */
-export async function extendMissedDeadlines(db: Database): Promise<void> {
+const isClientWaiting = sql`(
+  SELECT ${threadItems.side} = 'CLIENT' AND ${threadItems.createdAt} > now() - interval '3 days' FROM ${threadItems}
+  WHERE ${threadItems.submissionId} = ${calendarEntries.submissionId}
+    AND ${threadItems.createdAt} > ${calendarEntries.createdAt}
+    AND (${threadItems.kind} = 'TEXT' OR ${threadItems.side} = 'ARTIST')
+  ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
+
+/** Long enough for another reminder and another warning. Neither is sent while the deadline keeps being extended. */
+const EXTENSION = DAY + HOUR;
+
+/**
+ * Extends deadlines that clients would miss through no fault of their own:
+ * - Those missed while the server was down. Artists couldn't confirm deposits, and a restored backup may have lost
+ *   their confirmations.
+ * - Those less than a day away while the client waits for the artist's reply.
+ */
+export async function extendDeadlines(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
-  const missed = await db
+  const isMissed = or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED)));
+  const extended = await db
     .update(calendarEntries)
-    .set({ depositDueAt: isoNow(DAY) })
-    .where(and(isUnpaid, or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED)))))
+    .set({ depositDueAt: isoNow(EXTENSION) })
+    .where(and(isUnpaid, or(isMissed, and(lte(depositDueAt, isoNow(DAY)), isClientWaiting))))
     .returning({ id });
   // Allow another warning and reminder, for the new deadline.
   await forgetNotified(
     db,
-    missed.flatMap(({ id }) => [`deposit:${id}`, reminderKey(id)]),
+    extended.flatMap(({ id }) => [`deposit:${id}`, reminderKey(id)]),
   );
 }
 

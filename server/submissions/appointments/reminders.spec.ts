@@ -12,12 +12,7 @@ import { propose } from '../proposals/proposals.ts';
 import { addToThread } from '../thread-items.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
-import {
-  extendMissedDeadlines,
-  releaseUnpaidDates,
-  remindOfDeposits,
-  warnOfUnpaidDates,
-} from './deadlines.ts';
+import { extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates } from './deadlines.ts';
 import { remindOfAppointments, remindOfProposals, remindOfWaitingClients } from './reminders.ts';
 
 const { db } = await openTestDatabase();
@@ -304,7 +299,7 @@ it('extends a deposit deadline that passed while the server was down', async () 
   await choose();
   const deadline = async (depositDueAt: string) => {
     await db.update(calendarEntries).set({ depositDueAt }).where(ofRequest);
-    await extendMissedDeadlines(db);
+    await extendDeadlines(db);
     await releaseUnpaidDates(db);
     const [{ status }] = await db.select().from(calendarEntries).where(ofRequest);
     return status;
@@ -343,4 +338,30 @@ it('reminds the artist once of all clients for whom the promised response time i
   expect(mails).toMatchObject([{ userId: artist.userId, template: 'clients-waiting' }]);
   const { requests } = mails[0].data as TemplateData<'clients-waiting'>;
   expect(requests.map(({ id }) => id).sort()).toEqual([first, second].sort());
+});
+
+it('keeps a date with an unpaid deposit until a day after the artist has replied to the client', async () => {
+  const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await choose();
+  await db
+    .update(calendarEntries)
+    .set({ createdAt: isoNow(-DAY), toldAt: isoNow(-DAY) })
+    .where(ofRequest);
+  const runJobs = async (due: number) => {
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: isoNow(due) })
+      .where(ofRequest);
+    await db.delete(outbox);
+    for (const job of [extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates])
+      await job(db);
+    return [await stageOfRequest(db, id), ...(await newMails()).sort()];
+  };
+  const write = (side: 'CLIENT' | 'ARTIST') => addToThread(db, id, { side, kind: 'TEXT', text: 'Pagato' });
+  await write('CLIENT');
+  await addToThread(db, id, { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED' });
+  expect(await runJobs(-1)).toEqual(['date-chosen']);
+  await write('ARTIST');
+  expect(await runJobs(17 * HOUR)).toEqual(['date-chosen', 'deposit-expiring', 'deposit-reminder']);
+  expect(await runJobs(-1)).toEqual(['quoted', 'cancelled', 'deposit-expired']);
 });
