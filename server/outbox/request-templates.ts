@@ -305,7 +305,12 @@ const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, a
 const keptText = ({ artist }: { artist: string }) =>
   translate('L’appuntamento con {artist} resta com’è', { artist });
 
-type DepositData = AppointmentData & DueDeposit & { readonly methods: PaymentMethod[] };
+type DepositData = AppointmentData &
+  DueDeposit & {
+    readonly methods: PaymentMethod[];
+    /** The project doesn't say where to pay. The link then leads to the conversation. */
+    readonly askWhere?: boolean;
+  };
 
 const howToPay = (data: DepositData) => ({
   lines: [
@@ -313,12 +318,16 @@ const howToPay = (data: DepositData) => ({
     ...depositLines(data, data.artist),
     ...[depositHowTo({ ...data, note: null })].filter(Boolean),
     // The email has no link to the project if the artist typed the email address.
-    data.hasThread
+    data.hasThread && !data.askWhere
       ? translate('Per sapere dove versarla apri il progetto.')
       : translate('Chiedi a {artist} dove versarla.', { artist: data.artist }),
     ...ifYouCannotCome(data),
   ],
-  action: data.hasThread ? { label: translate('Apri il progetto'), path: data.path } : openAppointment(data),
+  action: !data.hasThread
+    ? openAppointment(data)
+    : data.askWhere
+      ? openConversation(data.path)
+      : { label: translate('Apri il progetto'), path: data.path },
 });
 
 /** Says what happens to the deposit of a cancelled date. */

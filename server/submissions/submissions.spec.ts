@@ -571,7 +571,7 @@ describe('a chosen date', () => {
   });
 
   it('needs its deposit until it begins, even after it is moved', async () => {
-    const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72 });
+    const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72, paymentNote: 'IBAN' });
     const { userId: ownerId } = await newArtist(db);
     const choose = async (startsAt: string) => {
       const { id, where, project } = await newRequest(db, artist, { ownerId });

@@ -62,10 +62,12 @@ it('shows an appointment in the client’s account once they verify the email ad
 });
 
 it.each([
-  ['marta@example.org', 'Per sapere dove versarla apri il progetto.', 'Apri il progetto'],
-  ['typed@example.org', 'Chiedi a Nina Ferri dove versarla.', 'Apri l’appuntamento'],
-])('tells %s where to pay the deposit', async (clientEmail, text, label) => {
-  const artist = await newArtist(db, { depositCents: 5000 });
+  ['marta@example.org', 'IBAN: …', 'Per sapere dove versarla apri il progetto.', 'Apri il progetto'],
+  ['marta@example.org', ' ', 'Chiedi a Nina Ferri dove versarla.', 'Apri la conversazione'],
+  ['typed@example.org', 'IBAN: …', 'Chiedi a Nina Ferri dove versarla.', 'Apri l’appuntamento'],
+])('tells %s where to pay the deposit, with the note "%s"', async (clientEmail, paymentNote, text, label) => {
+  await db.delete(outbox);
+  const artist = await newArtist(db, { depositCents: 5000, paymentNote });
   const { id: submissionId } = await newRequest(db, artist);
   await offerDate(db, artist, submissionId, { startsAt: inDays(3, 10), durationMin: 60 });
   const client = { clientName: 'Marta', clientEmail, clientPhone: null, submissionId };

@@ -81,6 +81,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       desk: { id: studios.id, name: studios.name, publicEmail: studios.publicEmail },
       methods: artistSettings.paymentMethods,
       paymentLink: WHERE_TO_PAY.paymentLink,
+      paymentNote: WHERE_TO_PAY.note,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
       sentAsGuest: projects.sentAsGuest,
@@ -107,6 +108,8 @@ function mailOf(
     publicEmail,
     desk,
     methods,
+    paymentLink,
+    paymentNote,
     token,
     senderEmail,
     sentAsGuest,
@@ -128,7 +131,13 @@ function mailOf(
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
   // Only lists the payment methods. The payment details are in the project, where they can still be corrected.
   const due = isDue(entry)
-    ? { amountCents: entry.depositCents, ...deadline, methods: methods ?? [], mayBePaid }
+    ? {
+        amountCents: entry.depositCents,
+        ...deadline,
+        methods: methods ?? [],
+        askWhere: !paymentLink && !paymentNote?.trim(),
+        mayBePaid,
+      }
     : null;
   // Clients who have deleted their account may reply to the artist's own email address. Others only to public ones.
   const artistEmail = entry.clientGone ? email : publicEmail;
@@ -332,8 +341,9 @@ export async function announceAppointment(
   await noteTold(tx, entry.id);
 }
 
-/** The project page has the payment details. */
-const payAt = ({ projectPath, data }: AppointmentMail) => projectPath ?? data.path;
+/** The project page has the payment details. If there are none, the client has to ask the artist. */
+const payAt = ({ projectPath, threadPath, data }: AppointmentMail) =>
+  (data.due?.askWhere ? threadPath : projectPath) ?? data.path;
 
 /** Reminds the client to pay the deposit. `dedupeKey` allows only one such reminder. */
 export async function remindOfDeposit(tx: Database, entry: EntryRow, dedupeKey: string): Promise<void> {

@@ -94,7 +94,7 @@ it('reminds the client once of a deposit, a day before the deadline but not righ
       'Caparra: 50 €',
       expect.stringContaining('Da versare entro: '),
       'Senza caparra la data torna libera.',
-      'Per sapere dove versarla apri il progetto.',
+      'Chiedi a Nina Ferri dove versarla.',
     ]),
   );
 
