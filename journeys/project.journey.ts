@@ -23,7 +23,7 @@ test('a client accepts a proposal and pays the deposit', async ({ page, context,
   await page.goto(`/app/progetti/${project.publicToken}`);
   const reply = page.locator('vl-reply-card');
   await expect(reply.locator('vl-badge')).toHaveText('PROPOSTA');
-  for (const text of ['450 € stima totale', '3 h totali · 1 seduta', 'DATE PROPOSTE']) {
+  for (const text of ['450 € stima totale', '3 h totali · 1 seduta', '100 € caparra', 'DATE PROPOSTE']) {
     await expect(reply).toContainText(text);
   }
 

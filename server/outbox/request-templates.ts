@@ -565,6 +565,7 @@ export const REQUEST_TEMPLATES = {
     (
       data: ToClient & {
         priceCents: number | null;
+        depositCents?: number;
         dates: Instant[];
         /** The city of each date, because artists travel. */
         cities?: (string | null)[];
@@ -576,6 +577,9 @@ export const REQUEST_TEMPLATES = {
         translate('Stima totale: {price}', {
           price: data.priceCents === null ? translate('da concordare') : formatMoney(data.priceCents),
         }),
+        ...(data.depositCents
+          ? [translate('Caparra: {amount}', { amount: formatMoney(data.depositCents) })]
+          : []),
         [
           data.dates.length === 1 ? translate('Data proposta') : translate('Date proposte'),
           ...data.dates.map((date, index) => joinParts(slotWhenText(date), data.cities?.[index])),

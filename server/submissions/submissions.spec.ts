@@ -852,15 +852,22 @@ describe('a proposal', () => {
     await expect(propose(db, artist, id, proposal(inDays(-1, 10)))).rejects.toThrow('IN_THE_PAST');
   });
 
-  it('never asks for a deposit above its price', async () => {
+  it('never asks for a deposit above its price, and names it in the email', async () => {
     const artist = await newArtist(db, { depositCents: 10_000 });
     const deposits: unknown[] = [];
+    const mailed: unknown[] = [];
     for (const priceCents of [45_000, 8000, 0]) {
       const { id } = await newRequest(db, artist);
       await propose(db, artist, id, { ...proposal(inDays(9, 10)), priceCents });
       deposits.push((await readReply(db, id)).proposal?.deposit?.amountCents);
+      const [{ data }] = await db
+        .select()
+        .from(outbox)
+        .where(eq(outbox.cause, askingCause(id)));
+      mailed.push(TEMPLATES.proposal.write(data as TemplateData<'proposal'>).lines[1]);
     }
     expect(deposits).toEqual([10_000, 8000, undefined]);
+    expect(mailed).toEqual(['Caparra: 100 €', 'Caparra: 80 €', expect.stringContaining('Data proposta')]);
   });
 
   it('is sent once if repeated, unless the client asked for a change', async () => {

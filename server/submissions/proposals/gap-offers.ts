@@ -8,9 +8,8 @@ import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { citiesOf } from '../../workplaces/workplace.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
-import { forClient, lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
+import { lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
 import {
   lastAnswerAt,
   lastOfferedDate,
@@ -22,6 +21,7 @@ import { canMove, STAGE_VIEWS } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { offerCause, undoableOffer } from '../undo.ts';
+import { offerMail } from './proposals.ts';
 
 /** Offers an additional date. Returns its id, even if it was already offered. */
 export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
@@ -53,11 +53,9 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     await keepDesign(tx, locked, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
-    const dates = [date.startsAt];
-    const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
     await tellClient(tx, locked, {
       template: 'proposal',
-      data: { ...forClient(locked), priceCents: proposal.priceCents, dates, cities, note: null },
+      data: { ...(await offerMail(tx, locked, proposal, [date.startsAt])), note: null },
       ...undoableOffer(date.id),
     });
     return date.id;

@@ -11,8 +11,16 @@ import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { offeredDates, proposals, submissions } from '../../database/schema/projects.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
+import { readDeposit } from '../deposits.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
-import { forClient, lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
+import {
+  forClient,
+  lockSubmission,
+  requestOf,
+  tellClient,
+  type LockedSubmission,
+  type Owner,
+} from '../locked-submission.ts';
 import { askingCause, newestProposal, withdrawDates, type ProposalRow } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { termsOf } from '../terms.ts';
@@ -63,10 +71,23 @@ export async function propose(
     // The form is prefilled with the last note. Don't repeat it in the conversation.
     const text = note === newest?.note ? null : note;
     await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', text, data });
-    const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
-    const mail = { ...forClient(locked), priceCents, dates, cities, note };
+    const mail = { ...(await offerMail(tx, locked, offer, dates)), note };
     await tellClient(tx, locked, { template: 'proposal', data: mail, cause: askingCause(id) });
   });
+}
+
+/** Data of the email about offered dates. It names no deposit to clients who have paid one, or may have. */
+export async function offerMail(
+  tx: Database,
+  locked: LockedSubmission,
+  { priceCents, depositCents }: Pick<ProposalRow, 'priceCents' | 'depositCents'>,
+  dates: Instant[],
+) {
+  const { submission, artist } = locked;
+  const { paidCents, unconfirmedCents } = await readDeposit(tx, submission.id);
+  const cities = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, dates);
+  const isAsked = !paidCents && !unconfirmedCents;
+  return { ...forClient(locked), priceCents, depositCents: isAsked ? depositCents : 0, dates, cities };
 }
 
 /** Includes the whole last day. */

@@ -7,6 +7,7 @@ import { unreadBadgeText } from '../../../domain/artists/badges.ts';
 import { formatDateTimeLong } from '../../../domain/dates/date-texts.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/requests/flash-request-texts.ts';
 import { isOneOf } from '../../../domain/cases.ts';
+import { formatMoney } from '../../../domain/money.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { askedText } from '../../../domain/requests/request-answers.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -112,7 +113,8 @@ export class ReplyCard {
   protected readonly askText = computed(() => askingLine(this.reply().artist.displayName));
   protected readonly figures = computed(() => {
     const { proposal } = this.reply();
-    return proposal && proposalFigures(proposal);
+    const deposit = proposal?.deposit && formatMoney(proposal.deposit.amountCents);
+    return proposal && { ...proposalFigures(proposal), deposit };
   });
   protected readonly chips = computed(() =>
     offeredSlots(this.reply().proposal?.slots).map((slot) => ({ id: slot.id, label: slotChipLabel(slot) })),
