@@ -27,6 +27,8 @@ export const CalendarColumn = Type.Object({
   /** Whether the member tattoos. */
   bookable: Type.Boolean(),
   entries: Type.Array(AgendaEntry),
+  /** Times at which the member can't be booked here, because they don't work or the studio is closed. */
+  off: Type.Array(Type.Object({ startsAt: Instant, endsAt: Instant })),
 });
 export type CalendarColumn = Static<typeof CalendarColumn>;
 

@@ -11,13 +11,13 @@ import type {
 } from '../../../../contract/studio-agenda.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
 import { slotWhenText } from '../../../../src/app/domain/dates/date-texts.ts';
-import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
+import { toDateKey, weekdayOf } from '../../../../src/app/domain/dates/day-keys.ts';
 import { addMinutes, instantOf, MINUTE } from '../../../base/clock.ts';
 import { addAppointment } from '../../../calendar/calendar-writes.ts';
 import type { Database } from '../../../database/connect.ts';
 import { outbox } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
-import { calendarEntries } from '../../../database/schema/calendar.ts';
+import { calendarEntries, unavailablePeriods, workingHours } from '../../../database/schema/calendar.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
 import {
   stations,
@@ -113,6 +113,23 @@ it('shows an appointment booked by the desk in the studio’s agenda and in the 
   ]);
   expect(JSON.stringify(agenda)).not.toContain('Dentista');
   expect((await read(place, `&memberId=${bruno.id}`)).columns).toMatchObject([{ memberId: bruno.id }]);
+});
+
+it('lists when artists can’t be booked because they don’t work, are on holiday or the studio is closed', async () => {
+  const place = await openStudio();
+  const { nina, bruno, desk } = place;
+  const weekday = weekdayOf('Europe/Rome', inDays(2, 12));
+  const hours = { personId: nina.user.id, weekday, startMin: 12 * 60, endMin: 18 * 60 };
+  await db.insert(workingHours).values(hours);
+  const holiday = { personId: bruno.user.id, startsOn: dayIn(2), endsOn: dayIn(3) };
+  await db.insert(unavailablePeriods).values(holiday);
+  const { columns } = await read(place);
+  const off = (from: number, to: number) => ({ startsAt: inDays(2, from), endsAt: inDays(2, to) });
+  expect(columns.map((column) => [column.memberId, column.off])).toEqual([
+    [bruno.id, [off(0, 24)]],
+    [nina.id, [off(0, 12), off(18, 24)]],
+    [desk.id, [off(0, 10), off(20, 24)]],
+  ]);
 });
 
 it('lists owners as artists only if they have finished their artist profile', async () => {

@@ -5,6 +5,7 @@ import { instantOf } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { readStaying } from '../../../calendar/chair-occupancy.ts';
 import { spanOfDays } from '../../../calendar/days.ts';
+import type { Span } from '../../../calendar/spans.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
@@ -34,7 +35,7 @@ export async function readAgenda(
 
   const span = spanOfDays(timezone, from, view === 'week' ? 7 : 1);
   const personIds = people.map(({ userId }) => userId);
-  const taken = await readStudioEntries(db, studioId, personIds, span);
+  const { entries: taken, timeOff } = await readStudioEntries(db, studioId, personIds, span);
   const isSeen = ({ personId }: StudioEntry) =>
     // The desk also sees the appointments of former members.
     personIds.includes(personId) || !(permissions.ownOnly || memberId);
@@ -69,7 +70,7 @@ export async function readAgenda(
   return {
     stationsEnabled,
     stations: chairs,
-    columns: columnsOf(people, entries),
+    columns: columnsOf(people, entries, timeOff),
     stationColumns: isGrouped
       ? activeChairs.map(({ id, name }) => ({
           station: { id, name },
@@ -97,15 +98,24 @@ type Person = Awaited<ReturnType<typeof readPeople>>[number];
 function columnsOf(
   people: readonly Person[],
   entries: readonly (AgendaEntry & Pick<StudioEntry, 'personId'>)[],
+  timeOff: ReadonlyMap<string, readonly Span[]>,
 ): StudioCalendar['columns'] {
   const byPerson = Map.groupBy(entries, ({ personId }) => personId);
-  const columns = people.map(({ userId, ...person }) => ({ ...person, entries: byPerson.get(userId) ?? [] }));
+  const columns = people.map(({ userId, ...person }) => ({
+    ...person,
+    entries: byPerson.get(userId) ?? [],
+    off: (timeOff.get(userId) ?? []).map(({ start, end }) => ({
+      startsAt: instantOf(start),
+      endsAt: instantOf(end),
+    })),
+  }));
   for (const { userId } of people) byPerson.delete(userId);
   const gone = [...byPerson].map(([memberId, theirs]) => ({
     memberId,
     name: theirs[0].artistName,
     bookable: false,
     entries: theirs,
+    off: [],
   }));
   return [...columns, ...gone];
 }

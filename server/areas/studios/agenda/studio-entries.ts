@@ -1,11 +1,13 @@
 import { and, eq, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../../../base/clock.ts';
 import { spareChairs, type Occupancy } from '../../../calendar/chair-occupancy.ts';
+import { daysOf } from '../../../calendar/days.ts';
 import { isBooking, overlapsSpan, type EntryRow } from '../../../calendar/entries.ts';
 import type { Taken } from '../../../calendar/person-calendar.ts';
-import { overlap, spanOf, type Span } from '../../../calendar/spans.ts';
+import { overlap, spanOf, subtract, type Span } from '../../../calendar/spans.ts';
 import {
   isAbsent,
+  openingOf,
   readStudio,
   readStudioCalendar,
   studioConflicts,
@@ -32,16 +34,16 @@ export interface StudioEntry extends Omit<Session, 'forced'> {
 
 /**
  * Returns the studio's appointments that overlap the span, and all other times at which `personIds` are busy,
- * without details. Sorted by start.
+ * without details. Sorted by start. `timeOff` lists when each of these people can't be booked in the studio.
  */
 export async function readStudioEntries(
   db: Database,
   studioId: string,
   personIds: readonly string[],
   span: Span,
-): Promise<StudioEntry[]> {
+): Promise<{ entries: StudioEntry[]; timeOff: Map<string, Span[]> }> {
   const studio = await readStudio(db, studioId);
-  if (!studio) return [];
+  if (!studio) return { entries: [], timeOff: new Map() };
   const calendar = await readStudioCalendar(db, studio, personIds, span);
   const sessions = await readSessions(db, studioId, span);
   const known = new Set<string | null>(sessions.map(({ id }) => id));
@@ -58,7 +60,13 @@ export async function readStudioEntries(
       const id = entryId ?? `${personId}:${start}`;
       return { ...nothing, ...time, id, personId, kind: 'BLOCK', conflict: false };
     });
-  return [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
+  const days = daysOf(studio.zone, span);
+  return {
+    entries: [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1)),
+    timeOff: new Map(
+      [...calendar.people].map(([id, person]) => [id, subtract(days, openingOf(studio, id, person, days))]),
+    ),
+  };
 }
 
 /** The studio's appointments that overlap the span, earliest first. */

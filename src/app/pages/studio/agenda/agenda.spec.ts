@@ -33,8 +33,8 @@ const agenda = (...entries: AgendaEntry[]): StudioCalendar => ({
   stationsEnabled: true,
   stations: [{ ...chair, active: true, position: 0 }],
   columns: [
-    { memberId: 'nina', name: 'Nina Ferri', bookable: true, entries },
-    { memberId: 'leo', name: 'Leo Sala', bookable: true, entries: [] },
+    { memberId: 'nina', name: 'Nina Ferri', bookable: true, entries, off: [] },
+    { memberId: 'leo', name: 'Leo Sala', bookable: true, entries: [], off: [] },
   ],
   stationColumns: [{ station: chair, entries }],
   noStation: [],
@@ -91,7 +91,10 @@ it('books a client once there are no conflicts', async () => {
   });
   expect(page.text()).not.toContain('Nuova prenotazione');
   expect(page.text()).toContain('Marta Rossi è in agenda con Nina Ferri.');
-  expect(page.textsOf('[data-state="booked"]')).toEqual(['Nina', 'Nina']);
+  expect(page.textsOf('[data-state="booked"]')).toEqual([
+    'Nina Marta 14:00 – 17:00',
+    'Nina Marta 14:00 – 17:00',
+  ]);
 });
 
 it('checks only the latest choice for conflicts, and books despite them if the studio allows that', async () => {

@@ -1,5 +1,5 @@
 /** The agenda's table for one day, with rows of two hours and a column for each station or artist. */
-import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
+import type { AgendaEntry, CalendarColumn, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
 import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/dates/day-keys.ts';
 import { formatMinutes, formatTimeRange } from '../../../domain/dates/times.ts';
@@ -16,13 +16,19 @@ export interface AgendaGridColumn {
   readonly head: string;
   readonly entries: readonly (Pick<AgendaEntry, 'id' | 'kind' | 'startsAt' | 'endsAt' | 'conflict'> & {
     readonly label: string;
+    /** The client, if the label is the artist. */
+    readonly client?: string;
   })[];
+  /** Times at which the artist can't be booked. */
+  readonly off: CalendarColumn['off'];
 }
 
 export interface AgendaCell {
   /** `taken` means that the time isn't available, although no appointment is shown. */
   readonly state: 'free' | 'booked' | 'taken' | 'conflict';
   readonly label: string;
+  /** Client and time of an appointment, such as "Marta 11:00 – 14:00". */
+  readonly detail?: string;
 }
 
 export interface AgendaGrid {
@@ -39,6 +45,7 @@ interface Interval {
   readonly start: number;
   readonly end: number;
   readonly label: string;
+  readonly detail?: string;
   readonly conflict: boolean;
   /** True for busy time that isn't an appointment shown here. */
   readonly isBlock?: boolean;
@@ -54,9 +61,15 @@ export const withoutGuestPrefix = (name: string): string => name.replace(/^Guest
 /** Fields that reduce other artists' appointments to busy time when the agenda shows only one artist. */
 const BLOCKED = { kind: 'BLOCK', conflict: false } as const;
 
+const columnOf = ({ columns }: StudioCalendar, memberId: string | null) =>
+  columns.find((each) => each.memberId === memberId);
+
 function bookingIdsOf(calendar: StudioCalendar, memberId: string): Set<string> {
-  const column = calendar.columns.find((each) => each.memberId === memberId);
-  return new Set(column?.entries.filter(isBooking).map(({ id }) => id));
+  return new Set(
+    columnOf(calendar, memberId)
+      ?.entries.filter(isBooking)
+      .map(({ id }) => id),
+  );
 }
 
 export function agendaColumns(
@@ -75,8 +88,10 @@ export function agendaColumns(
       entries: entries.map((entry) => {
         const who = firstWord(withoutGuestPrefix(entry.artistName));
         if (own && !own.has(entry.id)) return { ...entry, ...BLOCKED, label: translate('Occupato') };
-        return { ...entry, label: who || (isBooking(entry) ? '—' : translate('Occupato')) };
+        const client = firstWord(entry.clientName ?? entry.title);
+        return { ...entry, client, label: who || (isBooking(entry) ? '—' : translate('Occupato')) };
       }),
+      off: columnOf(calendar, memberId)?.off ?? [],
     }));
 }
 
@@ -84,13 +99,14 @@ export function agendaColumns(
 function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
   const shown = columns.filter(({ bookable, entries }) => bookable || entries.some(isBooking));
   const heads = artistHeads(shown.map(({ name }) => name));
-  return shown.map(({ memberId, entries }, place) => ({
+  return shown.map(({ memberId, entries, off }, place) => ({
     key: memberId,
     head: heads[place],
     entries: entries.map((entry) => ({
       ...entry,
       label: firstWord(entry.clientName ?? entry.title) || translate('Occupato'),
     })),
+    off,
   }));
 }
 
@@ -151,7 +167,7 @@ export function agendaCell(
   }
   const covered = (interval: Interval) => Math.min(interval.end, until) - Math.max(interval.start, start);
   const longest = inCell.reduce((best, each) => (covered(each) > covered(best) ? each : best));
-  return { state: 'booked', label: longest.label };
+  return { state: 'booked', label: longest.label, detail: longest.detail };
 }
 
 export function agendaGrid(
@@ -161,27 +177,40 @@ export function agendaGrid(
   hours: OpeningHours | null = null,
   length = ROW_MIN,
 ): AgendaGrid {
+  const minutesOf = ({ startsAt, endsAt }: Pick<AgendaEntry, 'startsAt' | 'endsAt'>) => ({
+    start: minuteOffsetInDay(startsAt, day, zone),
+    end: minuteOffsetInDay(endsAt, day, zone),
+  });
   const taken = columns.map(({ entries }) =>
     entries
-      .map(({ kind, startsAt, endsAt, label, conflict }) => ({
+      .map(({ kind, label, client = '', conflict, ...time }) => ({
         isBlock: kind === 'BLOCK',
-        start: minuteOffsetInDay(startsAt, day, zone),
-        end: minuteOffsetInDay(endsAt, day, zone),
+        ...minutesOf(time),
         label,
+        detail: `${client} ${formatTimeRange(time.startsAt, time.endsAt, zone)}`.trim(),
         conflict,
       }))
       .filter(({ start, end }) => end > 0 && start < DAY_MIN && end > start),
   );
+  const away = { isBlock: true, label: translate('Non lavora'), conflict: false };
+  const off = columns.map((column) => column.off.map((time) => ({ ...away, ...minutesOf(time) })));
   const { openMin, closeMin } = hours ?? USUAL_HOURS;
   const booked = taken.flat().filter(({ isBlock }) => !isBlock);
   const starts = agendaRowStarts(openMin, closeMin, booked, length);
   return {
     heads: columns.map(({ key, head }) => ({ key, label: head })),
-    rows: starts.map((startMin, place) => ({
-      startMin,
-      time: formatMinutes(startMin),
-      cells: taken.map((intervals) => agendaCell(intervals, startMin, length, starts[place + 1])),
-    })),
+    rows: starts.map((startMin, place) => {
+      const endMin = starts[place + 1] ?? Math.min(startMin + length, DAY_MIN);
+      // A row in which the artist works only some of the time can still be booked.
+      const isWhole = ({ start, end }: Interval) => start <= startMin && end >= endMin;
+      return {
+        startMin,
+        time: formatMinutes(startMin),
+        cells: taken.map((intervals, column) =>
+          agendaCell([...off[column].filter(isWhole), ...intervals], startMin, length, endMin),
+        ),
+      };
+    }),
   };
 }
 

@@ -4,7 +4,14 @@ import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio
 import { studioConflictLine } from './clashes.ts';
 import { isAgendaDay, weekRangeLabel } from './days.ts';
 import { type AgendaFilters, agendaFilters } from './filters.ts';
-import { agendaCell, agendaColumns, agendaRowStarts, artistHeads, unplacedTexts } from './grid.ts';
+import {
+  agendaCell,
+  agendaColumns,
+  agendaGrid,
+  agendaRowStarts,
+  artistHeads,
+  unplacedTexts,
+} from './grid.ts';
 import { initialSlot, slotDayLabel, slotText } from './slots.ts';
 import { agendaBookings, agendaDayMarks, agendaWeekList } from './week.ts';
 
@@ -38,9 +45,9 @@ const calendar: StudioCalendar = {
     { id: 's2', name: 'Cortile', active: false, position: 0 },
   ],
   columns: [
-    { memberId: 'nina', name: 'Nina Ferri', bookable: true, entries: [late] },
-    { memberId: 'yuki', name: 'Guest · Yuki Mori', bookable: true, entries: [seated] },
-    { memberId: 'paola', name: 'Paola Remondini', bookable: false, entries: [] },
+    { memberId: 'nina', name: 'Nina Ferri', bookable: true, entries: [late], off: [] },
+    { memberId: 'yuki', name: 'Guest · Yuki Mori', bookable: true, entries: [seated], off: [] },
+    { memberId: 'paola', name: 'Paola Remondini', bookable: false, entries: [], off: [] },
   ],
   stationColumns: [{ station: chair, entries: [seated] }],
   noStation: [late],
@@ -191,7 +198,7 @@ it('shows a day as full only if no artist has time', () => {
   const holiday = [block('3T22:00', '4T22:00')];
   const hours = [block('4T08:00', '4T12:00'), block('4T12:00', '4T18:00')];
   const statusOf = (...people: AgendaEntry[][]) => {
-    const columns = people.map((entries) => ({ memberId: '', name: '', bookable: true, entries }));
+    const columns = people.map((entries) => ({ memberId: '', name: '', bookable: true, entries, off: [] }));
     const rules: HoursRule[] = [{ weekday: 1, startMin: 600, endMin: 1200 }];
     return agendaWeekList([], columns, ['2026-05-04'], '2026-05-05', ROME, rules)[0].status;
   };
@@ -199,6 +206,28 @@ it('shows a day as full only if no artist has time', () => {
   expect([statusOf(holiday, []), statusOf(holiday, hours.slice(1)), statusOf()]).toEqual([
     ...['Libero', 'Libero', 'Libero'],
   ]);
+});
+
+it('shows when an artist doesn’t work, and hides no hour in which the artist can be booked', () => {
+  const off = [
+    ['2026-05-03T18:00:00.000Z', '2026-05-04T09:00:00.000Z'],
+    ['2026-05-04T12:00:00.000Z', '2026-05-06T08:00:00.000Z'],
+  ].map(([startsAt, endsAt]) => ({ startsAt, endsAt }));
+  const columns = [{ memberId: 'nina', name: 'Nina Ferri', bookable: true, entries: [], off }];
+  const ofNina = { ...everything, memberId: 'nina' };
+  for (const stationsEnabled of [true, false]) {
+    const { rows } = agendaGrid(
+      agendaColumns({ ...calendar, stationsEnabled, columns }, ofNina),
+      '2026-05-04',
+      ROME,
+    );
+    const work = rows.map(({ time, cells }) => [time, cells[0].label]);
+    expect(work.filter(([, label]) => label === 'Non lavora').map(([time]) => time)).toEqual([
+      ...['14:00', '16:00', '18:00', '20:00'],
+    ]);
+  }
+  const week = agendaWeekList([], columns, ['2026-05-04', '2026-05-05'], '2026-05-04', ROME, null);
+  expect(week.map(({ status }) => status)).toEqual(['Libero', 'Non lavora']);
 });
 
 describe('the time of a new booking', () => {

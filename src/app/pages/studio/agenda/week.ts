@@ -1,6 +1,6 @@
 /** The agenda's week: the strip of days, and the list of appointments. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
-import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
+import type { AgendaEntry, CalendarColumn, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
 import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/dates/calendar-days.ts';
 import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
@@ -107,8 +107,11 @@ export function agendaWeekList(
     const ofDay = bookings.filter((booking) => isOnDay(booking, key, zone));
     const weekday = weekdayOfKey(key);
     const hours = openingHoursOf(rules, weekday) ?? USUAL_HOURS;
-    const isFull = people.length > 0 && people.every(({ entries }) => isTaken(entries, key, zone, hours));
-    const status = statusText(ofDay.length, isClosedOn(rules, weekday), isFull);
+    const isFull =
+      people.length > 0 &&
+      people.every(({ entries, off }) => isTaken([...entries, ...off], key, zone, hours));
+    const isOff = people.length === 1 && isTaken(people[0].off, key, zone, hours);
+    const status = statusText(ofDay.length, isClosedOn(rules, weekday), isFull, isOff);
     return {
       key,
       label: dateKeyUpperLabel(key),
@@ -126,25 +129,28 @@ export function agendaWeekList(
   });
 }
 
-function statusText(count: number, isClosed: boolean, isFull: boolean): string {
+function statusText(count: number, isClosed: boolean, isFull: boolean, isOff: boolean): string {
   if (count) {
     return count === 1
       ? translate('{n} prenotazione', { n: count })
       : translate('{n} prenotazioni', { n: count });
   }
   if (isClosed) return translate('Chiuso');
+  if (isOff) return translate('Non lavora');
   return isFull ? translate('Occupato') : translate('Libero');
 }
 
-/** Whether `entries` leave no free time during the opening hours. They must be sorted by start. */
+/** Whether `times` leave no free time during the opening hours. */
 function isTaken(
-  entries: readonly AgendaEntry[],
+  times: CalendarColumn['off'],
   day: DateKey,
   zone: string,
   { openMin, closeMin }: OpeningHours,
 ): boolean {
   let until = openMin;
-  for (const { startsAt, endsAt } of entries) {
+  for (const { startsAt, endsAt } of times.toSorted((one, other) =>
+    one.startsAt < other.startsAt ? -1 : 1,
+  )) {
     if (minuteOffsetInDay(startsAt, day, zone) > until) break;
     until = Math.max(until, minuteOffsetInDay(endsAt, day, zone));
   }
