@@ -49,6 +49,8 @@ test('an owner opens a studio and invites a member', async ({
   await tap(page, 'Continua');
   await expect(page.getByRole('heading', { name: 'Ago Nero' })).toBeVisible();
   await expect(page.locator('main')).toContainText('Via Savona 12, Milano');
+  await expect(page.getByRole('main')).toContainText('La pagina non è ancora pubblica');
+  await expectNoBarriers(page);
   await tap(page, 'Entra nello studio');
   await expect(page.getByRole('heading', { name: 'Oggi', exact: true })).toBeVisible();
   await expect(page.locator('main')).toContainText('Questa settimana non c’è una sedia libera da riempire.');

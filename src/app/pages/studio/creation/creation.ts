@@ -9,7 +9,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { Router } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { defer } from 'rxjs';
 import { ADDRESS_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
@@ -25,6 +25,7 @@ import { studioRequestsLine } from '../../../domain/studios/studio-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -51,11 +52,13 @@ const DRAWINGS = ['studio-vetrina', 'sleeve-red-black', 'studio-tavolo', 'studio
   imports: [
     Avatar,
     Button,
+    Callout,
     Card,
     InviteSheet,
     ListGroup,
     ListRow,
     LoadingRow,
+    RouterLink,
     StudioLoadError,
     TextInput,
     ToggleListCard,
@@ -110,6 +113,7 @@ export class StudioCreatePage implements OnInit {
   private readonly prefValues = linkedSignal(() => this.current()?.preferences ?? null);
   protected readonly prefs = computed(() => studioSettingToggles(this.prefValues()));
 
+  protected readonly isHidden = computed(() => this.current()?.published === false);
   protected readonly summary = computed(() => {
     const studio = this.current();
     return {
