@@ -66,7 +66,7 @@ describe('a person’s calendar', () => {
   });
 });
 
-it('finds the next free time of several people at once', async () => {
+it('finds the next free time of several people at once, from tomorrow on', async () => {
   const [free, tomorrow, later, never] = await Promise.all([1, 2, 3, 4].map(() => newArtist(db)));
   const block = (personId: string, startsAt: string, endsAt: string) => ({
     personId,
@@ -85,7 +85,7 @@ it('finds the next free time of several people at once', async () => {
   const sessions = [free, tomorrow, later, never].map(({ userId }) => ({ ...session, personId: userId }));
   const found = await firstFree(db, sessions);
   expect(sessions.map((each) => found.get(each))).toEqual([
-    expect.any(String),
+    inDays(1, 10),
     inDays(1, 12),
     inDays(31, 10),
     undefined,

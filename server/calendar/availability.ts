@@ -124,7 +124,7 @@ interface WantedSession {
 
 /**
  * The earliest possible start of each session. Null if the person has no working hours and agrees on every
- * date. Sessions that aren't possible are missing.
+ * date. Sessions that aren't possible are missing. Starts tomorrow, because a request can't be agreed on today.
  */
 type FirstFree<T extends WantedSession> = Map<T, Instant | null>;
 
@@ -200,10 +200,12 @@ function firstIn(
   working: readonly Span[],
   away: readonly Span[] = [],
 ): Instant | null | undefined {
+  const nextDay = days.find(({ start }) => start > Date.now());
+  if (!nextDay) return undefined;
   if (!working.length) return null;
   const length = Math.min(minutes, longestDay(calendar.hours)) * MINUTE;
   const opening = away.length ? subtract(working, away) : working;
-  const [first] = freeStretches(calendar, days, { from: nextStart(), length, opening });
+  const [first] = freeStretches(calendar, days, { from: nextDay.start, length, opening });
   return first && instantOf(first.start);
 }
 

@@ -173,7 +173,7 @@ describe('the jobs', () => {
     };
     vi.useFakeTimers({ toFake: ['Date'] });
     const rows = await rowsAt('2027-07-01T10:05:00.000Z');
-    expect(await rowsAt('2027-07-02T11:05:00.000Z')).toEqual(rows);
+    expect(await rowsAt('2027-07-01T12:05:00.000Z')).toEqual(rows);
     vi.useRealTimers();
   });
 

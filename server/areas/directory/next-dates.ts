@@ -12,9 +12,6 @@ import { artists } from '../../database/schema/artists.ts';
 /** Dates are rounded to this step, so that a difference of minutes doesn't affect the order. */
 const STEP = 30 * MINUTE;
 
-/** Stands for "available now". The actual time would have to be updated at every step. */
-const NOW = '2000-01-01T00:00:00.000Z';
-
 /** Sorts after all real dates, but before artists who accept no clients. */
 const TO_BE_AGREED = '9000-01-01T00:00:00.000Z';
 
@@ -23,8 +20,7 @@ export function dateToSit({ hint, from }: NextAvailability): Instant | null {
   if (!from) return null;
   // Books that open later today are still closed.
   if (!hint?.startsAt || (hint.kind === 'BOOKS_OPENING' && isPast(from))) return TO_BE_AGREED;
-  const date = Math.floor(Date.parse(from) / STEP) * STEP;
-  return date < Date.now() + STEP ? NOW : instantOf(date);
+  return instantOf(Math.floor(Date.parse(from) / STEP) * STEP);
 }
 
 const BATCH_SIZE = 100;
