@@ -50,7 +50,11 @@ export function sessionsText(count: number): string {
   return count === 1 ? translate('{n} seduta', { n: count }) : translate('{n} sedute', { n: count });
 }
 
-export function proposalFigures({ quoteCents, estimatedHours, sessions }: Proposal): ProposalFigures {
+export function proposalFigures({
+  quoteCents,
+  estimatedHours,
+  sessions,
+}: Pick<Proposal, 'quoteCents' | 'estimatedHours' | 'sessions'>): ProposalFigures {
   return {
     price: quoteCents === null ? null : formatMoney(quoteCents),
     hours: estimatedHours === null ? null : estimatedHoursText(estimatedHours, sessions),

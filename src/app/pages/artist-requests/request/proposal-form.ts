@@ -29,7 +29,7 @@ import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { paidToColleagueText } from '../../../domain/requests/proposal-texts.ts';
+import { paidToColleagueText, proposalFigures } from '../../../domain/requests/proposal-texts.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -154,6 +154,10 @@ export class ProposalForm {
   protected readonly sessions = savedDraft<Sessions>(
     () => `${this.draftKey()}/sessions`,
     () => this.request().proposal?.sessions || 2,
+  );
+  /** The hours of all sessions, as the client will read them. */
+  protected readonly figures = computed(() =>
+    proposalFigures({ quoteCents: null, estimatedHours: this.hours(), sessions: this.sessions() }),
   );
   protected readonly note = savedDraft(
     () => `${this.draftKey()}/note`,

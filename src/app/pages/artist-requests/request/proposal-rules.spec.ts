@@ -51,6 +51,7 @@ describe('the form for a proposal', () => {
   it.each<[string, number | null]>([
     ['7', 7],
     [' 12 ore', 12],
+    ['2,5', 3],
     ['250', 200],
     ['', 4],
     ['0', 4],

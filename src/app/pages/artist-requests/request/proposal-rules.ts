@@ -34,8 +34,9 @@ export const SESSION_OPTIONS: readonly { readonly value: Sessions; readonly labe
 
 // Price and hours
 
+/** Rounds up, so that the dates are long enough. */
 export function parseHours(text: string): number {
-  const hours = Number.parseInt(text, 10);
+  const hours = Math.ceil(Number.parseFloat(text.replace(',', '.')));
   return hours > 0 ? Math.min(hours, PROPOSAL_MAX_HOURS) : PROPOSAL_DEFAULT_HOURS;
 }
 

@@ -86,11 +86,12 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
   };
 }
 
-it('is prefilled with the last proposal, but with dates that are free now', async () => {
+it('is prefilled with the last proposal, but with dates that are free now, and totals the hours as the client sees them', async () => {
   const sheet = await open({
     proposal: { ...PROPOSAL, priceCents: 14_000, sessions: 3, note: 'Senza colore' },
   });
   expect([sheet.value('Prezzo in euro'), sheet.value('Ore di lavoro')]).toEqual(['140', '3']);
+  expect(sheet.text()).toContain('9+ h totali · 3+ sedute');
   expect(sheet.picked()).toEqual([11, 12]);
   server.on(SEND, fakeRequestDetail());
   await sheet.tap('Manda la proposta');
@@ -159,12 +160,12 @@ it('lets the artist set missing working hours without losing typed text', async 
   expect(sheet.text()).not.toContain('in che giorni lavori');
 });
 
-it('reads “1,5” hours as 1, not as 15', async () => {
+it('rounds “1,5” hours up to 2, and shows that in the field', async () => {
   const sheet = await open();
   await sheet.type('Ore di lavoro', '1,');
   await sheet.type('Ore di lavoro', `${sheet.value('Ore di lavoro')}5`);
   await sheet.leave('Ore di lavoro');
-  expect(sheet.value('Ore di lavoro')).toBe('1');
+  expect(sheet.value('Ore di lavoro')).toBe('2');
 });
 
 it('ignores free windows that were loaded for another number of hours', async () => {
