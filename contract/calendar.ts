@@ -190,6 +190,8 @@ export const Booking = Type.Object({
   depositNote: Type.Optional(DepositNote),
   /** Place at which the client expects the appointment, if the artist now works elsewhere that day. */
   placeElsewhere: Type.Optional(Type.String()),
+  /** This is the request's last appointment, and another session is planned. */
+  morePlanned: Type.Optional(Type.Boolean()),
   /** The client left no email address, so the studio that made the booking is asked to notify them of changes. */
   toldByStudio: Type.Optional(Type.Boolean()),
 });

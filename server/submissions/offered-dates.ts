@@ -6,6 +6,7 @@ import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, or, sql, ty
 import type { Instant } from '../../contract/shared.ts';
 import { isPast } from '../base/clock.ts';
 import { stillFree } from '../calendar/availability.ts';
+import { isNotCancelled } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -81,6 +82,16 @@ export async function newestProposals(
 /** Whether more sessions are planned than already have a date. */
 export const plansMore = (proposal: ProposalRow | null | undefined, dated: number): boolean =>
   dated < (proposal?.sessions ?? 1);
+
+/** Returns the id of the request's last appointment, if more sessions are planned that have no date yet. */
+export async function sessionToContinue(db: Database, submissionId: string): Promise<string | undefined> {
+  const booked = await db
+    .select({ id: calendarEntries.id })
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.submissionId, submissionId), isNotCancelled))
+    .orderBy(calendarEntries.startsAt);
+  return plansMore(await newestProposal(db, submissionId), booked.length) ? booked.at(-1)?.id : undefined;
+}
 
 /** When the artist last asked or proposed something. Restores `respondedAt` after a later response is undone. */
 export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (

@@ -10,6 +10,7 @@ import { projects, submissions } from '../../database/schema/projects.ts';
 import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
 import { placeElsewhere } from '../../submissions/appointments/relocations.ts';
 import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
+import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
@@ -73,6 +74,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
         ? depositNote(await readDeposit(db, entry.submissionId))
         : undefined,
     placeElsewhere: await placeElsewhere(db, entry),
+    morePlanned: (isReadable && (await sessionToContinue(db, entry.submissionId ?? '')) === id) || undefined,
     toldByStudio: (await isToldByDesk(db, entry)) || undefined,
   };
 }

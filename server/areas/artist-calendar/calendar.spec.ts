@@ -26,9 +26,10 @@ import {
   unavailablePeriods,
   workWindows,
 } from '../../database/schema/calendar.ts';
-import { submissions, threadItems } from '../../database/schema/projects.ts';
+import { proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { enterAppointment, setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
+import { offerDate } from '../../submissions/proposals/gap-offers.ts';
 import { readReply } from '../../submissions/views/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { PASSWORD, signUp, type Browser } from '../../testing/people.ts';
@@ -265,6 +266,25 @@ describe('an appointment', () => {
     expect(await elsewhere()).toBeUndefined();
     await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
     expect(await elsewhere()).toBe('Roma');
+  });
+
+  it('asks for the date of the next planned session only if it is the last appointment', async () => {
+    const { browser, artist } = await openCalendar();
+    const request = await newRequest(db, artist);
+    await agreeOn(db, artist, request, inDays(3, 10));
+    await enterAppointment(db, artist, entered({ submissionId: request.id, startsAt: inDays(9, 10) }));
+    const ofRequest = eq(calendarEntries.submissionId, request.id);
+    const booked = await db.select().from(calendarEntries).where(ofRequest).orderBy(calendarEntries.startsAt);
+    const asked = async (sessions: number) => {
+      await db.update(proposals).set({ sessions }).where(eq(proposals.submissionId, request.id));
+      const read = async ({ id }: { id: string }) =>
+        (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().morePlanned;
+      return Promise.all(booked.map(read));
+    };
+    expect([await asked(2), await asked(3)]).toEqual([
+      [undefined, undefined],
+      [undefined, true],
+    ]);
   });
 
   it('keeps the contact details of a client who has deleted the account, but only for this appointment', async () => {

@@ -38,8 +38,8 @@ import {
 import {
   newestProposal,
   offerAgain,
-  plansMore,
   remindAnew,
+  sessionToContinue,
   withdrawDates,
   type ProposalRow,
 } from '../offered-dates.ts';
@@ -339,8 +339,7 @@ async function hasMoreSessions(tx: Database, submissionId: string): Promise<bool
   const ofRequest = eq(calendarEntries.submissionId, submissionId);
   const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
   if (await tx.$count(calendarEntries, toCome)) return true;
-  const dated = await tx.$count(calendarEntries, and(ofRequest, isNotCancelled));
-  return plansMore(await newestProposal(tx, submissionId), dated);
+  return (await sessionToContinue(tx, submissionId)) !== undefined;
 }
 
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {

@@ -207,6 +207,8 @@ describe('a known client', () => {
     expect(describeClientMatches("d'an", [{ ...client, name: 'D’Angelo' }])).toHaveLength(1);
     expect(findLinkedClient(draft({ name: 'Elen', clientKey: 'a' }), [client])).toBe(client);
     expect(findLinkedClient(draft({ name: 'Elsa', clientKey: 'a' }), [client])).toBeNull();
+    const short = { ...client, name: 'Bo' };
+    expect(findLinkedClient(draft({ name: 'Bo', clientKey: 'a' }), [short])).toBe(short);
   });
 
   it('is distinguished from other clients of the same name, who can all be linked', () => {

@@ -24,11 +24,11 @@ export const foldName = (name: string): string => foldAccents(name).replaceAll('
 
 const compared = (text: string) => foldName(text.trim());
 
-/** Returns the clients whose name begins with the typed text, exact matches first. */
+/** Returns the clients whose name begins with the typed text, exact matches first. Short texts must match exactly. */
 function findClientsByName(typed: string, clients: readonly KnownClient[]): KnownClient[] {
   const beginning = compared(typed);
-  if (beginning.length < SHORTEST_SEARCH) return [];
   const isExact = ({ name }: KnownClient) => compared(name) === beginning;
+  if (beginning.length < SHORTEST_SEARCH) return clients.filter(isExact);
   const found = clients.filter(({ name }) => compared(name).startsWith(beginning));
   return [...found.filter(isExact), ...found.filter((client) => !isExact(client))];
 }

@@ -364,6 +364,27 @@ it('shows the day of an appointment that was added by hand', async () => {
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
 });
 
+it('books the next planned session for the same client, request and length, three weeks later', async () => {
+  const client = { firstName: 'Anna', lastInitial: 'B', email: 'anna@example.org', phone: null };
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', {
+      ...detail('a', 'Anna Bo'),
+      ...{ client, durationMin: 150, submissionId: 'r1', hasThread: true, morePlanned: true },
+    })
+    .on('GET /studio/clients', [])
+    .on('POST /studio/calendar/bookings', null);
+  const page = await open(server);
+  for (const name of ['Anna, ', 'Prenota', 'Prenota']) await page.tap(name);
+  expect(server.bodies.at(server.calls.indexOf('POST /studio/calendar/bookings'))).toMatchObject({
+    clientName: 'Anna Bo',
+    clientEmail: 'anna@example.org',
+    submissionId: 'r1',
+    durationMin: 150,
+    startsAt: expect.stringContaining('2026-05-25'),
+  });
+});
+
 it('can resend a booking whose response was lost, without a conflict with the saved one', async () => {
   const stored: CalendarAppointment[] = [];
   const server = new FakeServer()

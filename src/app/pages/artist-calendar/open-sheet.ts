@@ -1,14 +1,21 @@
 import { Injectable, signal } from '@angular/core';
+import type { Booking } from '../../../../contract/calendar.ts';
 import type { SlotStart } from '../../domain/dates/calendar-slots.ts';
 import type { CalendarItem } from './days/items.ts';
 import type { GapCandidateView, GapCard } from './gaps/gap-cards.ts';
+
+export interface NewBookingOpening {
+  readonly at: SlotStart | null;
+  /** An earlier session of the client to book the next one for. */
+  readonly after?: Booking;
+}
 
 /** The open sheet with its data. Only one can be open at a time. */
 type ShownSheet =
   | { readonly name: 'prenotazione'; readonly item: CalendarItem }
   | { readonly name: 'posto'; readonly item: CalendarItem }
   | { readonly name: 'smartfill'; readonly gap: GapCard; readonly candidate: GapCandidateView }
-  | { readonly name: 'nuovaprenot'; readonly at: SlotStart | null };
+  | ({ readonly name: 'nuovaprenot' } & NewBookingOpening);
 
 @Injectable()
 export class OpenSheet {

@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import type { Observable } from 'rxjs';
-import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
+import type { Booking, BookingStatusBody } from '../../../../../contract/calendar.ts';
 import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
@@ -174,6 +174,10 @@ export class BookingSheet {
         this.editedNote.set(null);
       },
     });
+  }
+
+  protected bookNext(after: Booking): void {
+    this.sheets.show({ name: 'nuovaprenot', at: null, after });
   }
 
   protected move(kind: 'move' | 'resize'): void {

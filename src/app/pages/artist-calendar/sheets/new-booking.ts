@@ -2,7 +2,7 @@ import { Component, computed, effect, inject, input, signal } from '@angular/cor
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { RouterLink } from '@angular/router';
 import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } from 'rxjs';
-import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
+import type { Booking, KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { calendarConflictError, httpStatus, isNoResponseError } from '../../../core/http/http.ts';
@@ -19,12 +19,12 @@ import {
   bookingFormOptions,
   placeDraftAtFirstFree,
 } from '../../../domain/bookings/booking-options.ts';
-import type { SlotStart } from '../../../domain/dates/calendar-slots.ts';
-import { DAY_MIN, addDaysToKey } from '../../../domain/dates/day-keys.ts';
+import { DAY_MIN, addDaysToKey, toDateKey } from '../../../domain/dates/day-keys.ts';
 import {
   SHORTEST_SEARCH,
   describeClientMatches,
   findLinkedClient,
+  knownClientKey,
 } from '../../../domain/bookings/known-clients.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -38,7 +38,7 @@ import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { dayHours, dayHoursOrWeek } from '../days/hours.ts';
 import { openSlotItem } from '../days/items.ts';
-import { OpenSheet } from '../open-sheet.ts';
+import { type NewBookingOpening, OpenSheet } from '../open-sheet.ts';
 
 const SEARCH_DELAY_MS = 250;
 const TASKS = {
@@ -50,6 +50,19 @@ const TASKS = {
 /** How many days ahead to look for free time, and how many the date picker allows. */
 const SEARCHED_DAYS = 14;
 const DATE_PICKER_DAYS = 730;
+
+/** Days from one session to the next, so that the skin can heal. */
+const HEALING_DAYS = 21;
+
+const clientOf = ({ clientName, client, submissionId, title, startsAt }: Booking): KnownClient => ({
+  name: clientName,
+  email: client.email,
+  phone: client.phone,
+  submissionId,
+  project: { title, zones: [], styles: [] },
+  projectCount: 1,
+  lastAppointmentAt: startsAt,
+});
 
 /** Sheet for adding an appointment, blocked time or an open slot to the artist's calendar. */
 @Component({
@@ -87,7 +100,7 @@ const DATE_PICKER_DAYS = 730;
   `,
 })
 export class NewBooking {
-  readonly opening = input.required<{ readonly at: SlotStart | null }>();
+  readonly opening = input.required<NewBookingOpening>();
   /** The artist's usual appointment length, in minutes. */
   readonly usualDuration = input.required<number | null>();
 
@@ -99,8 +112,18 @@ export class NewBooking {
   protected readonly sheets = inject(OpenSheet);
   protected readonly back = inject(BackNavigationService);
 
-  protected readonly npDraft = formState(() => this.begin(this.opening().at));
-  private readonly clients = signal<readonly KnownClient[]>([]);
+  /** The client whose next session is booked. */
+  private readonly regular = computed(() => {
+    const { after } = this.opening();
+    return after ? clientOf(after) : null;
+  });
+  protected readonly npDraft = formState(() => this.begin(this.opening()));
+  private readonly found = signal<readonly KnownClient[]>([]);
+  private readonly clients = computed(() => {
+    const [found, regular] = [this.found(), this.regular()];
+    const isFound = regular && found.some((client) => knownClientKey(client) === knownClientKey(regular));
+    return regular && !isFound ? [regular, ...found] : found;
+  });
   protected readonly matches = computed(() => {
     const { name, clientKey = null } = this.npDraft();
     return describeClientMatches(name, this.clients(), this.time.tz(), clientKey);
@@ -139,22 +162,28 @@ export class NewBooking {
         switchMap((name) => this.api.clients(name).pipe(catchError(() => EMPTY))),
         takeUntilDestroyed(),
       )
-      .subscribe((clients) => this.clients.set(clients));
+      .subscribe((clients) => this.found.set(clients));
   }
 
   /**
-   * Starts a draft at the clicked time, or else at the first free time of the selected day. Later days are
-   * searched only if that day is today.
+   * Starts a draft at the clicked time, or else at the first free time of the selected day, or of the day on
+   * which a client can have the next session. Later days are searched only if that day is today.
    */
-  private begin(at: SlotStart | null): BookingDraft {
+  private begin({ at, after }: NewBookingOpening): BookingDraft {
     const { today, nowMin } = this.time.now();
     const hours = this.data.hoursSrc();
-    const selected = this.selection.selected();
-    const first = selected > today ? selected : today;
-    const draft = newBookingDraft(first, {
-      ...dayHoursOrWeek(first, hours),
-      durationMin: this.usualDuration(),
-    });
+    const asked = after
+      ? addDaysToKey(toDateKey(this.time.tz(), after.startsAt), HEALING_DAYS)
+      : this.selection.selected();
+    const first = asked > today ? asked : today;
+    const regular = this.regular();
+    const draft: BookingDraft = {
+      ...newBookingDraft(first, {
+        ...dayHoursOrWeek(first, hours),
+        durationMin: after?.durationMin ?? this.usualDuration(),
+      }),
+      ...(regular && { name: regular.name, clientKey: knownClientKey(regular) }),
+    };
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
     const { openMin } = dayHoursOrWeek(first, hours);
