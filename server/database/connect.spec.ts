@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import fs, { mkdtempSync, rmSync } from 'node:fs';
+import fs, { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -171,6 +171,15 @@ describe('the embedded database', () => {
     await openWith(200);
     disk.mockRestore();
     syncBuiltinESMExports();
+  });
+
+  it('says whose files to check if it doesn’t open', async () => {
+    // A folder in place of this file fails like a file that belongs to another user, also for root.
+    const lock = join(dataDir, 'db/postmaster.pid');
+    rmSync(lock, { force: true });
+    mkdirSync(lock);
+    await expect(connect({ databaseUrl: null, dataDir })).rejects.toThrow('belong to the user');
+    rmSync(lock, { recursive: true });
   });
 
   it('rejects queries that bypass the open transaction, instead of waiting forever', async () => {

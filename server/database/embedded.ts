@@ -17,7 +17,11 @@ export class EmbeddedDatabase extends PGlite {
   /** Opens a folder, or a database in memory if there is none, and brings it to the current schema. */
   static async open(options: PGliteOptions): Promise<EmbeddedDatabase> {
     const database = new EmbeddedDatabase({ ...options, extensions: { btree_gist, pg_trgm } });
-    await database.waitReady;
+    await database.waitReady.catch((error) => {
+      throw new Error(
+        `The embedded database doesn't open: check that all files in ${options.dataDir} belong to the user who runs the server, or restore a backup. (${error})`,
+      );
+    });
     const run = async (statements: string) => (await database.exec(statements)).at(-1)?.rows ?? [];
     await migrate(run);
     await buildIndexes(run);
