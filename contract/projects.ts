@@ -297,6 +297,8 @@ export const Project = Type.Object({
       acceptsCoverUp: Type.Boolean(),
       /** Kinds of work that the artist refuses, in their own words. */
       notAccepting: Type.Array(Type.String()),
+      /** Labels of the answers that the artist requires and the brief lacks. */
+      lacking: Type.Array(Type.String()),
     }),
   ),
   targetStudio: Nullable(Named),

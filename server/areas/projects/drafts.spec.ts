@@ -164,6 +164,17 @@ describe('a project’s target', () => {
     expect([open.entryMode, open.target, open.source]).toEqual(['DISCOVERY', null, null]);
   });
 
+  it('lists what an artist requires until the client has answered it', async () => {
+    const artist = await newArtist(db, { formOptional: ['EXTRA_NOTES'] });
+    const { publicToken, target } = await create({ entryMode: 'DIRECT', targetArtistSlug: artist.slug });
+    expect(target?.lacking).toEqual(['Idea o concept', 'Reference', 'Disponibilità']);
+    const image = { url: '/img/rose.webp', name: 'rosa.jpg', kind: 'REFERENCE' };
+    await guest.post(`/projects/${publicToken}/references`, image);
+    const answers = { conceptText: 'Una rosa', prefDays: [6], hasExistingTattoo: true };
+    const saved = (await patch(publicToken, answers)).json<Project>();
+    expect(saved.target?.lacking).toEqual(['Foto del tatuaggio esistente']);
+  });
+
   it('can be a studio, with the member whom the client prefers', async () => {
     const [studio, other] = await db
       .insert(studios)

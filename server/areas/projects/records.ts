@@ -1,8 +1,16 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
-import type { ArtistCard, Brief, Project, ProjectReference } from '../../../contract/projects.ts';
+import type {
+  ArtistCard,
+  Brief,
+  Project,
+  ProjectReference,
+  ReferenceKind,
+} from '../../../contract/projects.ts';
+import type { RequestFormField } from '../../../contract/settings.ts';
 import type { Named } from '../../../contract/shared.ts';
 import { missingItems } from '../../../src/app/domain/brief/brief-missing.ts';
 import { BUDGET_BANDS } from '../../../src/app/domain/brief/brief-options.ts';
+import { REQUEST_FORM_FIELDS } from '../../../src/app/domain/brief/request-form.ts';
 import { artistCard, CARD } from '../../artists/cards.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
@@ -90,6 +98,7 @@ export async function projectRecords(
 
   return projects.map((project) => {
     const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
+    const target = targetArtistId && targets.get(targetArtistId);
     const { contactName, contactEmail, contactPhone } = project;
     // Clients may forward their emails, so a visitor who follows the link may not be the sender.
     const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
@@ -100,7 +109,7 @@ export async function projectRecords(
       ...briefOf(project, referencesIn(id, seesFileNames)),
       publicToken: project.publicToken,
       status,
-      target: (targetArtistId && targets.get(targetArtistId)) || null,
+      target: target ? { ...target, lacking: lackingIn(project, referencesIn(id), target.optional) } : null,
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
       targetMemberId: project.targetMemberId,
       declinedByStudio: declined.has(id),
@@ -131,14 +140,36 @@ async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<str
   return recipients;
 }
 
-async function targetsById(
-  db: Database,
-  ids: readonly string[],
-): Promise<Map<string, NonNullable<Project['target']>>> {
+/**
+ * Returns what the artist requires and the client hasn't answered. Only the form for one artist asks for all of this;
+ * wanted posts and flash designs already say most of it.
+ */
+function lackingIn(
+  { entryMode, conceptText, timeWindow, prefDays, hasExistingTattoo, notes }: ProjectRow,
+  references: readonly ProjectReference[],
+  optional: readonly RequestFormField[],
+): string[] {
+  if (entryMode !== 'DIRECT') return [];
+  const has = (wanted: ReferenceKind) => references.some(({ kind }) => kind === wanted);
+  const isLacking: Partial<Record<RequestFormField, boolean>> = {
+    CONCEPT: !conceptText,
+    REFERENCES: !has('REFERENCE'),
+    AVAILABILITY: !timeWindow && !prefDays.length,
+    EXISTING_TATTOO: hasExistingTattoo === true && !has('ZONE_PHOTO'),
+    EXTRA_NOTES: !notes,
+  };
+  return REQUEST_FORM_FIELDS.filter(({ key }) => isLacking[key] && !optional.includes(key)).map(
+    ({ label }) => label,
+  );
+}
+
+type Target = Omit<NonNullable<Project['target']>, 'lacking'> & { optional: RequestFormField[] };
+
+async function targetsById(db: Database, ids: readonly string[]): Promise<Map<string, Target>> {
   if (!ids.length) return new Map();
-  const { acceptsCustom, acceptsCoverUp, notAccepting } = artistSettings;
+  const { acceptsCustom, acceptsCoverUp, notAccepting, formOptional: optional } = artistSettings;
   const rows = await db
-    .select({ ...CARD, terms: { acceptsCustom, acceptsCoverUp, notAccepting } })
+    .select({ ...CARD, terms: { acceptsCustom, acceptsCoverUp, notAccepting, optional } })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(inArray(artists.id, [...ids]));

@@ -539,6 +539,8 @@ export class BriefDraft {
    * kept here, so that the next save isn't refused as outdated.
    */
   private noteOwnChange(project: Project): void {
+    // The artist may require images.
+    this.takeAddress(project, null);
     const { saved } = this.current();
     if (!saved) return;
     const stored = answersFromProject(project, saved.answers);

@@ -11,8 +11,8 @@ import type { BooksStatus, Named } from '../../../../contract/shared.ts';
 import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
 import { ENTRY_MODE_OF } from './brief-steps.ts';
 
-/** The kinds of work that the artist accepts. Only known once the brief is saved. */
-type Terms = Pick<NonNullable<Project['target']>, 'acceptsCustom' | 'acceptsCoverUp' | 'notAccepting'>;
+/** What the artist accepts and requires. Only known once the brief is saved. */
+type Terms = Omit<NonNullable<Project['target']>, keyof ArtistCard>;
 
 export interface TargetArtist extends Readonly<Partial<Terms>> {
   readonly id: string | null;
@@ -42,6 +42,7 @@ export function targetArtistOf(artist: ArtistRecord): TargetArtist {
     acceptsCustom: artist.acceptsCustom,
     acceptsCoverUp: artist.acceptsCoverUp,
     notAccepting: artist.notAccepting,
+    lacking: artist.lacking,
   };
 }
 

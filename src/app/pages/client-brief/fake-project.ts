@@ -61,7 +61,8 @@ function patched(project: Project, patch: DraftPatch): Project {
   const named = (slugs: readonly string[]) => slugs.map((slug) => ({ slug, name: slug }));
   const sourceId = sourceFlashId ?? sourceWantedId;
   const kind = sourceFlashId ? ('FLASH' as const) : ('WANTED' as const);
-  const person = { id: 'a1', photoUrl: null, booksStatus: null, acceptsCustom: true, acceptsCoverUp: true };
+  const terms = { acceptsCustom: true, acceptsCoverUp: true, notAccepting: [], lacking: [] };
+  const person = { id: 'a1', photoUrl: null, booksStatus: null, ...terms };
   return {
     ...project,
     ...rest,
@@ -73,7 +74,7 @@ function patched(project: Project, patch: DraftPatch): Project {
     ...(entryMode && {
       entryMode,
       target: targetArtistSlug
-        ? { ...person, slug: targetArtistSlug, displayName: upperFirst(targetArtistSlug), notAccepting: [] }
+        ? { ...person, slug: targetArtistSlug, displayName: upperFirst(targetArtistSlug) }
         : null,
       targetStudio: targetStudioSlug ? { slug: targetStudioSlug, name: upperFirst(targetStudioSlug) } : null,
       targetMemberId: targetMemberId ?? null,

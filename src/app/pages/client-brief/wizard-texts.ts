@@ -63,9 +63,9 @@ export function conceptNote(mode: BriefMode, name: string): string {
     : translate('Raccontalo a parole.');
 }
 
-/** Returns warnings if the artist's settings conflict with the brief. */
+/** Returns warnings if the brief doesn't suit the artist's settings. */
 export function targetWarnings(
-  { name, booksStatus, acceptsCustom, acceptsCoverUp, notAccepting }: TargetArtist,
+  { name, booksStatus, acceptsCustom, acceptsCoverUp, notAccepting, lacking }: TargetArtist,
   { hasExistingTattoo }: BriefAnswers,
   mode: BriefMode,
 ): string[] {
@@ -73,14 +73,18 @@ export function targetWarnings(
   const coverUp = msg('{name} non fa cover-up, e nella zona hai già un tatuaggio: può dirti di no.');
   const custom = msg('{name} ora non prende progetti custom: può dirti di no.');
   const refused = msg('{name} non prende: {works}.');
-  // Most entries come from the suggestions in the artist's settings, so they have a translation.
-  const works = notAccepting?.map((work) => translate(work)).join(', ') ?? '';
+  const asked = msg('{name} chiede anche: {items}.');
+  // Most works come from the suggestions in the artist's settings, so they have a translation.
+  const listed = (labels?: readonly string[]) => labels?.map((label) => translate(label)).join(', ') ?? '';
+  const works = listed(notAccepting);
+  const items = listed(lacking);
   return [
     ...(booksStatus === 'CLOSED' ? [closed] : []),
     ...(mode === 'direct' && acceptsCustom === false ? [custom] : []),
     ...(hasExistingTattoo && acceptsCoverUp === false ? [coverUp] : []),
     ...(works ? [refused] : []),
-  ].map((text) => translate(text, { name, works }));
+    ...(items ? [asked] : []),
+  ].map((text) => translate(text, { name, works, items }));
 }
 
 /** Returns the title that the project gets if the client doesn't enter one. */

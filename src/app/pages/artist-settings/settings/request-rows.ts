@@ -1,8 +1,8 @@
-import type { RequestFormField } from '../../../../../contract/settings.ts';
+import { REQUEST_FORM_FIELDS } from '../../../domain/brief/request-form.ts';
 import { changedFields, withMember } from '../../../domain/changes.ts';
 import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { translate } from '../../../domain/translate.ts';
 import { CHIP_TITLES, type ChipField } from '../sheets/chips.ts';
 import { patch, saveFields, saveIntent, saveList, sheetIntent } from './intents.ts';
 import {
@@ -13,19 +13,6 @@ import {
   type SettingsRow,
   type SettingsRowContext,
 } from './row-parts.ts';
-
-/** Fields of the request form, in display order. */
-const REQUEST_FORM_FIELDS: readonly { readonly key: RequestFormField; readonly label: string }[] = [
-  { key: 'CONCEPT', label: msg('Idea o concept') },
-  { key: 'PLACEMENT', label: msg('Zona del corpo') },
-  { key: 'SIZE', label: msg('Dimensione') },
-  { key: 'REFERENCES', label: msg('Reference') },
-  { key: 'BUDGET', label: msg('Budget') },
-  { key: 'AVAILABILITY', label: msg('Disponibilità') },
-  { key: 'PLACEMENT_PHOTO', label: msg('Foto della zona') },
-  { key: 'EXISTING_TATTOO', label: msg('Foto del tatuaggio esistente') },
-  { key: 'EXTRA_NOTES', label: msg('Note') },
-];
 
 /** Switches for the kinds of work that the artist accepts, mapped to the fields of the settings. */
 const ACCEPTING = {

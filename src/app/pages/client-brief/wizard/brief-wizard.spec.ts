@@ -166,7 +166,12 @@ describe('sending', () => {
 it('warns before sending if the artist’s settings conflict with the brief', async () => {
   const terms = { acceptsCustom: false, acceptsCoverUp: false, notAccepting: ['Nomi', 'Mani'] };
   const target = { ...NOA, booksStatus: 'CLOSED', ...terms } as const;
-  server.on('PATCH /projects/t1', fakeProject({ entryMode: 'DIRECT', target }));
+  const saved = (...lacking: string[]) =>
+    fakeProject({ entryMode: 'DIRECT', target: { ...target, lacking } });
+  server
+    .on('PATCH /projects/t1', saved('Idea o concept', 'Reference'))
+    .on('POST /media/upload', { url: '/img/1.png' })
+    .on('POST /projects/t1/references', saved('Idea o concept'));
   const page = await open('?artista=noa');
   page.store.pickQuickZone('sterno');
   await page.store.flush();
@@ -177,6 +182,9 @@ it('warns before sending if the artist’s settings conflict with the brief', as
   expect(page.text()).not.toContain('non fa cover-up');
   page.store.setExistingTattoo(true);
   await page.see('Noa non fa cover-up, e nella zona hai già un tatuaggio');
+  await page.see('Noa chiede anche: Idea o concept, Reference.');
+  await page.store.addReference(new Blob());
+  await page.see('Noa chiede anche: Idea o concept.');
 });
 
 it('lets the client remove a text that was written for another recipient', async () => {
