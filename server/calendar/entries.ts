@@ -6,7 +6,7 @@ import { instantOf, isPast } from '../base/clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import type { Span } from './spans.ts';
 
-const { kind, status, removedAt, startsAt, endsAt } = calendarEntries;
+const { kind, status, removedAt, cancelReason, cancelledAt, startsAt, endsAt } = calendarEntries;
 
 export type EntryRow = typeof calendarEntries.$inferSelect;
 export type NewEntry = typeof calendarEntries.$inferInsert;
@@ -42,6 +42,9 @@ export const STATUS_NOW = sql<BookingStatus>`
  * client and the request.
  */
 export const isNotCancelled = ne(status, 'CANCELLED');
+
+/** Matches appointments that the artist cancelled after they had begun, because the client didn't come. */
+export const isNoShow = and(eq(cancelReason, 'ARTIST'), gt(cancelledAt, startsAt));
 
 /**
  * Matches entries that take up the person's time. Hidden entries don't, because only past or cancelled ones

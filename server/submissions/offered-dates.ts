@@ -6,7 +6,7 @@ import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, or, sql, ty
 import type { Instant } from '../../contract/shared.ts';
 import { isPast } from '../base/clock.ts';
 import { stillFree } from '../calendar/availability.ts';
-import { isNotCancelled } from '../calendar/entries.ts';
+import { isNoShow, isNotCancelled } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -183,7 +183,7 @@ export async function offerAgain(tx: Database, submissionId: string, withdrawnAt
     gt(endsAt, offeredDates.startsAt),
   );
   // After a no-show, the client only gets another date if the artist offers one.
-  const stayedAway = and(calledOffSince, gt(cancelledAt, startsAt));
+  const stayedAway = and(calledOffSince, isNoShow);
   const calledOff = tx
     .select({ id })
     .from(calendarEntries)

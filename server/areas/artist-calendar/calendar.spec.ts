@@ -373,6 +373,24 @@ it('suggests requests for a gap until the gap has been offered to their clients'
   expect(await gaps()).toEqual([[330, [small.id, 120]]]);
 });
 
+it('doesn’t suggest a client whose appointment was cancelled after it had begun, until the artist offers another date', async () => {
+  const { browser, artist } = await openCalendar();
+  const request = await newRequest(db, artist, { sizeCm: 8 });
+  await agreeOn(db, artist, request, inDays(6, 10));
+  const [{ id }] = await db
+    .update(calendarEntries)
+    .set({ startsAt: isoNow(-HOUR), endsAt: isoNow(HOUR) })
+    .where(eq(calendarEntries.submissionId, request.id))
+    .returning();
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  expect(await stageOfRequest(db, request.id)).toBe('quoted');
+  const fitting = async () =>
+    (await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`)).json<CalendarGaps>().gaps[0].fitting;
+  expect(await fitting()).toBe(0);
+  await offerDate(db, artist, request.id, { startsAt: inDays(8, 10), durationMin: 120 });
+  expect(await fitting()).toBe(1);
+});
+
 it('suggests a request for gaps that are long enough for one session of its proposal', async () => {
   const { browser, artist } = await openCalendar();
   const { id } = await newRequest(db, artist);
