@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projects.ts';
 import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { openPage } from '../../../core/testing/fake-page.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { DraftStorage } from '../../../core/unsent/draft-storage.ts';
 import { FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
@@ -222,6 +223,18 @@ it('shows the project’s title, and links to each artist’s page and conversat
   );
   expect(ways).toEqual(answers.map(() => 1));
   expect(document.querySelectorAll('h3 a[href^="/artisti/noa"]')).toHaveLength(answers.length - 1);
+});
+
+it('links a booked appointment to the calendar only for signed-in clients', async () => {
+  vi.useRealTimers();
+  const appointment = { startsAt: slot.startsAt, place: null, deposit: null };
+  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
+  const visit = { inputs: { token: 't1' } };
+  const guest = await openPage(ProgettoPage, server, visit);
+  expect(guest.textsOf('.actions > *')).toEqual([expect.stringContaining('Messaggi')]);
+  TestBed.resetTestingModule();
+  const client = await openPage(ProgettoPage, server, { ...visit, user: { role: 'CLIENT' } });
+  expect(client.find('Vedi in Agenda')).toBeDefined();
 });
 
 it('suggests other artists once the usual response time is over, and lets the client withdraw the request', async () => {

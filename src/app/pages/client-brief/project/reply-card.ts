@@ -1,7 +1,8 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, input, output } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 import type { Reply } from '../../../../../contract/projects.ts';
+import { AuthService } from '../../../core/session/auth.ts';
 import type { LineupRow } from '../../../domain/artists/artist-rows.ts';
 import { unreadBadgeText } from '../../../domain/artists/badges.ts';
 import { formatDateTimeLong } from '../../../domain/dates/date-texts.ts';
@@ -83,6 +84,7 @@ export class ReplyCard {
   readonly withdraw = output();
   readonly denied = output();
 
+  protected readonly user = inject(AuthService).user;
   protected readonly state = computed(() => shownState(this.reply()));
   protected readonly word = computed(() => replyStateWord(this.state()));
   protected readonly tone = computed(() => replyStateTone(this.state()));
