@@ -217,7 +217,10 @@ const answerThere = (name: string) =>
 const ifYouCannotCome = ({ artist, hasThread, byMail, studio, freeUntil }: AppointmentData) => [
   ...(freeUntil ? [translate('Disdetta gratuita entro: {when}', { when: slotWhenText(freeUntil) })] : []),
   hasThread
-    ? answerThere(artist)
+    ? translate(
+        'Per disdire scrivi a {artist} dal link qui sotto: le risposte a questa email non arrivano.',
+        { artist },
+      )
     : byMail
       ? translate('Se non puoi venire, rispondi a questa email: arriva a {artist}.', {
           artist: studio ?? artist,

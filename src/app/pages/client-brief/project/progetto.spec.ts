@@ -225,13 +225,17 @@ it('shows the project’s title, and links to each artist’s page and conversat
   expect(document.querySelectorAll('h3 a[href^="/artisti/noa"]')).toHaveLength(answers.length - 1);
 });
 
-it('links a booked appointment to the calendar only for signed-in clients', async () => {
+it('says on a booked appointment how to cancel it, and links to the calendar only for signed-in clients', async () => {
   vi.useRealTimers();
-  const appointment = { startsAt: slot.startsAt, place: null, deposit: null };
-  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
+  const appointment = { startsAt: '2099-05-08T08:00:00.000Z', place: null, deposit: null };
+  const states = ['BOOKED', 'TO_CONFIRM'] as const;
+  const replies = states.map((state) => fakeReply(state, { submissionId: state, appointment }));
+  server.on('GET /me/projects/t1', detail(...replies));
   const visit = { inputs: { token: 't1' } };
   const guest = await openPage(ProgettoPage, server, visit);
-  expect(guest.textsOf('.actions > *')).toEqual([expect.stringContaining('Messaggi')]);
+  const advice = expect.stringContaining('Non puoi venire? Scrivi a Noa Riva.');
+  expect(guest.textsOf('vl-reply-card')).toEqual([advice, advice]);
+  expect(guest.text()).not.toContain('Vedi in Agenda');
   TestBed.resetTestingModule();
   const client = await openPage(ProgettoPage, server, { ...visit, user: { role: 'CLIENT' } });
   expect(client.find('Vedi in Agenda')).toBeDefined();
