@@ -15,6 +15,7 @@ import { calendarEntries, openSlots, workWindows } from '../../database/schema/c
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
+import { readReply } from '../../submissions/views/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser, PASSWORD, signUp } from '../../testing/people.ts';
 import { inDays, newRequest, workEveryDay } from '../../testing/submissions.ts';
@@ -162,8 +163,10 @@ describe('requests', () => {
     expect(await isFound(artist, more)).toBe(false);
   });
 
-  it('show the artist’s likes and dislikes, and tell clients how soon the artist replies', async () => {
+  it('show the artist’s likes and dislikes, and tell clients how soon the artist replies, if they ever do', async () => {
     const artist = await signUpArtist();
+    const { id: first } = await newRequest(db, artist.artist);
+    expect((await readReply(db, first)).artist.respondsInDays).toBeNull();
     const { id, read } = await propose(artist, { styleSlugs: ['dotwork'], zoneSlugs: ['mano-sx'] });
     const detail = async () =>
       (await artist.browser.get(`/studio/requests/${id}`)).json<ArtistRequestDetail>();

@@ -1,4 +1,4 @@
-import { and, asc, eq, type SQL } from 'drizzle-orm';
+import { and, asc, eq, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../../contract/projects.ts';
 import { isNotCancelled, statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
@@ -32,7 +32,7 @@ export interface SubmissionDetails {
   /** If the client has deleted their account, the details are kept until the appointment is over or cancelled. */
   readonly contact: Contact;
   readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
-  /** The response time that the artist currently promises. */
+  /** The response time that the artist currently promises. Null if they have never responded to a request. */
   readonly respondsInDays: number | null;
   readonly whereToPay: WhereToPay;
   /** The latest proposal. Its `dates` are sorted by start. */
@@ -59,7 +59,10 @@ export async function readSubmissions(
       submission: submissions,
       project: projects,
       artist: PAGE,
-      respondsInDays: artistSettings.respondsInDays,
+      respondsInDays: sql<number | null>`CASE WHEN EXISTS (
+        SELECT FROM ${submissions} AS earlier
+        WHERE earlier.artist_id = ${submissions.artistId} AND earlier.responded_at IS NOT NULL
+      ) THEN ${artistSettings.respondsInDays} END`,
       whereToPay: WHERE_TO_PAY,
       owner: { name: users.name, email: users.email },
     })

@@ -40,12 +40,11 @@ export function waitingLine(reply: Awaited, now: Instant = Date.now(), zone = DE
 
 /** Whether the artist's usual response time has passed. */
 function isLate({ sentAt, awaitedSince = sentAt, artist }: Awaited, now: Instant, zone: string): boolean {
-  const { respondsInDays } = artist;
-  return respondsInDays !== null && daysBetweenInstants(awaitedSince, now, zone) > respondsInDays;
+  return daysBetweenInstants(awaitedSince, now, zone) > (artist.respondsInDays ?? USUAL_DAYS);
 }
 
-/** Days after which a project at a studio's desk is overdue. Same as the default response time of artists. */
-const STUDIO_DAYS = 3;
+/** Days after which a studio's desk, or an artist without a usual response time, is overdue. */
+const USUAL_DAYS = 3;
 
 /** Whether the studio's desk, or all artists who could still respond, have exceeded their usual response time. */
 export function isOverdue(
@@ -54,7 +53,7 @@ export function isOverdue(
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): boolean {
-  if (waitsAtStudio) return daysBetweenInstants(waitsAtStudio, now, zone) > STUDIO_DAYS;
+  if (waitsAtStudio) return daysBetweenInstants(waitsAtStudio, now, zone) > USUAL_DAYS;
   const open = replies.filter((reply) => !isClosed(reply));
   return open.length > 0 && open.every((reply) => reply.state === 'WAITING' && isLate(reply, now, zone));
 }

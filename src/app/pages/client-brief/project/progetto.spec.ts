@@ -241,17 +241,20 @@ it('says on a booked appointment how to cancel it, and links to the calendar onl
   expect(client.find('Vedi in Agenda')).toBeDefined();
 });
 
-it('suggests other artists once the usual response time is over, and lets the client withdraw the request', async () => {
-  vi.setSystemTime(new Date('2026-05-05T09:00:00Z'));
-  const { artist } = fakeReply('WAITING');
-  const late = fakeReply('WAITING', { artist: { ...artist, respondsInDays: 1 } });
-  server.on('GET /me/projects/t1', detail(late));
-  const page = await open();
-  expect(page.text()).not.toContain('Di solito risponde');
-  expect(page.text()).toContain('Cerca altri artisti');
-  await page.tap('Ritira la richiesta');
-  expect(page.text()).toContain('Hai ritirato la richiesta a');
-});
+it.each([1, null])(
+  'suggests other artists once the usual response time is over (%s days), and lets the client withdraw the request',
+  async (respondsInDays) => {
+    vi.setSystemTime(new Date('2026-05-07T09:00:00Z'));
+    const { artist } = fakeReply('WAITING');
+    const late = fakeReply('WAITING', { artist: { ...artist, respondsInDays } });
+    server.on('GET /me/projects/t1', detail(late));
+    const page = await open();
+    expect(page.text()).not.toContain('Di solito risponde');
+    expect(page.text()).toContain('Cerca altri artisti');
+    await page.tap('Ritira la richiesta');
+    expect(page.text()).toContain('Hai ritirato la richiesta a');
+  },
+);
 
 it.each([
   ['none while the studio is looking for another one of its own', '2026-05-05T09:00:00.000Z', false],
