@@ -13,7 +13,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { cancelQueued, forgetNotified, holdQueued, releaseQueued } from '../outbox/enqueue.ts';
-import { offerCause } from './undo.ts';
+import { changeCause, offerCause } from './undo.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
 type OfferedDateRow = typeof offeredDates.$inferSelect;
@@ -140,7 +140,10 @@ export async function withdrawDates(
     .set({ status: 'WITHDRAWN' })
     .where(and(inArray(offeredDates.submissionId, [...submissionIds]), eq(offeredDates.status, 'OFFERED')))
     .returning({ id: offeredDates.id });
-  const causes = [...submissionIds.map(askingCause), ...withdrawn.map(({ id }) => offerCause(id))];
+  const causes = [
+    ...submissionIds.flatMap((id) => [askingCause(id), changeCause(id)]),
+    ...withdrawn.map(({ id }) => offerCause(id)),
+  ];
   await (undoable ? holdQueued(tx, ...causes) : cancelQueued(tx, ...causes));
 }
 

@@ -9,6 +9,7 @@ export interface Undoable {
 
 export const closingCause = (submissionId: string) => `close:${submissionId}`;
 export const offerCause = (dateId: string) => `offer:${dateId}`;
+export const changeCause = (submissionId: string) => `change:${submissionId}`;
 
 const waiting = (cause: string): Undoable => ({ cause, sendAfter: isoNow(UNDO_TIME) });
 export const undoable = (submissionId: string) => waiting(closingCause(submissionId));

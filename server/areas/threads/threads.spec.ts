@@ -11,9 +11,10 @@ import {
   setAppointmentStatus,
 } from '../../submissions/appointments/appointments.ts';
 import { denyDeposit, noteDeposit } from '../../submissions/appointments/received-deposits.ts';
-import { declineRequests } from '../../submissions/lifecycle/declining.ts';
+import { declineRequests, reopenRequest } from '../../submissions/lifecycle/declining.ts';
 import { removeRequests } from '../../submissions/lifecycle/removing.ts';
 import { requestOf } from '../../submissions/locked-submission.ts';
+import { requestChange } from '../../submissions/proposals/client-responses.ts';
 import { propose } from '../../submissions/proposals/proposals.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
 import { addToThread } from '../../submissions/thread-items.ts';
@@ -94,6 +95,30 @@ describe('a mail about new messages', () => {
     expect(await isDropped()).toBe(false);
     await readThread(db, where, 'CLIENT');
     expect(await isDropped()).toBe(true);
+  });
+
+  it('replaces the mail that the client wants another proposal', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const { id, where } = await newRequest(db, artist);
+    const slots = [{ startsAt: inDays(3, 10), durationMin: 120 }];
+    await propose(db, artist, id, { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots });
+    await db.delete(outbox);
+    await requestChange(db, where);
+    const waiting = async () => {
+      const mails = await db
+        .select()
+        .from(outbox)
+        .where(and(eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt)));
+      return mails.map(({ template, sendAfter }) => [template, sendAfter > isoNow(MINUTE)]);
+    };
+    expect(await waiting()).toEqual([['client-reply', true]]);
+    // An undone refusal leaves the mail as it was.
+    await declineRequests(db, artist, [id], { reason: 'BOOKS_FULL', suggestAlternatives: false });
+    await reopenRequest(db, artist, id);
+    expect(await waiting()).toEqual([['client-reply', true]]);
+    await postMessage(db, where, 'CLIENT', { text: 'Più piccolo', clientMessageId: 'm', attachments: [] });
+    expect(await waiting()).toEqual([['client-message', false]]);
   });
 });
 

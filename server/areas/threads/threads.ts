@@ -33,6 +33,7 @@ import {
 import type { ProjectRow } from '../../submissions/project-access.ts';
 import { completeAnswer, takeAnswer } from '../../submissions/proposals/questions.ts';
 import { canMove, STAGE_VIEWS, stageOf, type Stage } from '../../submissions/stages.ts';
+import { changeCause } from '../../submissions/undo.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
@@ -235,6 +236,8 @@ export function postMessage(
     }
     if (side === 'CLIENT') {
       await completeAnswer(tx, locked, message);
+      // This message says which change the client wants.
+      await cancelQueued(tx, changeCause(submissionId));
       // Puts the request back on the artist's list if it was removed. The artist wouldn't find the message otherwise.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, submissionId));
     } else await settleMoveRequest(tx, submissionId);

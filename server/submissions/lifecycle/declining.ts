@@ -27,7 +27,7 @@ import {
 import { askingCause, lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from '../offered-dates.ts';
 import { checkMove, isOpenStage, REFUSED_STATES, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
-import { closingCause, undoable } from '../undo.ts';
+import { changeCause, closingCause, undoable } from '../undo.ts';
 import { refuseOfFormerStudio } from '../views/former-studios.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
 import {
@@ -278,7 +278,7 @@ async function openAgain(tx: Database, locked: LockedSubmission): Promise<void> 
   // A client who has paid a deposit keeps the design for longer than the one-day hold.
   const isPaid = heldDeposit(await readDeposit(tx, id))?.isPaid;
   if (isPaid && !(await isDesignTaken(tx, project, artist.id))) await sellDesign(tx, locked);
-  if (isUndo) await releaseQueued(tx, closedAt, askingCause(id));
+  if (isUndo) await releaseQueued(tx, closedAt, askingCause(id), changeCause(id));
   if (state !== 'QUOTED') return;
   await offerAgain(tx, id, closedAt ?? undefined);
   const last = await lastOfferedDate(tx, id);

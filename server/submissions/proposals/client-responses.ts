@@ -1,6 +1,6 @@
 /** The client's responses to a proposal: choosing a date, asking for another proposal, or withdrawing the request. */
 import { and, eq, type SQL } from 'drizzle-orm';
-import { isPast, isoNow } from '../../base/clock.ts';
+import { isPast, isoNow, MINUTE } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { clashes } from '../../calendar/availability.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
@@ -16,7 +16,7 @@ import { forArtist, lockSubmission, tellArtist, type LockedSubmission } from '..
 import { newestProposal } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
-import { offerCause } from '../undo.ts';
+import { changeCause, offerCause } from '../undo.ts';
 
 /**
  * Books an offered date. Offered dates don't reserve any time: of several clients, the first gets it. Returns the
@@ -82,6 +82,9 @@ async function takeDate(
   await tellArtist(tx, locked, { template: 'client-reply', data });
 }
 
+/** How long the artist isn't notified of a wish for another proposal, because a message with the details may follow. */
+const DETAILS_FOLLOW = 5 * MINUTE;
+
 /** Asks the artist for another proposal. Has no effect if the client is already waiting for one. */
 export function requestChange(db: Database, where: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
@@ -92,7 +95,8 @@ export function requestChange(db: Database, where: SQL | undefined): Promise<str
     await tx.update(submissions).set({ changeRequestedAt: isoNow() }).where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'CLIENT', kind: 'CHANGE_REQUESTED' });
     const data = { ...forArtist(locked), what: 'CHANGE' as const };
-    await tellArtist(tx, locked, { template: 'client-reply', data });
+    const later = { cause: changeCause(id), sendAfter: isoNow(DETAILS_FOLLOW) };
+    await tellArtist(tx, locked, { template: 'client-reply', data, ...later });
     return id;
   });
 }
