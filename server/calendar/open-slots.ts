@@ -7,7 +7,6 @@ import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { isOtherCity, workplacesOf } from '../workplaces/workplace.ts';
 import { stillFree } from './availability.ts';
 import { isNotCancelled } from './entries.ts';
 import type { Span } from './spans.ts';
@@ -35,7 +34,7 @@ export async function closeTakenSlots(tx: Database, personId: string): Promise<v
 }
 
 /** Closes these sessions, and notifies everybody who asked for them. */
-async function takeOffBoard(tx: Database, slots: readonly { readonly id: string }[]): Promise<void> {
+export async function takeOffBoard(tx: Database, slots: readonly { readonly id: string }[]): Promise<void> {
   if (!slots.length) return;
   const these = inArray(
     openSlots.id,
@@ -100,29 +99,6 @@ export function claimedSlots(db: Database, where: SQL) {
     .where(and(where, isOpenSlot))
     .groupBy(openSlots.id, artists.userId)
     .orderBy(startsAt);
-}
-
-/**
- * Runs a change that may take these artists to another city. If it does, sessions that clients have asked for
- * are taken off the board, because they asked for them in the old city. Entering a missing city doesn't count
- * as a change.
- */
-export function changeJourneys<Result>(
-  db: Database,
-  where: SQL,
-  change: (tx: Database) => Promise<Result>,
-): Promise<Result> {
-  return db.transaction(async (tx) => {
-    const wanted = (await claimedSlots(tx, where)).filter(({ kind }) => kind === 'SLOT');
-    const before = await workplacesOf(tx, wanted);
-    const result = await change(tx);
-    const after = await workplacesOf(tx, wanted);
-    await takeOffBoard(
-      tx,
-      wanted.filter((_, index) => isOtherCity(before[index].city, after[index].city)),
-    );
-    return result;
-  });
 }
 
 /** Sessions that are on the board in this span, including past ones. */

@@ -69,7 +69,7 @@ export const AGENDA_TEMPLATES = {
         ...data.clients.map(({ client, phone, ...appointment }) =>
           [
             joinParts(client, phone),
-            ...changeLines(appointment),
+            ...changeLines({ ...appointment, artist: data.artist }),
             ...(data.isCancelled ? [translate('Disdetta')] : []),
           ].join('\n'),
         ),

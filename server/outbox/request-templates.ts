@@ -291,8 +291,18 @@ const newPlace = (place: string | null, isMoved: boolean) =>
       ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place })
       : translate('Giorno e ora non cambiano.');
 
-export const changeLines = (data: ChangedAppointment) => {
-  const { startsAt, startBefore = startsAt, placeBefore } = data;
+/** Whether the artist won't be at the agreed place, and hasn't named another one. */
+const hasLostPlace = ({ place, placeBefore, startsAt, startBefore = startsAt }: ChangedAppointment) =>
+  !place && Boolean(placeBefore) && startBefore === startsAt;
+
+export const changeLines = (data: ChangedAppointment & { readonly artist: string }) => {
+  const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
+  if (hasLostPlace(data)) {
+    return [
+      ...whenAndWhere({ ...data, place: placeBefore }),
+      translate('{artist} quel giorno non ci sarà.', { artist }),
+    ];
+  }
   const isMoved = startBefore !== startsAt || hasNewLength(data);
   return [...whenAndWhere(data), ...(placeBefore === undefined ? [] : [newPlace(placeBefore, isMoved)])];
 };
@@ -777,6 +787,18 @@ export const REQUEST_TEMPLATES = {
 
   moved: appointmentTemplate((data: AppointmentData) => {
     const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
+    if (hasLostPlace(data)) {
+      return {
+        subject: translate('Il tuo appuntamento con {artist} è da spostare', { artist }),
+        lines: [
+          ...changeLines(data),
+          translate('Accordati con {artist} su un’altra data o un altro posto.', { artist }),
+          ...(data.byMail ? [] : [answerThere(artist)]),
+        ],
+        action: openAppointment(data),
+        event: calendarEvent(data),
+      };
+    }
     return {
       subject:
         startBefore === startsAt && hasNewLength(data)
@@ -841,7 +863,12 @@ export const REQUEST_TEMPLATES = {
   'appointment-reminder': appointmentTemplate(
     (data: AppointmentData) => ({
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
-      lines: [...whenAndWhere(data), ...isOpenYet(data), ...askTheWay(data), ...ifYouCannotCome(data)],
+      lines: [
+        ...whenAndWhere({ ...data, place: data.place ?? translate('da concordare') }),
+        ...isOpenYet(data),
+        ...askTheWay(data),
+        ...ifYouCannotCome(data),
+      ],
       action: openAppointment(data),
       event: calendarEvent(data),
     }),

@@ -211,7 +211,7 @@ describe('a booked appointment', () => {
     return { id, read, stored };
   }
 
-  it('follows a guest spot whose city is corrected, but not one that is cancelled or rescheduled', async () => {
+  it('follows a guest spot whose city is corrected, and has no place while the artist won’t be there', async () => {
     const nina = await traveller('GUEST');
     const tour = { kind: 'GUEST_SPOT', title: 'Tour', venue: null };
     const path = '/studio/settings/windows';
@@ -227,9 +227,11 @@ describe('a booked appointment', () => {
     await change('Ferrara', [3, 5]);
     expect(await read()).toEqual(['Ferrara', ['Bologna', 'Ferrara']]);
     await change('Rimini', [8, 9]);
-    expect(await read()).toEqual(['Ferrara']);
+    expect(await read()).toEqual([null, ['Ferrara', null]]);
+    await change('Ferrara', [4, 9]);
+    expect(await read()).toEqual(['Ferrara', [null, 'Ferrara']]);
     await nina.browser.call('DELETE', `${path}/${window.id}`);
-    expect(await read()).toEqual(['Ferrara']);
+    expect(await read()).toEqual([null, ['Ferrara', null]]);
   });
 
   it('keeps its place when moved within the day, unless its guest spot was cancelled, and emails the client any new place', async () => {
@@ -305,6 +307,15 @@ describe('a booked appointment', () => {
     }
     await changeProfile(db, artist.id, { city: 'Monza', studioName: 'Bottega' });
     expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
+  });
+
+  it('keeps the place of its guest spot when the host studio enters the same stay', async () => {
+    const nina = await traveller('GUEST');
+    await nina.announce('Torino', [4, 5]);
+    const { read } = await agree(nina, 4);
+    const stay = { studioId: nina.other.id, memberId: nina.member.id, name: 'Nina' };
+    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
+    expect(await read()).toEqual(['Torino']);
   });
 
   it('keeps its place when the artist’s page names a studio later; only new appointments go there', async () => {

@@ -6,6 +6,7 @@ import { citySlug } from '../../src/app/domain/catalog/cities.ts';
 import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
+import { isPast } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
@@ -166,13 +167,42 @@ export interface AgreedPlace {
   readonly city?: string | null;
 }
 
-/** Returns the agreed places of appointments, and the current places of offered dates. */
-export async function workplacesOf(
-  db: Database,
-  sessions: readonly (PlannedSession | (PlannedSession & AgreedPlace))[],
-): Promise<Place[]> {
-  const isAgreed = (session: PlannedSession): session is PlannedSession & AgreedPlace =>
-    'studioId' in session;
+type Appointment = PlannedSession & AgreedPlace;
+type Session = PlannedSession | Appointment;
+
+const isAgreed = (session: Session): session is Appointment => 'studioId' in session;
+
+/** The same session without its agreed place. */
+export const asPlanned = (appointment: Appointment): PlannedSession => {
+  const { personId, startsAt, submissionId, studioId: movedFrom, journeyId } = appointment;
+  return { personId, startsAt, submissionId, movedFrom, journeyId };
+};
+
+const NOWHERE: Place = { venue: null, address: null, city: null, lat: null, lng: null };
+
+/**
+ * Returns the places of appointments, and the current places of offered dates. An upcoming appointment that was agreed
+ * for a guest spot or convention has no place once the artist won't be there that day.
+ */
+export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<Place[]> {
+  const away = sessions.filter(isAgreed).filter(({ journeyId, startsAt }) => journeyId && !isPast(startsAt));
+  const plans = await agreeOnPlaces(db, away.map(asPlanned));
+  // While the journey still covers the day, the agreed place stays.
+  const changed = away.flatMap((session, index) =>
+    plans[index].journeyId === session.journeyId ? [] : [{ session, plan: { ...session, ...plans[index] } }],
+  );
+  const places = await agreedPlacesOf(db, [...sessions, ...changed.map(({ plan }) => plan)]);
+  const current = new Map<Session, Place>(
+    changed.map(({ session }, index) => [session, places[sessions.length + index]]),
+  );
+  return sessions.map((session, index) => {
+    const now = current.get(session);
+    return now && !isSamePlace(places[index], now) ? NOWHERE : places[index];
+  });
+}
+
+/** Like `workplacesOf`, but an appointment keeps its place even if the artist won't be there. */
+export async function agreedPlacesOf(db: Database, sessions: readonly Session[]): Promise<Place[]> {
   const planned = sessions.filter((session) => !isAgreed(session));
   const wouldBe = await agreeOnPlaces(db, planned);
   const places = sessions.map((session) => (isAgreed(session) ? session : wouldBe[planned.indexOf(session)]));
@@ -287,6 +317,17 @@ export async function citiesOf(
   );
   return places.map(({ city }) => city);
 }
+
+/** The details that a client needs to find the place. A new name at the same address doesn't count as a change. */
+export const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
+
+/** Whether this may be the same place as `other`, described in less detail. */
+const saysLess = ({ venue, address, city }: Place, other: Place) =>
+  !address && (!venue || venue === other.venue) && city === other.city;
+
+/** Whether these are or may be the same place. */
+export const isSamePlace = (one: Place, other: Place) =>
+  wayTo(one) === wayTo(other) || saysLess(one, other) || saysLess(other, one);
 
 /** Whether the cities certainly differ, and aren't just missing or spelt differently. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>

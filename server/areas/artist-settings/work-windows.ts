@@ -15,11 +15,12 @@ import { isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import { daysOf } from '../../calendar/days.ts';
-import { changeJourneys, tellWhoWantedThem } from '../../calendar/open-slots.ts';
+import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
+import { changeJourneys } from '../../submissions/appointments/journey-changes.ts';
 import { relocateJourney } from '../../submissions/appointments/relocations.ts';
 import { isOtherCity } from '../../workplaces/workplace.ts';
 
@@ -79,7 +80,7 @@ export async function changeWindow(
   });
 }
 
-/** Deletes a guest spot or convention. Appointments made for it stay where they were agreed. */
+/** Deletes a guest spot or convention. `changeJourneys` notifies clients with an appointment there. */
 export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
   await changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
     await removeWalkIns(tx, and(eq(openSlots.windowId, id), eq(openSlots.artistId, artist.id)));

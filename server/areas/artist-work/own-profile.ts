@@ -17,7 +17,6 @@ import { changedList } from '../../base/changes.ts';
 import { isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
 import { HttpError } from '../../base/errors.ts';
-import { changeJourneys } from '../../calendar/open-slots.ts';
 import { distinct, knownStyle, stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import {
@@ -30,6 +29,7 @@ import {
 } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { acceptImage, publicImageUrl } from '../../media/images.ts';
+import { changeJourneys } from '../../submissions/appointments/journey-changes.ts';
 import { relocateHome } from '../../submissions/appointments/relocations.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import { takeSlug } from './new-artist.ts';

@@ -3,7 +3,6 @@
  * corrected.
  */
 import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
-import type { Place } from '../../../contract/projects.ts';
 import { isPast } from '../../base/clock.ts';
 import { lockCalendar, lockPerson } from '../../calendar/calendar-writes.ts';
 import { isLive, isUpcoming, type EntryRow } from '../../calendar/entries.ts';
@@ -15,7 +14,16 @@ import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { belongsTo } from '../../workplaces/members.ts';
-import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../../workplaces/workplace.ts';
+import {
+  agreedPlacesOf,
+  agreeOnPlaces,
+  asPlanned,
+  isSamePlace,
+  placeLine,
+  wayTo,
+  workplacesOf,
+  type AgreedPlace,
+} from '../../workplaces/workplace.ts';
 import { takeUpAgain } from '../lifecycle/studio-requests.ts';
 import { announceMoves, consentCause } from './appointment-mails.ts';
 
@@ -49,12 +57,12 @@ export async function announceRelocations(
   const readComing = (some: SQL | undefined) =>
     tx.select().from(calendarEntries).where(and(some, isUpcoming)).orderBy(startsAt);
   const coming = await readComing(where);
-  const places = await workplacesOf(tx, coming);
+  const places = await agreedPlacesOf(tx, coming);
   const before = new Map(coming.map((entry, index) => [entry.id, places[index]]));
   await change(coming);
   if (!coming.length) return;
   const changed = await readComing(inArray(id, [...before.keys()]));
-  const moves = (await workplacesOf(tx, changed)).flatMap((place, index) => {
+  const moves = (await agreedPlacesOf(tx, changed)).flatMap((place, index) => {
     const entry = changed[index];
     const former = before.get(entry.id);
     const isElsewhere = former && wayTo(former) !== wayTo(place);
@@ -69,11 +77,11 @@ export async function formerPlace(
   before: EntryRow,
   after: EntryRow,
 ): Promise<string | null | undefined> {
-  const [former, current] = await workplacesOf(tx, [before, after]);
+  const [former, current] = await agreedPlacesOf(tx, [before, after]);
   return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
 }
 
-/** Returns the place where the client expects the appointment, if the artist now works elsewhere on that day. */
+/** Returns the place for which the appointment was agreed, if the artist now works elsewhere on that day. */
 export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
   if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
   return (await placesElsewhere(db, [entry])).get(entry.id);
@@ -84,26 +92,13 @@ export async function placesElsewhere(
   db: Database,
   coming: readonly EntryRow[],
 ): Promise<Map<string, string>> {
-  const anew = coming.map(({ personId, startsAt, submissionId, studioId: movedFrom, journeyId }) => {
-    return { personId, startsAt, submissionId, movedFrom, journeyId };
-  });
-  const places = await workplacesOf(db, [...coming, ...anew]);
+  const places = await agreedPlacesOf(db, [...coming, ...coming.map(asPlanned)]);
   const elsewhere = coming.flatMap(({ id }, index): [string, string][] => {
-    const [agreed, current] = [places[index], places[coming.length + index]];
-    const isThere =
-      wayTo(agreed) === wayTo(current) || saysLess(current, agreed) || saysLess(agreed, current);
-    const line = placeLine(agreed);
-    return isThere || !line ? [] : [[id, line]];
+    const line = placeLine(places[index]);
+    return isSamePlace(places[index], places[coming.length + index]) || !line ? [] : [[id, line]];
   });
   return new Map(elsewhere);
 }
-
-/** The details that a client needs to find the place. A new name at the same address doesn't count as a change. */
-const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
-
-/** Whether this may be the same place as `other`, described in less detail. */
-const saysLess = ({ venue, address, city }: Place, other: Place) =>
-  !address && (!venue || venue === other.venue) && city === other.city;
 
 /** Recalculates where an artist's appointments take place, and moves those whose new place passes `willDo`. */
 async function placeAnew(
@@ -185,8 +180,8 @@ export async function relocateStranded(db: Database): Promise<void> {
 }
 
 /**
- * Moves appointments when their guest spot or convention gets another city or venue. Appointments on days that it no
- * longer covers keep their place. If it is deleted, all of them do.
+ * Moves appointments when their guest spot or convention gets another city or venue. Leaves out those on days that it
+ * no longer covers: `changeJourneys` notifies their clients.
  */
 export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
   await lockCalendar(tx, userId);

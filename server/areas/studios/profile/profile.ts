@@ -4,12 +4,12 @@ import { isValidPhone, isValidWebsite } from '../../../../src/app/domain/contact
 import { cityColumns } from '../../../artists/derived-columns.ts';
 import { emailAddress } from '../../../base/email-address.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { changeJourneys } from '../../../calendar/open-slots.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { studios } from '../../../database/schema/studios.ts';
 import { acceptImage } from '../../../media/images.ts';
+import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
 import { announceRelocations } from '../../../submissions/appointments/relocations.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isInTeam } from '../../../workplaces/members.ts';

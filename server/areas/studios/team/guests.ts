@@ -6,7 +6,6 @@ import { changedList } from '../../../base/changes.ts';
 import { DAY, isPast, isoNow, minutesBetween } from '../../../base/clock.ts';
 import { emailAddress } from '../../../base/email-address.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { changeJourneys } from '../../../calendar/open-slots.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import { stylesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -22,6 +21,7 @@ import {
 } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
+import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, isInTeam, memberStyles } from '../../../workplaces/members.ts';
 import { stationOf } from '../stations/stations.ts';

@@ -13,7 +13,6 @@ import type { Member } from '../../../auth/access.ts';
 import type { Person } from '../../../auth/person.ts';
 import { isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { changeJourneys } from '../../../calendar/open-slots.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
@@ -21,6 +20,7 @@ import { studioRequests } from '../../../database/schema/projects.ts';
 import { studioApprovals, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellMembers } from '../../../outbox/studio-notices.ts';
+import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
 import {
   placesOf,
   relocateAfterLeaving,

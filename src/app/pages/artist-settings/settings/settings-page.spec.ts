@@ -300,17 +300,20 @@ describe('new working hours', () => {
   });
 });
 
+const visit = (firstName: string, day: string) => ({
+  ...{ appointmentId: firstName, client: { firstName, lastInitial: 'R' }, projectWord: null },
+  ...{ startsAt: `${day}T08:00:00.000Z`, endsAt: `${day}T10:00:00.000Z` },
+});
+
 it('lists the appointments during days off, and sends only the changed fields', async () => {
   const old = { id: 'old', startsOn: '2026-08-01', endsOn: '2026-08-10', note: null };
-  const visit = (firstName: string, day: number) => ({
-    ...{ appointmentId: firstName, client: { firstName, lastInitial: 'R' }, projectWord: null },
-    ...{ startsAt: `2026-08-${day}T08:00:00.000Z`, endsAt: `2026-08-${day}T10:00:00.000Z` },
-  });
   // The start date was changed on another device in the meantime.
   const changed = { ...old, startsOn: '2026-08-03', note: 'Ferie' };
   server
     .on('GET /studio/settings', settingsWith({ availability: { unavailable: [old] } }))
-    .on('POST /studio/calendar/schedule/check-week', { outside: [visit('Marta', 10), visit('Ugo', 11)] })
+    .on('POST /studio/calendar/schedule/check-week', {
+      outside: [visit('Marta', '2026-08-10'), visit('Ugo', '2026-08-11')],
+    })
     .on('PATCH /studio/unavailable/old', 0, changed);
   const page = await open('disponibilita');
   await page.tap('Modifica: Non disponibile');
@@ -354,7 +357,7 @@ it('keeps the last day of a guest spot when the first day changes', async () => 
   });
 });
 
-it('sends only the changed fields of a guest spot', async () => {
+it('lists the appointments during a guest spot, and sends only its changed fields', async () => {
   const spot = {
     ...{ id: 'g1', kind: 'GUEST_SPOT' as const, title: 'Guest spot a Bologna', city: 'Bologna', venue: null },
     ...{ startsAt: '2027-01-11T08:30:00.000Z', endsAt: '2027-01-14T19:00:00.000Z' },
@@ -362,9 +365,11 @@ it('sends only the changed fields of a guest spot', async () => {
   };
   server
     .on('GET /studio/settings', settingsWith({ availability: { guestSpots: [spot] } }))
+    .on('POST /studio/calendar/schedule/check-week', { outside: [visit('Marta', '2027-01-14')] })
     .on('PATCH /studio/settings/windows/g1', SETTINGS);
   const page = await open('disponibilita');
   await page.tap('Modifica: Bologna');
+  expect(page.textsOf('vl-sheet [role=alert]')[0]).toContain('Marta R.');
   await page.fill('Bologna', 'Modena');
   await page.submit();
   expect(server.bodies.at(-1)).toEqual({ title: 'Guest spot a Modena', city: 'Modena' });

@@ -1,14 +1,12 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import { PERIOD_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
-import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { leftOutside } from '../../../domain/bookings/left-outside.ts';
 import { changedFields } from '../../../domain/changes.ts';
-import { toDateKey } from '../../../domain/dates/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -18,15 +16,28 @@ import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { outsideRows, type OutsideAppointmentRow } from '../hours/outside-appointments.ts';
+import type { OutsideAppointmentRow } from '../hours/outside-appointments.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
+import { BookedDays } from './booked-days.ts';
 import { DayRange, rangeProblem } from './day-range.ts';
 
 /** Sheet for a period in which nobody can book the artist. */
 @Component({
   selector: 'vl-settings-time-off',
-  imports: [Button, Callout, DayRange, FieldLabel, ListGroup, ListRow, RouterLink, SheetTitle, TextInput, Tr],
+  imports: [
+    BookedDays,
+    Button,
+    Callout,
+    DayRange,
+    FieldLabel,
+    ListGroup,
+    ListRow,
+    RouterLink,
+    SheetTitle,
+    TextInput,
+    Tr,
+  ],
   template: `
     @if (left(); as rows) {
       <vl-sheet-title>{{ leftOutside(rows.length) }}</vl-sheet-title>
@@ -70,14 +81,7 @@ import { DayRange, rangeProblem } from './day-range.ts';
             (input)="note.set(field.value)"
           />
         </div>
-        @if (booked().length) {
-          <vl-callout tone="warn" alert [heading]="'In questi giorni hai già appuntamenti' | tr">
-            @for (row of booked(); track row.id) {
-              <div>{{ row.who }} · {{ row.when }}</div>
-            }
-            {{ 'Restano in calendario: se non ci sarai, spostali tu.' | tr }}
-          </vl-callout>
-        }
+        <vl-settings-booked-days [periods]="problem() ? [] : [[from(), to()]]" />
         @if (sending.error(); as text) {
           <vl-callout layout="bar" alert>{{ text }}</vl-callout>
         }
@@ -114,22 +118,7 @@ export class TimeOffSheet {
   protected readonly note = formState(() => this.editingPeriod()?.note ?? '');
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly noteMax = PERIOD_NOTE_MAX;
-  /** All upcoming appointments: the server returns them when it checks a week without working days. */
-  private readonly coming = new ServerResource(
-    () => this.api.checkSchedule({ rules: [] }),
-    msg('Non riesco a leggere il calendario.'),
-  );
-  protected readonly booked = computed(() => {
-    if (this.problem()) return [];
-    const tz = this.desk.tz();
-    const meanwhile = this.coming
-      .value()
-      ?.outside.filter(
-        ({ startsAt, endsAt }) =>
-          toDateKey(tz, endsAt) >= this.from() && toDateKey(tz, startsAt) <= this.to(),
-      );
-    return outsideRows(meanwhile ?? [], tz);
-  });
+  private readonly booked = viewChild(BookedDays);
   /** Appointments in the period that has just been saved. The sheet then lists them. */
   protected readonly left = signal<readonly OutsideAppointmentRow[] | null>(null);
   protected readonly leftOutside = leftOutside;
@@ -146,7 +135,11 @@ export class TimeOffSheet {
       task: msg('salvare i giorni di assenza'),
       fallback: msg('Non ho salvato il periodo. Riprova.'),
       stored: (saved) => this.show((periods) => [...periods.filter(({ id }) => id !== saved.id), saved]),
-      done: () => (this.booked().length ? this.left.set(this.booked()) : this.desk.closeSheet()),
+      done: () => {
+        const booked = this.booked()?.rows() ?? [];
+        if (booked.length) this.left.set(booked);
+        else this.desk.closeSheet();
+      },
     });
   }
 

@@ -19,6 +19,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { DEFAULT_HOURS_WINDOW } from '../hours/week.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
+import { BookedDays } from './booked-days.ts';
 import { DayRange, rangeProblem } from './day-range.ts';
 
 interface WindowForm {
@@ -34,7 +35,19 @@ interface WindowForm {
 /** Sheet for days on which the artist works elsewhere: a guest spot in another studio, or a convention. */
 @Component({
   selector: 'vl-settings-window',
-  imports: [Button, Callout, Card, DayRange, FieldLabel, SheetTitle, TextInput, Toggle, ToggleRow, Tr],
+  imports: [
+    BookedDays,
+    Button,
+    Callout,
+    Card,
+    DayRange,
+    FieldLabel,
+    SheetTitle,
+    TextInput,
+    Toggle,
+    ToggleRow,
+    Tr,
+  ],
   templateUrl: './window-sheet.html',
   styleUrl: './sheet-body.css',
 })
@@ -73,6 +86,11 @@ export class WindowSheet {
   protected readonly walkIns = formState(() => this.before().walkIns);
   protected readonly flashOnly = formState(() => this.before().flashOnly);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
+  /** The days before and after the change. */
+  protected readonly periods = computed(() => {
+    const { from, to } = this.before();
+    return [[from, to] as const, ...(this.problem() ? [] : [[this.from(), this.to()] as const])];
+  });
   protected readonly windowReady = computed(
     () => !this.problem() && (this.isConvention() ? this.name() : this.city()).trim() !== '',
   );
