@@ -220,9 +220,12 @@ describe('a booked appointment', () => {
       const answer = await nina.browser.call('PATCH', `${path}/${window.id}`, { ...tour, ...days, city });
       expect(answer.statusCode).toBe(200);
     };
-    await nina.announce('Bologna', [3, 5]);
+    await nina.announce('Bologne', [3, 5]);
     const [window] = await db.select().from(workWindows).where(eq(workWindows.artistId, nina.artist.id));
     const { read } = await agree(nina, 4);
+    expect(await read()).toEqual(['Bologne']);
+    // Another name of the same city is no news.
+    await change('Bologna', [3, 5]);
     expect(await read()).toEqual(['Bologna']);
     await change('Ferrara', [3, 5]);
     expect(await read()).toEqual(['Ferrara', ['Bologna', 'Ferrara']]);

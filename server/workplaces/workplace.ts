@@ -2,7 +2,7 @@
 import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
-import { citySlug } from '../../src/app/domain/catalog/cities.ts';
+import { citySlug, findCity } from '../../src/app/domain/catalog/cities.ts';
 import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
@@ -318,12 +318,16 @@ export async function citiesOf(
   return places.map(({ city }) => city);
 }
 
+/** The same for all spellings and translations of a city's name. */
+const cityId = (city: string | null | undefined) =>
+  city ? findCity(city)?.slug || citySlug(city) || city : null;
+
 /** The details that a client needs to find the place. A new name at the same address doesn't count as a change. */
-export const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
+export const wayTo = ({ venue, address, city }: Place) => [address ?? venue, cityId(city)].join('\n');
 
 /** Whether this may be the same place as `other`, described in less detail. */
 const saysLess = ({ venue, address, city }: Place, other: Place) =>
-  !address && (!venue || venue === other.venue) && city === other.city;
+  !address && (!venue || venue === other.venue) && cityId(city) === cityId(other.city);
 
 /** Whether these are or may be the same place. */
 export const isSamePlace = (one: Place, other: Place) =>
@@ -331,7 +335,7 @@ export const isSamePlace = (one: Place, other: Place) =>
 
 /** Whether the cities certainly differ, and aren't just missing or spelt differently. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
-  Boolean(city && other && (citySlug(city) || city) !== (citySlug(other) || other));
+  Boolean(city && other) && cityId(city) !== cityId(other);
 
 /** Formats a place as one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {

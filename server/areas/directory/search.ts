@@ -1,5 +1,6 @@
 import { and, asc, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../../contract/directory.ts';
+import { findCity } from '../../../src/app/domain/catalog/cities.ts';
 import { joinWithCommas } from '../../../src/app/domain/short-texts.ts';
 import { foldAccents } from '../../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../../artists/books.ts';
@@ -102,6 +103,7 @@ function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | unde
   const { style, city } = query;
   const wished = style && sql`ARRAY[${knownStyle(style)}]`;
   const words = withWords(table.searchText, query);
+  const place = findCity(query.q);
   return [
     wished
       ? or(
@@ -111,7 +113,7 @@ function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | unde
       : undefined,
     city ? eq(table.citySlug, cityColumns(city).citySlug ?? '') : undefined,
     isNear(table, query),
-    words.length ? or(and(...words), found) : undefined,
+    words.length ? or(and(...words), found, place ? eq(table.citySlug, place.slug) : undefined) : undefined,
   ];
 }
 

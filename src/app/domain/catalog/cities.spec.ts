@@ -6,6 +6,9 @@ describe('cities', () => {
   it.each([
     ['MILANO ', 'Milano'],
     ['Milan', 'Milano'],
+    ['Florenz', 'Firenze'],
+    ['Gênes', 'Genova'],
+    ['Nápoles', 'Napoli'],
     ['Bozen', 'Bolzano'],
     ["Reggio nell'Emilia", 'Reggio Emilia'],
     ['Forli', 'Forlì'],

@@ -150,30 +150,64 @@ const ROWS: readonly CityRow[] = [
   ['Auckland', -36.8485, 174.7633, 'NZ'],
 ];
 
-/** Foreign names and province names. Maps the name's `cityKey` to that of the city. */
-export const CITY_ALIASES: Readonly<Record<string, string>> = {
-  milan: 'milano',
-  rome: 'roma',
-  florence: 'firenze',
-  turin: 'torino',
-  naples: 'napoli',
-  venice: 'venezia',
-  genoa: 'genova',
-  berlin: 'berlino',
-  london: 'londra',
-  barcelona: 'barcellona',
-  paris: 'parigi',
-  zurich: 'zurigo',
-  warsaw: 'varsavia',
-  sesto: 'sestosangiovanni',
-  reggionellemilia: 'reggioemilia',
-  monzaebrianza: 'monza',
-  forlicesena: 'forli',
-  massacarrara: 'massa',
-  pesaroeurbino: 'pesaro',
-  barlettaandriatrani: 'barletta',
-  bozen: 'bolzano',
-};
+/** Foreign names and province names, after the city that they belong to. One string is the smallest download. */
+const OTHER_NAMES = `aosta aoste
+barcellona barcelona barcelone
+barletta barlettaandriatrani
+bergamo bergame
+berlino berlin
+bologna bologne bolonia
+bolzano bozen
+como come
+cremona cremone
+ferrara ferrare
+firenze florence florenz florencia
+forli forlicesena
+genova genoa genua genes
+livorno livourne
+londra london londres
+lucca lucques
+mantova mantua mantoue
+massa massacarrara
+messina messine
+milano milan mailand
+modena modene
+monza monzaebrianza
+napoli naples neapel napoles
+padova padua padoue
+palermo palerme
+parigi paris
+parma parme
+pavia pavie
+perugia perouse perusa
+pesaro pesaroeurbino
+pisa pise
+ravenna ravenne ravena
+reggioemilia reggionellemilia
+roma rome rom
+sestosangiovanni sesto
+siena sienne
+siracusa syracuse syrakus
+taranto tarente tarento
+tokyo tokio
+torino turin
+trento trient trente
+treviso trevise
+trieste triest
+varsavia warsaw warschau varsovie varsovia
+venezia venice venedig venise venecia
+verona verone
+vicenza vicence
+vienna wien vienne viena
+zurigo zurich`;
+
+/** Maps the `cityKey` of another name to that of the city. */
+export const CITY_ALIASES: Readonly<Record<string, string>> = /* @__PURE__ */ Object.fromEntries(
+  /* @__PURE__ */ OTHER_NAMES.split('\n').flatMap((row) => {
+    const [city, ...names] = row.split(' ');
+    return names.map((name) => [name, city]);
+  }),
+);
 
 export const CITIES: readonly City[] = /* @__PURE__ */ ROWS.map(([name, lat, lng, country = 'IT']) => ({
   name,
