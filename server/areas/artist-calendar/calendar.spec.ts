@@ -503,6 +503,17 @@ it('marks free times that are farther away for the client than others', async ()
     .set({ city: 'Roma', citySlug: 'roma' })
     .where(eq(workWindows.artistId, artist.id));
   expect(await nearFor('riccione')).toEqual(new Set([undefined]));
+  const comeIn = (days: number) =>
+    db
+      .update(workWindows)
+      .set({ startsAt: inDays(days, 10), endsAt: inDays(days + 2, 20) })
+      .where(eq(workWindows.artistId, artist.id));
+  // Clients from far away prefer to wait until the artist visits their city.
+  await comeIn(40);
+  expect(await nearFor('roma')).toEqual(new Set(['Roma']));
+  // Nobody can propose a date that is more than a year away.
+  await comeIn(400);
+  expect(await nearFor('roma')).toEqual(new Set([undefined]));
 });
 
 describe('an open slot on the walk-in board', () => {

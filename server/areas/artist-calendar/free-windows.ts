@@ -1,11 +1,12 @@
-import { and, eq, gt, isNotNull, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, lt, ne, sql } from 'drizzle-orm';
 import type { FreeWindow } from '../../../contract/calendar.ts';
+import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
 import { freeWindowRank } from '../../../src/app/domain/bookings/free-window-rank.ts';
 import { TIMING_DETAILS } from '../../../src/app/domain/brief/brief-options.ts';
 import { citySlug, findCity } from '../../../src/app/domain/catalog/cities.ts';
 import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
-import { DAY, instantOf, MINUTE } from '../../base/clock.ts';
+import { DAY, instantOf, isoNow, MINUTE } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { daysOf, openTimes } from '../../calendar/days.ts';
@@ -15,16 +16,24 @@ import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { offeredDates, projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { isOpenRequest } from '../../submissions/stages.ts';
-import { citiesOf } from '../../workplaces/workplace.ts';
+import { wouldGoTo } from '../../submissions/travel-range.ts';
+import { citiesOf, journeys } from '../../workplaces/workplace.ts';
 
 const AHEAD = 28 * DAY;
 const AFTERNOON = 13 * 60;
+
+/** Clients who live farther from the artist are also offered times during a later visit to their city. */
+const NEAR_KM = 100;
 
 interface Preference {
   readonly prefDays: readonly number[];
   readonly prefTime: 'MORNING' | 'AFTERNOON' | null;
   readonly timeWindow: keyof typeof TIMING_DETAILS | null;
 }
+
+/** How long the client is willing to wait. Dates more than a year away can't be proposed. */
+const patienceOf = (timeWindow: Preference['timeWindow']) =>
+  Math.min(TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days, MANUAL_HORIZON_DAYS) * DAY;
 
 interface WindowsQuery {
   readonly durationMin: number;
@@ -33,8 +42,9 @@ interface WindowsQuery {
 }
 
 /**
- * Returns the artist's free times for a session of this length in the next four weeks. For a request, leaves out cities
- * that are too far for the client, unless all are.
+ * Returns the artist's free times for a session of this length in the next four weeks, or until the artist's next visit
+ * to the city of a client who lives far away. For a request, leaves out cities that are too far for the client, unless
+ * all are.
  */
 export async function freeWindows(
   db: Database,
@@ -42,10 +52,11 @@ export async function freeWindows(
   { durationMin, take = 5, submissionId }: WindowsQuery,
 ): Promise<FreeWindow[]> {
   const now = Date.now();
-  const ahead = { start: now, end: now + AHEAD };
-  const [free, [client], offered] = await Promise.all([
+  const [client] = submissionId ? await readClient(db, id, submissionId) : [];
+  const visitEnd = client ? await nextVisitEnd(db, id, client) : 0;
+  const ahead = { start: now, end: Math.max(now + AHEAD, visitEnd) };
+  const [free, offered] = await Promise.all([
     freeTime(db, [userId], ahead, { minutes: durationMin }),
-    submissionId ? readClient(db, id, submissionId) : [],
     submissionId ? readOtherOffers(db, id, submissionId) : [],
   ]);
   const own = free.get(userId) ?? [];
@@ -73,11 +84,38 @@ export async function freeWindows(
     .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
+/**
+ * Returns the end of the artist's next guest spot or convention in the client's city, or 0 if the artist lives nearby or
+ * the client won't wait that long.
+ */
+async function nextVisitEnd(
+  db: Database,
+  artistId: string,
+  { originCitySlug, home, timeWindow }: Client,
+): Promise<number> {
+  if (!originCitySlug || (cityDistanceKm(originCitySlug, home) ?? Infinity) <= NEAR_KM) return 0;
+  const all = journeys(db);
+  const latest = isoNow(patienceOf(timeWindow));
+  const isVisit = and(
+    eq(all.artistId, artistId),
+    eq(all.citySlug, originCitySlug),
+    gt(all.endsAt, sql`now()`),
+    lt(all.startsAt, latest),
+  );
+  const [next] = await db
+    .select({ endsAt: all.endsAt })
+    .from(all)
+    .where(isVisit)
+    .orderBy(all.startsAt)
+    .limit(1);
+  return next?.endsAt ? Math.min(Date.parse(next.endsAt), Date.parse(latest)) : 0;
+}
+
 /** Keeps the windows in cities to which the client would travel. Adds the city if it isn't the artist's own. */
 async function withinReach(
   db: Database,
   windows: readonly FreeWindow[],
-  client: Awaited<ReturnType<typeof readClient>>[number],
+  client: Client,
   session: { personId: string; submissionId?: string },
 ): Promise<FreeWindow[]> {
   const starts = windows.map(({ startsAt }) => startsAt);
@@ -86,9 +124,10 @@ async function withinReach(
   // If every city is too far for the client, keep all windows, because the artist can still ask.
   const possible = near.length ? near : windows;
   const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
-  // The distance to a small town is unknown. Treat the town as far away, unless it is the artist's own.
+  // The distance to a small town is unknown. Treat the town as far away. If it is the artist's own, only the client's
+  // city is nearer.
   const wayTo = (window: FreeWindow) =>
-    cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 0 : Infinity);
+    cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 1 : Infinity);
   const shortest = Math.min(...possible.map(wayTo));
   const { originCitySlug, home } = client;
   const isKnown = findCity(originCitySlug) !== null || originCitySlug === citySlug(home ?? '');
@@ -119,6 +158,8 @@ function readClient(db: Database, artistId: string, submissionId: string) {
     .leftJoin(studioRequests, and(eq(studioRequests.submissionId, submissions.id), isNotNull(assigneeId)))
     .where(and(eq(submissions.id, submissionId), eq(submissions.artistId, artistId)));
 }
+
+type Client = Awaited<ReturnType<typeof readClient>>[number];
 
 /** Returns the times that the artist's other clients can choose. */
 async function readOtherOffers(db: Database, artistId: string, submissionId: string): Promise<Span[]> {
@@ -165,7 +206,7 @@ export function toWindow(
   const fitsTime = prefTime === null || (prefTime === 'MORNING') === start < afternoon;
   const isAsked = prefTime !== null || (prefDays.length > 0 && prefDays.length < 7);
   const matchesClientPreference = isAsked && fitsDay && fitsTime;
-  const inTime = start <= now + TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days * DAY;
+  const inTime = start <= now + patienceOf(timeWindow);
   return {
     startsAt: instantOf(start),
     endsAt: instantOf(start + durationMin * MINUTE),
