@@ -100,10 +100,10 @@ export function flashStatusBadge(status: FlashStatus, expired = false): Badge {
   }
 }
 
-/** Badge of a walk-in offer: a slot freed by a cancellation, or open walk-in hours. */
+/** Badge of a walk-in offer: a free slot, or open walk-in hours. Other languages say “free”, not “cancelled”. */
 export function walkInBadge(kind: string): Badge {
   return kind === 'SLOT'
-    ? badge(msg('DISDETTA'), 'amber')
+    ? { label: translate('DISDETTA{_posto}', { _posto: '' }), tone: 'amber', size: 'std' }
     : { label: 'WALK-IN', tone: 'lime-dim', size: 'std' };
 }
 
