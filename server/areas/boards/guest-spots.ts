@@ -1,14 +1,16 @@
-import { and, desc, eq, gt, isNotNull, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNotNull, isNull, notInArray, or, sql, type SQL } from 'drizzle-orm';
 import type { GuestSpot, GuestSpotCity } from '../../../contract/discovery.ts';
+import { CITIES, findCity, type Coords } from '../../../src/app/domain/catalog/cities.ts';
 import { ALL_STYLES } from '../../artists/cards.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
-import { cityDistanceKm } from '../../base/distances.ts';
+import { cityDistanceKm, kmBetween } from '../../base/distances.ts';
 import { takesTime } from '../../calendar/entries.ts';
 import { knownStyle } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
+import { isOtherCity } from '../../workplaces/workplace.ts';
 import { announcedStays, sessionsLeft } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
@@ -33,8 +35,31 @@ function comingStays(db: Database) {
     .as('coming');
 }
 
-/** Current and upcoming guest spots, soonest first. */
-export async function guestSpots(db: Database, { from, city, style }: StayFilter): Promise<GuestSpot[]> {
+/** How far away a guest spot may be to count as near the viewer. */
+const NEAR_KM = 150;
+
+/**
+ * Current and upcoming guest spots, soonest first. Without a chosen city, those near the viewer, or all if none is near.
+ */
+export async function guestSpots(db: Database, filter: StayFilter): Promise<GuestSpot[]> {
+  const viewer = filter.city ? null : findCity(filter.from);
+  const near = viewer ? await readStays(db, filter, isNear(viewer)) : [];
+  return near.length ? near : readStays(db, filter);
+}
+
+type Stays = ReturnType<typeof comingStays>;
+
+/** Matches stays that aren't certainly far away: the position of small towns is unknown. */
+const isNear = (viewer: Coords) => {
+  const far = CITIES.filter((city) => kmBetween(viewer, city) > NEAR_KM).map(({ slug }) => slug);
+  return ({ citySlug }: Stays) => or(isNull(citySlug), notInArray(citySlug, far));
+};
+
+async function readStays(
+  db: Database,
+  { from, city, style }: StayFilter,
+  where?: (stays: Stays) => SQL | undefined,
+): Promise<GuestSpot[]> {
   const stays = comingStays(db);
   const wished = style && sql`ARRAY[${knownStyle(style)}]`;
   const taken = sql`(SELECT count(*)::int FROM ${calendarEntries}
@@ -67,6 +92,7 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
     .where(
       and(
         artists.published,
+        where?.(stays),
         city ? eq(stays.citySlug, cityColumns(city).citySlug ?? '') : undefined,
         wished ? sql`${ALL_STYLES} @> ${wished}` : undefined,
       ),
@@ -88,7 +114,12 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
       distanceKm: cityDistanceKm(from ?? null, citySlug),
       // Every published artist has a waiting list.
       waitlistOpen: true,
-      artist: { ...artist, photoUrl: publicImageUrl(artist.photoUrl) },
+      artist: {
+        ...artist,
+        photoUrl: publicImageUrl(artist.photoUrl),
+        // Not "Milano → Milano".
+        city: isOtherCity(artist.city, stay.city) ? artist.city : null,
+      },
     }));
 }
 

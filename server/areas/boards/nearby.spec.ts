@@ -208,7 +208,7 @@ describe('guest spots', async () => {
   await db
     .insert(openSlots)
     .values({ artistId: artist.id, startsAt: inDays(31, 10), endsAt: inDays(31, 12) });
-  const here = await artistIn('Torino');
+  const here = await artistIn('Lecce');
   await db.insert(workWindows).values({
     ...{ ...stay, artistId: here.id, ...cityColumns('Lecce') },
     ...{ startsAt: inDays(-1, 9), endsAt: inDays(2, 20) },
@@ -217,15 +217,17 @@ describe('guest spots', async () => {
   const board = async (query = '') =>
     (await read<GuestSpot[]>(`/guest-spots?${query}`)).filter(({ artist: { slug } }) => slug === artist.slug);
 
-  it('are listed once, with the number of free slots', async () => {
-    expect(await board('from=Bologna')).toMatchObject([
+  it('are listed once, with the number of free slots, and only those near the viewer if there are any', async () => {
+    expect(await board('from=Palermo')).toHaveLength(2);
+    expect([...(await board('from=Bologna')), ...(await board('city=Roma'))]).toMatchObject([
       { venue: 'Ago', city: 'Bologna', distanceKm: 0, slotsFree: 2, artist: { city: 'Torino' }, ...dates },
       { venue: null, city: 'Roma', slotsFree: 1, waitlistOpen: true, startsAt: inDays(30, 9) },
     ]);
   });
 
-  it('aren’t shown as full when an unclaimed slot has passed', async () => {
-    expect(await read<GuestSpot[]>('/guest-spots?city=Lecce')).toMatchObject([{ slotsFree: null }]);
+  it('aren’t shown as full when an unclaimed slot has passed, nor as a journey within the artist’s own city', async () => {
+    const stays = await read<GuestSpot[]>('/guest-spots?city=Lecce');
+    expect(stays).toMatchObject([{ slotsFree: null, artist: { city: null } }]);
   });
 
   it('aren’t shown as full when the only offered slot is filled', async () => {
