@@ -639,11 +639,7 @@ export const REQUEST_TEMPLATES = {
   declined: template(
     (data: ToClient & WithMoney & { reason: DeclineReason | null; note: string | null }) => ({
       subject: translate('{artist} non può prendere il tuo progetto', { artist: senderOf(data) }),
-      lines: [
-        data.note ?? declinedFor(data.reason),
-        ...moneyLines(data),
-        translate('Con lo stesso progetto puoi cercare altri artisti.'),
-      ],
+      lines: [data.note ?? declinedFor(data.reason), ...moneyLines(data)],
       isPersonal: true,
       action: openMoney(data),
     }),
@@ -651,7 +647,7 @@ export const REQUEST_TEMPLATES = {
 
   'artist-gone': template((data: ToClient & { depositCents: number }) => ({
     subject: translate('{artist} non è più su Vellora', { artist: data.artist }),
-    lines: [...accountDeleted(data), translate('Con lo stesso progetto puoi cercare altri artisti.')],
+    lines: accountDeleted(data),
     action: openProject(data),
   })),
 
