@@ -43,6 +43,10 @@ export type SubmissionState = Static<typeof SubmissionState>;
 export const RequestMicroState = OneOf('PROPOSAL_SENT', 'INFO_REQUESTED', 'DATE_CHOSEN');
 export type RequestMicroState = Static<typeof RequestMicroState>;
 
+/** After a proposal: the client wants another one (`CHANGE`), or none of its dates is free any more (`DATES`). */
+export const ProposalNeed = OneOf('CHANGE', 'DATES');
+export type ProposalNeed = Static<typeof ProposalNeed>;
+
 export const ProposalSlot = Type.Object({
   startsAt: Instant,
   durationMin: Type.Integer({ minimum: 30, maximum: 12_000 }),
@@ -89,6 +93,7 @@ export const ArtistRequest = Type.Object({
    * withdrawn.
    */
   changeRequestedAt: Nullable(Instant),
+  needs: Type.Optional(ProposalNeed),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
   /** One deposit for all dates of the request. */
   deposit: Nullable(Type.Object({ amountCents: Cents, state: DepositState })),

@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { Brief, Contact, LeftDeposit, ProjectReference } from './projects.ts';
-import { SubmissionState } from './requests.ts';
+import { ProposalNeed, SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf } from './schema.ts';
 import { BookingStatus, BooksStatus, Instant, Named, Pagination, Uuid } from './shared.ts';
 
@@ -20,8 +20,7 @@ export const StudioRequest = Type.Object({
   formerAssignee: Type.Optional(Type.String()),
   /** State of the request at the assigned artist. */
   submissionState: Type.Optional(SubmissionState),
-  /** After a proposal, the client is waiting for another one (`CHANGE`) or for other dates (`DATES`). */
-  needs: Type.Optional(OneOf('CHANGE', 'DATES')),
+  needs: Type.Optional(ProposalNeed),
   session: Type.Optional(
     Type.Object({
       status: BookingStatus,

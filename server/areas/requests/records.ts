@@ -24,7 +24,11 @@ import { isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { gaveTo, readHandOvers, type HandOver } from '../../submissions/views/hand-overs.ts';
 import { appointmentOf } from '../../submissions/views/replies.ts';
-import { readSubmissions, type SubmissionDetails } from '../../submissions/views/submission-details.ts';
+import {
+  needsOf,
+  readSubmissions,
+  type SubmissionDetails,
+} from '../../submissions/views/submission-details.ts';
 import { countUnread } from '../../submissions/views/unread.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
 
@@ -128,6 +132,7 @@ function toRequest(
     },
     proposal: toSentProposal(details),
     changeRequestedAt: submission.changeRequestedAt,
+    needs: needsOf(details),
     infoRequest: submission.askedAt
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
       : null,

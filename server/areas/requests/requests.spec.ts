@@ -206,7 +206,7 @@ describe('requests to an artist', () => {
     expect(await offered(2)).toEqual([]);
 
     const { items } = (await browser.get('/studio/requests?tab=in-corso')).json<RequestList>();
-    expect(items).toMatchObject([{ id: clients[2].id, proposal: { priceCents: 35_000, slotCount: 0 } }]);
+    expect(items).toMatchObject([{ id: clients[2].id, needs: 'DATES', proposal: { priceCents: 35_000 } }]);
     const again = await browser.post(`/studio/requests/${clients[2].id}/proposal`, proposal);
     expect(again.json()).toMatchObject({ code: 'BOOKING_CONFLICT', slotIndex: 0 });
 

@@ -1,5 +1,6 @@
 import { and, asc, eq, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../../contract/projects.ts';
+import type { ProposalNeed } from '../../../contract/requests.ts';
 import { isNotCancelled, statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
@@ -44,9 +45,11 @@ export interface SubmissionDetails {
   readonly deposit: RequestDeposit;
 }
 
-/** Whether the client needs new dates: all those in the proposal have been taken or have passed. */
-export const needsDates = ({ stage, submission, dates }: SubmissionDetails): boolean =>
-  stage === 'quoted' && !submission.changeRequestedAt && !dates.some(({ status }) => status === 'OFFERED');
+export function needsOf({ stage, submission, dates }: SubmissionDetails): ProposalNeed | undefined {
+  if (stage !== 'quoted') return undefined;
+  if (submission.changeRequestedAt) return 'CHANGE';
+  return dates.some(({ status }) => status === 'OFFERED') ? undefined : 'DATES';
+}
 
 /** Loads the requests in the given order, with a few queries for all of them. */
 export async function readSubmissions(

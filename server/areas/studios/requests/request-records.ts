@@ -22,7 +22,7 @@ import { heldDeposit, leftDeposits } from '../../../submissions/deposits.ts';
 import { contactOf } from '../../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
 import {
-  needsDates,
+  needsOf,
   readSubmissions,
   type SubmissionDetails,
 } from '../../../submissions/views/submission-details.ts';
@@ -204,11 +204,6 @@ function toRequest(request: StudioRequestDetails, member: Member): StudioRequest
     clientName: (seesContacts(request, member) && contact.name) || clientShort,
     clientCity: project.originCity,
   };
-}
-
-function needsOf(details: SubmissionDetails): StudioRequest['needs'] {
-  if (details.stage === 'quoted' && details.submission.changeRequestedAt) return 'CHANGE';
-  return needsDates(details) ? 'DATES' : undefined;
 }
 
 function budgetLabel(band: ProjectRow['budgetBand']): StudioRequest['budgetLabel'] {

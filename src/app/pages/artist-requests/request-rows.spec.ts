@@ -28,6 +28,7 @@ describe('a row of the request list', () => {
         tab: 'in-corso',
         micro: 'PROPOSAL_SENT',
         proposal: PROPOSAL,
+        needs: 'CHANGE',
         changeRequestedAt: '2026-05-05T08:00:00.000Z',
       },
       'budget da valutare · tre date proposte',
@@ -35,7 +36,7 @@ describe('a row of the request list', () => {
     ],
     [
       'proposal sent, but all its dates are taken',
-      { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
+      { tab: 'in-corso', micro: 'PROPOSAL_SENT', needs: 'DATES', proposal: { ...PROPOSAL, slotCount: 0 } },
       'budget da valutare · inviata il 3 mag',
       'Marta R. · Monza · servono nuove date',
     ],

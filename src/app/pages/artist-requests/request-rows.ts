@@ -18,7 +18,7 @@ import {
   timingPhrase,
   waitingSinceText,
 } from './request-phrases.ts';
-import { awaitsDeposit, needsNewDates } from './request-status.ts';
+import { awaitsDeposit } from './request-status.ts';
 
 export interface RequestRowView {
   readonly id: string;
@@ -80,11 +80,11 @@ function clientText({ client }: ArtistRequest): string {
 }
 
 function microTag(request: ArtistRequest): string {
-  const { micro, changeRequestedAt } = request;
+  const { micro, needs } = request;
   switch (micro) {
     case 'PROPOSAL_SENT':
-      if (changeRequestedAt) return translate('modifica richiesta');
-      return needsNewDates(request) ? translate('servono nuove date') : translate('proposta inviata');
+      if (needs === 'CHANGE') return translate('modifica richiesta');
+      return needs === 'DATES' ? translate('servono nuove date') : translate('proposta inviata');
     case 'INFO_REQUESTED':
       return translate('info richieste');
     case 'DATE_CHOSEN':
@@ -118,14 +118,15 @@ function unanswered({ timeWindow, receivedAt }: ArtistRequest, now: Instant, zon
 }
 
 function inProgress(request: ArtistRequest, now: Instant, zone: string): Progress {
-  const { micro, proposal, infoRequest, deposit, bookedAt, firstSessionAt, changeRequestedAt } = request;
+  const { micro, needs, proposal, infoRequest, deposit, bookedAt, firstSessionAt, changeRequestedAt } =
+    request;
   switch (micro) {
     case 'PROPOSAL_SENT':
       return {
         detail: offerText(request, zone),
         // Leave out the age: there is no record of when the last date became unavailable.
         age:
-          needsNewDates(request) && !changeRequestedAt
+          needs === 'DATES'
             ? ''
             : waitingSinceText(changeRequestedAt ?? proposal?.sentAt ?? lastStep(request), now, zone),
       };

@@ -17,12 +17,12 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'Inviata 2 giorni fa: 350 € · 2 sedute · 3 date. Ora sceglie il cliente.',
   ],
   [
-    { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: PROPOSAL, changeRequestedAt: NOW },
+    { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: PROPOSAL, needs: 'CHANGE' },
     'MODIFICA RICHIESTA',
     'Il cliente chiede di cambiare la proposta.',
   ],
   [
-    { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
+    { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: PROPOSAL, needs: 'DATES' },
     'SERVONO NUOVE DATE',
     'Le date che avevi proposto non valgono più: mandane di nuove.',
   ],

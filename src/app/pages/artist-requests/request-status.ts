@@ -84,11 +84,11 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
           text: `${chosen} ${translate('Confermi tu l’appuntamento dal calendario.')}`,
         };
   }
-  if (request.changeRequestedAt) {
+  if (request.needs === 'CHANGE') {
     const text = `${translate('Il cliente chiede di cambiare la proposta')}.`;
     return { tag: translate('MODIFICA RICHIESTA'), tone: 'amber', text };
   }
-  if (needsNewDates(request)) {
+  if (request.needs === 'DATES') {
     const text = translate('Le date che avevi proposto non valgono più: mandane di nuove.');
     return { tag: translate('SERVONO NUOVE DATE'), tone: 'amber', text };
   }
@@ -101,11 +101,6 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
  */
 export function awaitsDeposit({ deposit }: ArtistRequest): boolean {
   return !!deposit?.amountCents && deposit.state === 'DUE';
-}
-
-/** True if all dates of the proposal are taken or over, so that the client can't choose one. */
-export function needsNewDates({ micro, proposal }: ArtistRequest): boolean {
-  return micro === 'PROPOSAL_SENT' && proposal?.slotCount === 0;
 }
 
 function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): string {
