@@ -226,8 +226,8 @@ export const Reply = Type.Object({
   submissionId: Type.String(),
   state: ReplyState,
   sentAt: Instant,
-  /** Start of the artist's response time. Restarts when the client answers a question. */
-  awaitedSince: Type.Optional(Instant),
+  /** The client has been waiting longer than the artist promises. */
+  isLate: Type.Optional(Type.Boolean()),
   artist: Type.Object({
     slug: Type.String(),
     displayName: Type.String(),

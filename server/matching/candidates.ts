@@ -12,6 +12,7 @@ import { projects, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../submissions/project-access.ts';
 import { REFUSED_STATES } from '../submissions/stages.ts';
 import { travelRangeOf, type Place } from '../submissions/travel-range.ts';
+import { isLate } from '../submissions/waiting-clients.ts';
 import { sizesOf, type ReadWish } from './score.ts';
 
 interface Candidate {
@@ -81,8 +82,8 @@ export async function findCandidates(
 }
 
 /**
- * SQL condition: published artists who take work of this kind, size and budget, haven't received this project, and
- * haven't declined another copy of it.
+ * SQL condition: published artists who take work of this kind, size and budget, and haven't received this project. Leaves
+ * out those who have declined another copy of it, or should have responded to one by now.
  */
 function takesWork(project: ProjectRow): SQL {
   const { acceptsCustom, acceptsCoverUp, minSizeCm, maxSizeCm, priceMinCents, minProjectCents } =
@@ -95,13 +96,16 @@ function takesWork(project: ProjectRow): SQL {
     ${mostCents === null ? sql`` : sql`AND greatest(${priceMinCents}, ${minProjectCents}) <= ${mostCents}`}
     AND NOT EXISTS (SELECT FROM ${submissions}
       WHERE ${submissions.projectId} = ${project.id} AND ${submissions.artistId} = ${artists.id})
-    ${project.copyOf ? sql`AND ${artists.id} NOT IN (${declinedIdea(project.copyOf)})` : sql``}`;
+    ${project.copyOf ? sql`AND ${artists.id} NOT IN (${lostOn(project.copyOf)})` : sql``}`;
 }
 
-/** The artists who declined the original project or one of its copies. */
-const declinedIdea = (firstId: string) => sql`
+/** The artists who declined the original project or one of its copies, or are late with their response. */
+const lostOn = (firstId: string) => sql`
   SELECT ${submissions.artistId} FROM ${submissions} JOIN ${projects} ON ${projects.id} = ${submissions.projectId}
-  WHERE ${inArray(submissions.state, REFUSED_STATES)} AND ${firstId} IN (${projects.id}, ${projects.copyOf})`;
+    JOIN ${artists} ON ${artists.id} = ${submissions.artistId}
+    JOIN ${artistSettings} ON ${artistSettings.artistId} = ${artists.id}
+  WHERE ${firstId} IN (${projects.id}, ${projects.copyOf})
+    AND (${inArray(submissions.state, REFUSED_STATES)} OR ${isLate})`;
 
 const inTurnOf = ({ id }: ProjectRow) => sql`${areBooksOpen} DESC, hashtext(${artists.id}::text || ${id})`;
 

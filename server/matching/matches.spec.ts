@@ -3,7 +3,7 @@ import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Match, Project, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
-import { isoNow } from '../base/clock.ts';
+import { DAY, isoNow } from '../base/clock.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import {
@@ -220,7 +220,7 @@ it('returns how well a single artist suits the project', async () => {
   expect((await guest.get(`/projects/${token}/fit/nessuno`)).statusCode).toBe(404);
 });
 
-it('suggests more artists of the same style, but none who already have the project or declined it', async () => {
+it('suggests more artists of the same style, but none who already have the project, declined it or are late', async () => {
   const token = await project({ radiusKm: 50 });
   const best = async (limit = 2) =>
     (await guest.get(`/me/projects/${token}/suggestions?limit=${limit}`)).json<SuggestedArtist[]>();
@@ -243,6 +243,13 @@ it('suggests more artists of the same style, but none who already have the proje
     expect(found.length).toBeGreaterThan(1);
     expect(found).not.toContain(artistIds[0]);
   }
+  // A corrected copy can go to an artist who may still respond to the original.
+  const isFoundAfter = async (days: number) => {
+    const open = { state: 'NEW', receivedAt: isoNow(-days * DAY) } as const;
+    await db.update(submissions).set(open).where(eq(submissions.artistId, artistIds[0]));
+    return (await matches(copy)).some(({ artist }) => artist.id === artistIds[0]);
+  };
+  expect([await isFoundAfter(1), await isFoundAfter(9)]).toEqual([true, false]);
 });
 
 it('suggests artists near the one who declined if the client has given no city, or others if there are none', async () => {

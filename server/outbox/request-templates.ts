@@ -2,6 +2,7 @@ import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../c
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
 import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { waitingSinceText } from '../../src/app/domain/dates/days-ago.ts';
 import { formatTime } from '../../src/app/domain/dates/times.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -116,6 +117,9 @@ type AtDesk = Work & {
 };
 
 const workLine = ({ title, zoneSlugs, styleSlugs, sizeCm }: Work) =>
+/** Since when the client has been waiting. Absent in emails queued by older versions. */
+type Overdue = { readonly since?: Instant };
+
   joinParts(
     title ?? '',
     zoneListLabel(zoneSlugs),
@@ -494,21 +498,33 @@ export const REQUEST_TEMPLATES = {
     }),
   ),
 
-  /** Reminds the desk of an assigned request to which the artist hasn't responded. */
-  'studio-unanswered': template((data: AtDesk & { days: number }) => ({
-    subject: translate('{studio}: {artist} non ha ancora risposto a una richiesta', {
-      studio: data.studio,
-      artist: data.artist,
-    }),
-    lines: [
-      workLine(data),
-      translate('Il cliente aspetta da {n} giorni. Se serve, assegnala a chi può seguirla.', {
-        n: data.days,
-      }),
-    ].filter(Boolean),
-    isPersonal: true,
-    action: openDesk(data),
-  })),
+  /** Reminds the desk of assigned requests to which an artist hasn't responded in time. */
+  'studio-unanswered': template((data: AtDesk & Overdue & { others?: (Work & Overdue)[] }) => {
+    const { studio, artist, others = [] } = data;
+    const requests = [data, ...others];
+    return {
+      subject: others.length
+        ? translate('{studio}: {artist} non ha ancora risposto a {n} richieste', {
+            studio,
+            artist,
+            n: requests.length,
+          })
+        : translate('{studio}: {artist} non ha ancora risposto a una richiesta', { studio, artist }),
+      lines: [
+        ...requests.map((each) => joinParts(workLine(each), each.since ? waitingSinceText(each.since) : '')),
+        others.length
+          ? translate('Se serve, assegnale a chi può seguirle.')
+          : translate('Se serve, assegnala a chi può seguirla.'),
+      ],
+      isPersonal: true,
+      action: others.length
+        ? {
+            label: translate('Apri le richieste'),
+            path: `/studio/${data.studioId}/richieste?stato=assegnate`,
+          }
+        : openDesk(data),
+    };
+  }),
 
   /** A member without an artist page reads the request at the studio's desk. */
   'artist-assigned': template(

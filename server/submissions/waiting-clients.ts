@@ -1,6 +1,8 @@
-/** How long clients have been waiting for an artist. */
+/** Whether a client waits for an artist, since when, and whether that is too long. */
 import { and, eq, isNotNull, not, or, sql } from 'drizzle-orm';
+import { artistSettings } from '../database/schema/artists.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
+import { dayOf } from '../workplaces/workplace.ts';
 import { isBookedElsewhere } from './stages.ts';
 
 const { id, state, receivedAt, answeredAt, changeRequestedAt } = submissions;
@@ -21,3 +23,15 @@ export const isArtistsTurn = and(
   or(eq(state, 'NEW'), and(eq(state, 'QUOTED'), isNotNull(changeRequestedAt))),
   not(isBookedElsewhere),
 );
+
+/** SQL for the current day in the artist's time zone. */
+export const TODAY = dayOf(sql`now()`);
+
+/** SQL for the first day after the time in which the artist promises to respond. */
+export const LATE_FROM = sql`${dayOf(WAITS_SINCE)} + ${artistSettings.respondsInDays} + 1`;
+
+/**
+ * SQL condition: the client has been waiting longer than the artist promises. For queries that join `artists` and
+ * `artistSettings`.
+ */
+export const isLate = sql<boolean>`(${isArtistsTurn} AND ${LATE_FROM} <= ${TODAY})`;

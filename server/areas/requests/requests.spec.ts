@@ -488,7 +488,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],
     ['REQUEST_NEW', poor.id],
-    ['REQUEST_STALE', elsewhere.id],
+    ['REQUEST_NEW', elsewhere.id],
     ['BOOKS_AUTOCLOSED', undefined],
     ['GUEST_SPOT_EMPTY', 'Bologna'],
     ['FLASH_HOLD_EXPIRED', 'Rosa'],

@@ -22,7 +22,7 @@ import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
-import { WAITS_SINCE } from '../../submissions/waiting-clients.ts';
+import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
 import { unreadConversations } from './conversations.ts';
@@ -56,7 +56,7 @@ export async function readToday(
   const dates = await datesToConfirm(db, artist);
   const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
-      requestCards(db, artist, tabs, settings.respondsInDays),
+      requestCards(db, artist, tabs),
       missedSessions(db, artist),
       movesAsked(db, artist),
       claimCards(db, artist),
@@ -137,14 +137,14 @@ async function requestCards(
   db: Database,
   { id: artistId, timezone }: ArtistRef,
   tabs: Tabs,
-  respondsInDays: number,
 ): Promise<Record<'stale' | 'stuck' | 'asked' | 'fresh', RequestCard[]>> {
   const { id, receivedAt, changeRequestedAt } = submissions;
   const asksAnew = and(isAnyOf(id, tabs['in-corso']), isNotNull(changeRequestedAt));
   const requests = await db
-    .select({ id, changeRequestedAt, since: WAITS_SINCE })
+    .select({ id, changeRequestedAt, since: WAITS_SINCE, isLate })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(or(isAnyOf(id, tabs.nuove), asksAnew, await lacksDates(db, tabs['in-corso'])))
     .orderBy(desc(receivedAt), id);
   const ofNew = new Set(tabs.nuove);
@@ -152,12 +152,11 @@ async function requestCards(
     ofNew.has(request.id) || request.changeRequestedAt !== null;
   const stuck = requests.filter((request) => !isWaiting(request));
   const waiting = requests.filter(isWaiting);
-  const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
-  const inTime = waiting.filter((request) => !isStale(request));
+  const inTime = waiting.filter((request) => !request.isLate);
   const fresh = inTime.flatMap((request) => (ofNew.has(request.id) ? request.id : []));
   return {
     stale: waiting
-      .filter(isStale)
+      .filter((request) => request.isLate)
       .sort((one, other) => (one.since < other.since ? -1 : 1))
       .map(({ id, since }) => {
         const daysWaiting = daysBetweenInstants(since, Date.now(), timezone);

@@ -1,5 +1,4 @@
 import { and, eq, gt, isNotNull, isNull, lt, lte, or, sql } from 'drizzle-orm';
-import { daysBetweenInstants } from '../../../src/app/domain/dates/days-ago.ts';
 import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
@@ -48,20 +47,17 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
   }
 }
 
-/**
- * Reminds desks of assigned requests that have become overdue. If an artist has several, for example after the server
- * was down, the email is about the one that has waited longest.
- */
+/** Reminds desks of assigned requests that have become overdue, with one email for each artist. */
 export async function remindOfUnanswered(db: Database): Promise<void> {
   const { id, remindedAt } = studioRequests;
   const unanswered = await readUnanswered(db, or(isNull(remindedAt), lt(remindedAt, WAITS_SINCE)));
   const ofArtists = Map.groupBy(unanswered, ({ studio, artist }) => `${studio.id} ${artist.id}`);
   for (const requests of ofArtists.values()) {
-    const [{ id: deskRequestId, since, project, artist, studio }] = requests;
-    const days = daysBetweenInstants(since, Date.now(), studio.zone);
+    const [{ id: deskRequestId, since, project, artist, studio }, ...rest] = requests;
+    const others = rest.map((request) => ({ ...request.project, since: request.since }));
     const notice = {
       template: 'studio-unanswered',
-      data: { ...forDesk(studio, project), deskRequestId, artist: artist.name, days },
+      data: { ...forDesk(studio, project), deskRequestId, artist: artist.name, since, others },
       dedupeKey: `unanswered:${deskRequestId}:${since}`,
     } as const;
     await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', notice, artist.userId);

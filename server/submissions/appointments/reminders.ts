@@ -10,11 +10,10 @@ import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
-import { dayOf } from '../../workplaces/workplace.ts';
 import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
 import { isBookedElsewhere } from '../stages.ts';
-import { isArtistsTurn, WAITS_SINCE } from '../waiting-clients.ts';
+import { isArtistsTurn, LATE_FROM, TODAY, WAITS_SINCE } from '../waiting-clients.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
 /** No reminder is sent this soon after the client was told the time, or after the last message about a proposal. */
@@ -62,8 +61,7 @@ const OLDEST_REQUEST = 180 * DAY;
  * time and names all clients for whom this is that day, so each of them is named only once.
  */
 export async function remindOfWaitingClients(db: Database): Promise<void> {
-  const today = dayOf(sql`now()`);
-  const dedupeKey = sql<string>`'waiting:' || ${artists.id} || ':' || ${today}`;
+  const dedupeKey = sql<string>`'waiting:' || ${artists.id} || ':' || ${TODAY}`;
   const { title, zoneSlugs, styleSlugs, sizeCm, contactName } = projects;
   const waiting = await db
     .select({
@@ -80,7 +78,7 @@ export async function remindOfWaitingClients(db: Database): Promise<void> {
       and(
         isArtistsTurn,
         gte(submissions.receivedAt, isoNow(-OLDEST_REQUEST)),
-        sql`${dayOf(WAITS_SINCE)} + ${artistSettings.respondsInDays} + 1 = ${today}`,
+        sql`${LATE_FROM} = ${TODAY}`,
         isStillHere,
         isNotNotified(db, dedupeKey),
       ),

@@ -66,15 +66,14 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
   const cancelledOf = await readCancelled(db, allDetails);
   return allDetails.map((details) => {
     const { submission, artist, bookings } = details;
-    const { receivedAt, answeredAt } = submission;
     const sender = handOvers.get(submission.id)?.fromName;
     const booking = appointmentOf(bookings);
     const appointment = booking && toAppointment(booking, placeOf(booking), details);
     return {
       submissionId: submission.id,
       state: replyState(details, booking, appointment),
-      sentAt: receivedAt,
-      awaitedSince: answeredAt && answeredAt > receivedAt ? answeredAt : receivedAt,
+      sentAt: submission.receivedAt,
+      isLate: details.isLate,
       artist: {
         slug: artist.slug,
         displayName: artist.displayName,

@@ -14,6 +14,7 @@ import { newestProposals, readDates, type OfferedDate, type ProposalRow } from '
 import type { ProjectRow } from '../project-access.ts';
 import { stageOf, type Stage } from '../stages.ts';
 import { WHERE_TO_PAY, type WhereToPay } from '../terms.ts';
+import { isLate } from '../waiting-clients.ts';
 
 /** The artist's columns that are loaded with each request. */
 const PAGE = {
@@ -33,6 +34,8 @@ export interface SubmissionDetails {
   /** If the client has deleted their account, the details are kept until the appointment is over or cancelled. */
   readonly contact: Contact;
   readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
+  /** The client has been waiting longer than the artist promises. */
+  readonly isLate: boolean;
   /** The response time that the artist currently promises. Null if they have never responded to a request. */
   readonly respondsInDays: number | null;
   readonly whereToPay: WhereToPay;
@@ -62,6 +65,7 @@ export async function readSubmissions(
       submission: submissions,
       project: projects,
       artist: PAGE,
+      isLate,
       respondsInDays: sql<number | null>`CASE WHEN EXISTS (
         SELECT FROM ${submissions} AS earlier
         WHERE earlier.artist_id = ${submissions.artistId} AND earlier.responded_at IS NOT NULL

@@ -25,12 +25,12 @@ import {
   studioMembers,
   studios,
 } from '../../../database/schema/studios.ts';
+import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { setAppointmentStatus } from '../../../submissions/appointments/appointments.ts';
 import { declineRequests } from '../../../submissions/lifecycle/declining.ts';
 import { declinedByStudios } from '../../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../../submissions/proposals/client-responses.ts';
 import { readReply, repliesOf } from '../../../submissions/views/replies.ts';
-import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { openTestApp } from '../../../testing.ts';
 import type { Browser } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
@@ -310,7 +310,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   await db.delete(outbox);
 });
 
-it('shows and reminds the desk of requests whose clients have waited for the artist for three days', async () => {
+it('shows and reminds the desk of requests whose clients have waited longer than the artist promises', async () => {
   const ids = [];
   for (let count = 0; count < 8; count++) ids.push(await arrive());
   const [oldest, other, quoted, expired, changed, promised, reopened, elsewhere] = ids;
@@ -322,7 +322,7 @@ it('shows and reminds the desk of requests whose clients have waited for the art
       .set(values)
       .where(eq(submissions.id, await ownId(id)));
   await change(oldest, { receivedAt: isoNow(-8 * DAY) });
-  await change(other, { receivedAt: isoNow(-9 * DAY), answeredAt: isoNow(-3.5 * DAY) });
+  await change(other, { receivedAt: isoNow(-9 * DAY), answeredAt: isoNow(-4.3 * DAY) });
   // It's the client's turn to choose a date, or to ask for new ones.
   for (const [id, day] of [
     [quoted, 2],
@@ -334,13 +334,13 @@ it('shows and reminds the desk of requests whose clients have waited for the art
     const date = { startsAt: isoNow(day * DAY), endsAt: isoNow((day + 0.1) * DAY) };
     await db.insert(offeredDates).values({ proposalId, submissionId, ...date });
   }
-  const changeRequestedAt = isoNow(-3.2 * DAY);
+  const changeRequestedAt = isoNow(-4.2 * DAY);
   await change(changed, { receivedAt: isoNow(-9 * DAY), state: 'QUOTED', changeRequestedAt });
   await change(promised, { receivedAt: isoNow(-9 * DAY) });
   const promise = { side: 'ARTIST', kind: 'TEXT', text: 'Ti rispondo domani' } as const;
   await db
     .insert(threadItems)
-    .values({ ...promise, submissionId: await ownId(promised), createdAt: isoNow(-3.1 * DAY) });
+    .values({ ...promise, submissionId: await ownId(promised), createdAt: isoNow(-4.1 * DAY) });
   // The client has a date with another artist.
   await change(elsewhere, { receivedAt: isoNow(-9 * DAY) });
   const [{ projectId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, elsewhere));
@@ -358,9 +358,17 @@ it('shows and reminds the desk of requests whose clients have waited for the art
   for (let run = 0; run < 2; run++) await remindOfUnanswered(db);
   const reminders = await db.select().from(outbox).where(eq(outbox.template, 'studio-unanswered'));
   expect(reminders).toMatchObject([
-    { channel: 'MAIL', userId: desk.user.id, data: { deskRequestId: oldest, days: 8 } },
+    { channel: 'MAIL', userId: desk.user.id, data: { deskRequestId: oldest } },
     { channel: 'PUSH', userId: desk.user.id },
   ]);
+  const [{ data }] = reminders;
+  const mail = TEMPLATES['studio-unanswered'].write(data as TemplateData<'studio-unanswered'>);
+  expect(mail.subject).toContain('a 4 richieste');
+  expect(mail.lines.filter((line) => line.includes('in attesa da'))).toHaveLength(4);
+  const ofNina = eq(artistSettings.artistId, nina.artist.id);
+  await db.update(artistSettings).set({ respondsInDays: 14 }).where(ofNina);
+  expect(await readUnanswered(db, undefined)).toEqual([]);
+  await db.update(artistSettings).set({ respondsInDays: 3 }).where(ofNina);
   await db.delete(calendarEntries);
   await db.delete(projects);
   await db.delete(outbox);

@@ -1,5 +1,5 @@
 import { relativeTimeFormat } from '../intl-formats.ts';
-import { isItalianLocale } from '../translate.ts';
+import { isItalianLocale, translate } from '../translate.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type Instant } from './day-keys.ts';
 
 /** Counts calendar days in the time zone, not periods of 24 hours. */
@@ -26,4 +26,14 @@ function daysAgoElsewhere(days: number): string {
   if (days < 7) return inWords.format(-days, 'day');
   if (days < 60) return inWords.format(-Math.floor(days / 7), 'week');
   return relativeTimeFormat({ numeric: 'always' }).format(-Math.floor(days / 30), 'month');
+}
+
+export function waitingSinceText(
+  instant: Instant,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  const days = Math.max(0, daysBetweenInstants(instant, now, zone));
+  if (days === 0) return translate('in attesa da oggi');
+  return days === 1 ? translate('in attesa da 1 giorno') : translate('in attesa da {n} giorni', { n: days });
 }

@@ -307,7 +307,7 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
       };
     case 'UNANSWERED':
       return {
-        tag: translate('FERMA DA {n} GIORNI', { n: attentionCount(data.days) }),
+        tag: countText(data.days, msg('FERMA DA {n} GIORNO'), msg('FERMA DA {n} GIORNI')),
         title: translate('{artist} non ha ancora risposto', { artist: data.artistName ?? '' }),
         sub: attentionProjectLine(data.zones, data.style, data.sizeCm),
       };

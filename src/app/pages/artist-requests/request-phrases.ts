@@ -81,13 +81,3 @@ function minutesAgoElsewhere(minutes: number): string {
   if (minutes < 60) return inWords.format(-minutes, 'minute');
   return inWords.format(-Math.floor(minutes / 60), 'hour');
 }
-
-export function waitingSinceText(
-  instant: Instant,
-  now: Instant = Date.now(),
-  zone = DEFAULT_TIME_ZONE,
-): string {
-  const days = Math.max(0, daysBetweenInstants(instant, now, zone));
-  if (days === 0) return translate('in attesa da oggi');
-  return days === 1 ? translate('in attesa da 1 giorno') : translate('in attesa da {n} giorni', { n: days });
-}

@@ -2,7 +2,7 @@
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import { unreadBadgeText } from '../../domain/artists/badges.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../domain/dates/date-texts.ts';
-import { formatDaysAgo } from '../../domain/dates/days-ago.ts';
+import { formatDaysAgo, waitingSinceText } from '../../domain/dates/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { formatFitPercent } from '../../domain/requests/fit.ts';
 import { formatCm, formatDistance } from '../../domain/measures.ts';
@@ -16,7 +16,6 @@ import {
   receivedAgoText,
   requestBudgetText,
   timingPhrase,
-  waitingSinceText,
 } from './request-phrases.ts';
 import { awaitsDeposit } from './request-status.ts';
 

@@ -34,15 +34,16 @@ describe('a reply', () => {
   });
 
   it.each([
-    ['2026-05-03T10:00:00.000Z', null, 'Richiesta inviata il 3 maggio.'],
-    ['2026-05-08T10:00:00.000Z', -1, 'Richiesta inviata l’8 maggio.'],
-    ['2026-05-08T10:00:00.000Z', 0, 'Richiesta inviata l’8 maggio. Di solito risponde in giornata.'],
-    ['2026-05-07T10:00:00.000Z', 0, 'Richiesta inviata il 7 maggio.'],
-    ['2026-05-07T10:00:00.000Z', 1, 'Richiesta inviata il 7 maggio. Di solito risponde entro 1 giorno.'],
-    ['2026-05-05T10:00:00.000Z', 3, 'Richiesta inviata il 5 maggio. Di solito risponde entro 3 giorni.'],
-    ['2026-05-04T10:00:00.000Z', 3, 'Richiesta inviata il 4 maggio.'],
-  ])('requested on %s, with a usual response time of %s days, shows "%s"', (sentAt, respondsInDays, text) =>
-    expect(waitingLine({ sentAt, artist: { respondsInDays } }, '2026-05-08T20:00:00.000Z')).toBe(text),
+    [null, false, 'Richiesta inviata l’8 maggio.'],
+    [-1, false, 'Richiesta inviata l’8 maggio.'],
+    [0, false, 'Richiesta inviata l’8 maggio. Di solito risponde in giornata.'],
+    [1, false, 'Richiesta inviata l’8 maggio. Di solito risponde entro 1 giorno.'],
+    [3, false, 'Richiesta inviata l’8 maggio. Di solito risponde entro 3 giorni.'],
+    [3, true, 'Richiesta inviata l’8 maggio.'],
+  ])('with a usual response time of %s days (late: %s) shows "%s"', (respondsInDays, isLate, text) =>
+    expect(waitingLine({ sentAt: '2026-05-08T10:00:00.000Z', isLate, artist: { respondsInDays } })).toBe(
+      text,
+    ),
   );
 
   it.each([

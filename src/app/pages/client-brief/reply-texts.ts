@@ -26,25 +26,20 @@ export function shownState({ state, appointment }: Reply, now: Instant = Date.no
   return state === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
 }
 
-type Awaited = Pick<Reply, 'sentAt' | 'awaitedSince'> & {
+type Awaited = Pick<Reply, 'sentAt' | 'isLate'> & {
   readonly artist: Pick<Reply['artist'], 'respondsInDays'>;
 };
 
 /** Says when the request was sent, and how soon the artist usually responds, unless that time has passed. */
-export function waitingLine(reply: Awaited, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): string {
-  const date = formatPrepositionDate('il', reply.sentAt, zone, true);
+export function waitingLine({ sentAt, isLate, artist }: Awaited, zone = DEFAULT_TIME_ZONE): string {
+  const date = formatPrepositionDate('il', sentAt, zone, true);
   const sent = translate('Richiesta inviata {date}.', { date });
-  const { respondsInDays: days } = reply.artist;
-  return days === null || days < 0 || isLate(reply, now, zone) ? sent : `${sent} ${responseHabit(days)}`;
+  const { respondsInDays: days } = artist;
+  return days === null || days < 0 || isLate ? sent : `${sent} ${responseHabit(days)}`;
 }
 
-/** Whether the artist's usual response time has passed. */
-function isLate({ sentAt, awaitedSince = sentAt, artist }: Awaited, now: Instant, zone: string): boolean {
-  return daysBetweenInstants(awaitedSince, now, zone) > (artist.respondsInDays ?? USUAL_DAYS);
-}
-
-/** Days after which a studio's desk, or an artist without a usual response time, is overdue. */
-const USUAL_DAYS = 3;
+/** Days after which a studio's desk is overdue. */
+const DESK_DAYS = 3;
 
 /** Whether the studio's desk, or all artists who could still respond, have exceeded their usual response time. */
 export function isOverdue(
@@ -53,9 +48,11 @@ export function isOverdue(
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): boolean {
-  if (waitsAtStudio) return daysBetweenInstants(waitsAtStudio, now, zone) > USUAL_DAYS;
+  if (waitsAtStudio) {
+    return !studioMember?.hasBooked && daysBetweenInstants(waitsAtStudio, now, zone) > DESK_DAYS;
+  }
   const open = replies.filter((reply) => !isClosed(reply));
-  return open.length > 0 && open.every((reply) => reply.state === 'WAITING' && isLate(reply, now, zone));
+  return open.length > 0 && open.every(({ isLate }) => isLate);
 }
 
 function responseHabit(days: number): string {

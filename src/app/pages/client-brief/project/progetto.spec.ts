@@ -244,9 +244,8 @@ it('says on a booked appointment how to cancel it, and links to the calendar onl
 it.each([1, null])(
   'suggests other artists once the usual response time is over (%s days), and lets the client withdraw the request',
   async (respondsInDays) => {
-    vi.setSystemTime(new Date('2026-05-07T09:00:00Z'));
     const { artist } = fakeReply('WAITING');
-    const late = fakeReply('WAITING', { artist: { ...artist, respondsInDays } });
+    const late = fakeReply('WAITING', { isLate: true, artist: { ...artist, respondsInDays } });
     server.on('GET /me/projects/t1', detail(late));
     const page = await open();
     expect(page.text()).not.toContain('Di solito risponde');
