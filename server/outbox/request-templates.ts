@@ -15,6 +15,7 @@ import {
   depositHowTo,
   heldDepositLines,
   keptDepositText,
+  lostDatesText,
   unconfirmedDepositText,
 } from '../../src/app/domain/requests/proposal-texts.ts';
 import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
@@ -116,10 +117,10 @@ type AtDesk = Work & {
   readonly artist: string;
 };
 
-const workLine = ({ title, zoneSlugs, styleSlugs, sizeCm }: Work) =>
 /** Since when the client has been waiting. Absent in emails queued by older versions. */
 type Overdue = { readonly since?: Instant };
 
+const workLine = ({ title, zoneSlugs, styleSlugs, sizeCm }: Work) =>
   joinParts(
     title ?? '',
     zoneListLabel(zoneSlugs),
@@ -624,10 +625,18 @@ export const REQUEST_TEMPLATES = {
   ),
 
   'proposal-reminder': template(
-    (data: ToClient) => ({
+    /** `lostDates` is the number of offered dates if none of them is free any more. */
+    ({ lostDates, ...data }: ToClient & { lostDates?: number }) => ({
       subject: translate('La proposta di {artist} ti aspetta', { artist: data.artist }),
-      lines: [translate('Una data proposta non è bloccata: va a chi la sceglie per primo.')],
-      action: { ...openProject(data), label: translate('Scegli una data') },
+      lines: [
+        lostDates
+          ? lostDatesText(lostDates, data.artist)
+          : translate('Una data proposta non è bloccata: va a chi la sceglie per primo.'),
+      ],
+      action: {
+        ...openProject(data),
+        label: lostDates ? translate('Chiedi nuove date') : translate('Scegli una data'),
+      },
     }),
     'PROPOSAL_RECEIVED',
   ),

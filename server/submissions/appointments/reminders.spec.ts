@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, isNull, sql } from 'drizzle-orm';
 import { beforeEach, expect, it } from 'vitest';
 import { DAY, HOUR, isoNow, MINUTE } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
@@ -168,7 +168,7 @@ it('sends one appointment reminder, and another if the appointment is moved', as
   expect(await comesIn(40)).toBe(2);
 });
 
-it('reminds clients of an open proposal, but not if it was accepted or has no free date left', async () => {
+it('reminds clients of an open proposal, even if its dates are taken, but not if it was accepted', async () => {
   const waiting = await quoted({ proposalReminderHours: 24 });
   const { choose } = await quoted({ proposalReminderHours: 24 });
   await choose();
@@ -181,7 +181,17 @@ it('reminds clients of an open proposal, but not if it was accepted or has no fr
   await happened(25 * HOUR);
   await remindOfProposals(db);
   await remindOfProposals(db);
-  expect(await newMails()).toEqual(['proposal-reminder']);
+  expect(await newMails()).toEqual(['proposal-reminder', 'proposal-reminder']);
+  const ofTaken = sql`${outbox.data} ->> 'lostDates' = '1'`;
+  const [lost] = await db.select().from(outbox).where(ofTaken);
+  const { action, lines } = TEMPLATES['proposal-reminder'].write(
+    lost.data as TemplateData<'proposal-reminder'>,
+  );
+  expect([lines[0], action?.label]).toEqual([
+    expect.stringContaining('La data proposta non vale più'),
+    'Chiedi nuove date',
+  ]);
+  await db.delete(outbox).where(ofTaken);
   const [{ dedupeKey, data }] = await db.select().from(outbox);
   const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
   // `isPlain`, because the artist's email address isn't verified.
@@ -192,6 +202,7 @@ it('reminds clients of an open proposal, but not if it was accepted or has no fr
 });
 
 it('sends no proposal reminder while the client has a date with another artist', async () => {
+  await db.delete(proposals);
   const taken = await quoted();
   const left = await quoted();
   const [{ projectId }] = await db.select().from(submissions).where(eq(submissions.id, taken.id));
@@ -219,7 +230,8 @@ it('sends no proposal reminder while the client has a date with another artist',
     .update(threadItems)
     .set({ createdAt: isoNow(-49 * HOUR) })
     .where(eq(threadItems.kind, 'CANCELLED'));
-  expect(await reminders()).toBe(1);
+  // The client can choose the other artist's date, or ask this one for new dates.
+  expect(await reminders()).toBe(2);
 });
 
 /** Backdates all proposals and conversations. */

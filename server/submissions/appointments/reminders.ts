@@ -157,11 +157,12 @@ export async function remindOfProposals(db: Database): Promise<void> {
     waiting.map((proposal) => proposal.submissionId),
   );
   for (const { id, submissionId, project, artist, isPlain, isDue } of waiting) {
-    const last = dates.findLast(({ proposalId, status }) => proposalId === id && status === 'OFFERED');
-    // If no date is left to choose, it's the artist's turn.
-    if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
+    const offered = dates.filter(({ proposalId }) => proposalId === id);
+    const last = offered.findLast(({ status }) => status === 'OFFERED');
+    if (!isDue && !(last && isPast(last.startsAt, -LAST_CHANCE))) continue;
     const to = clientOf(project);
-    const data = { token: project.publicToken, artist, isPlain };
+    const lostDates = last ? 0 : offered.length;
+    const data = { token: project.publicToken, artist, isPlain, lostDates };
     const [cause, dedupeKey] = [askingCause(submissionId), reminderKey(id)];
     if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, cause, dedupeKey });
   }

@@ -69,6 +69,15 @@ export function offeredSlots(slots: readonly OfferedSlot[] | undefined): Offered
     .sort((a, b) => Date.parse(a.startsAt) - Date.parse(b.startsAt));
 }
 
+/** Says that none of the `count` dates of a proposal can be chosen any more. */
+export function lostDatesText(count: number, artist: string): string {
+  const text =
+    count === 1
+      ? msg('La data proposta non vale più: {name} può mandartene altre.')
+      : msg('Le date proposte non valgono più: {name} può mandartene altre.');
+  return translate(text, { name: artist });
+}
+
 export function slotChipLabel({ startsAt }: OfferedSlot, zone = DEFAULT_TIME_ZONE): string {
   return formatDayMonth(startsAt, zone);
 }

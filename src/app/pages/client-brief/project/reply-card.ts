@@ -26,6 +26,7 @@ import {
   awaitedDepositText,
   depositRows,
   dueLines,
+  lostDatesText,
   offeredSlots,
   paymentPage,
   proposalFigures,
@@ -121,6 +122,10 @@ export class ReplyCard {
   protected readonly chips = computed(() =>
     offeredSlots(this.reply().proposal?.slots).map((slot) => ({ id: slot.id, label: slotChipLabel(slot) })),
   );
+  protected readonly lostDates = computed(() => {
+    const { proposal, artist } = this.reply();
+    return lostDatesText(proposal?.slots.length ?? 0, artist.displayName);
+  });
   protected readonly change = computed(() => (isChangePending(this.reply()) ? changeLine(this.reply()) : ''));
   protected readonly booked = computed(() => {
     const { appointment, proposal, artist } = this.reply();
