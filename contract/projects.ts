@@ -308,6 +308,8 @@ export const Project = Type.Object({
   declinedByStudio: Type.Boolean(),
   /** Since when the project has been waiting for an artist of the studio who can reply here. Null if it isn't. */
   waitsAtStudio: Nullable(Instant),
+  /** The member to whom the studio has assigned the project. They have no artist page, so they reply outside Vellora. */
+  studioMember: Type.Optional(Type.Object({ name: Type.String(), hasBooked: Type.Boolean() })),
   source: Nullable(BriefSource),
   /** Null for drafts. For a studio, `artists` is empty until the project is assigned. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),

@@ -13,6 +13,7 @@ import {
   sql,
   type SQL,
 } from 'drizzle-orm';
+import type { Project } from '../../../contract/projects.ts';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
 import { instantOf, isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
@@ -92,13 +93,28 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
  * Returns since when projects have been waiting at a studio, by project id. No artist has them, or only a member without
  * an artist page.
  */
-export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Map<string, string>> {
-  const { projectId, state, unassignedSince, assignedAt } = studioRequests;
+export async function waitingAtStudios(
+  db: Database,
+  projectIds: string[],
+): Promise<Map<string, Pick<Project, 'waitsAtStudio' | 'studioMember'>>> {
+  const { projectId, state, unassignedSince, assignedAt, assigneeId, declinedAt } = studioRequests;
   const rows = await db
-    .select({ projectId, since: sql<string>`greatest(${unassignedSince}, ${assignedAt})` })
+    .select({
+      projectId,
+      since: sql<string>`greatest(${unassignedSince}, ${assignedAt})`,
+      name: studioMembers.name,
+      hasBooked: sql<boolean>`NOT ${hasNoDate(db)}`,
+    })
     .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, projectId))
+    .leftJoin(studioMembers, and(eq(studioMembers.id, assigneeId), isNull(declinedAt)))
     .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), hasNoArtist));
-  return new Map(rows.map(({ projectId, since }) => [projectId, instantOf(since)]));
+  return new Map(
+    rows.map(({ projectId, since, name, hasBooked }) => [
+      projectId,
+      { waitsAtStudio: instantOf(since), studioMember: name === null ? undefined : { name, hasBooked } },
+    ]),
+  );
 }
 
 /**

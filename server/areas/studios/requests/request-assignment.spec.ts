@@ -28,7 +28,7 @@ import {
 import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { setAppointmentStatus } from '../../../submissions/appointments/appointments.ts';
 import { declineRequests } from '../../../submissions/lifecycle/declining.ts';
-import { declinedByStudios } from '../../../submissions/lifecycle/studio-requests.ts';
+import { declinedByStudios, waitingAtStudios } from '../../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../../submissions/proposals/client-responses.ts';
 import { readReply, repliesOf } from '../../../submissions/views/replies.ts';
 import { openTestApp } from '../../../testing.ts';
@@ -717,7 +717,14 @@ it('shows the client’s contact details to an artist without a page, who can’
   const contact = { email: 'marta@example.org' };
   expect(await read(id, zoe)).toMatchObject({ contact, clientName: 'Marta Rossi', submissionId: null });
   expect(await known(zoe)).toEqual([contact.email]);
+  const [{ projectId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
+  const ofClient = async () => (await waitingAtStudios(db, [projectId])).get(projectId)?.studioMember;
+  expect(await ofClient()).toMatchObject({ hasBooked: false });
+  await db.update(calendarEntries).set({ createdAt: isoNow() });
+  expect(await ofClient()).toMatchObject({ hasBooked: true });
+  await db.update(calendarEntries).set({ createdAt: isoNow(-DAY) });
   await zoe.browser.post(at(id, 'archive'));
+  expect(await ofClient()).toBeUndefined();
   expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.', state: 'ASSIGNED' });
   // She declines only for herself. The desk declines for the whole studio.
   expect(await refusals()).toEqual([]);

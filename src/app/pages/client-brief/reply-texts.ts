@@ -41,9 +41,9 @@ export function waitingLine({ sentAt, isLate, artist }: Awaited, zone = DEFAULT_
 /** Days after which a studio's desk is overdue. */
 const DESK_DAYS = 3;
 
-/** Whether the studio's desk, or all artists who could still respond, have exceeded their usual response time. */
+/** Whether the client waits too long for the studio's desk, or for every artist who could still respond. */
 export function isOverdue(
-  { waitsAtStudio }: Pick<Project, 'waitsAtStudio'>,
+  { waitsAtStudio, studioMember }: Pick<Project, 'waitsAtStudio' | 'studioMember'>,
   replies: readonly Reply[],
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
@@ -62,15 +62,17 @@ function responseHabit(days: number): string {
     : translate('Di solito risponde entro {n} giorni.', { n: days });
 }
 
-/** Status of a project that was sent to a studio, while no artist there has it. */
+/** Status of a project that was sent to a studio, while no artist with a page has it. */
 export function studioText({
   targetStudio,
   declinedByStudio,
   waitsAtStudio,
-}: Pick<Project, 'targetStudio' | 'declinedByStudio' | 'waitsAtStudio'>): string | null {
+  studioMember,
+}: Pick<Project, 'targetStudio' | 'declinedByStudio' | 'waitsAtStudio' | 'studioMember'>): string | null {
   if (!targetStudio) return null;
   const { name } = targetStudio;
   if (declinedByStudio) return translate('{artist} non può prendere il tuo progetto', { artist: name });
+  if (studioMember) return translate('Ti risponde {name}', { name: studioMember.name });
   return waitsAtStudio ? translate('{name} sceglie chi ti risponde', { name }) : null;
 }
 

@@ -284,6 +284,21 @@ it.each([
   },
 );
 
+it.each([false, true])(
+  'names the studio member who replies outside, and suggests others unless they have booked the client (%s)',
+  async (hasBooked) => {
+    vi.setSystemTime(new Date('2026-05-08T09:00:00Z'));
+    const sent = atStudio('2026-05-04T09:00:00Z');
+    const project = { ...sent.project, studioMember: { name: 'Zoe', hasBooked } };
+    server.on('GET /me/projects/t1', { ...sent, project });
+    const text = (await open()).text();
+    expect([text.includes('Ti risponde Zoe'), text.includes('Cerca altri artisti')]).toEqual([
+      true,
+      !hasBooked,
+    ]);
+  },
+);
+
 it('says at once that a request can’t be withdrawn after a date was chosen on another device', async () => {
   const refusal = 'C’è già una data scelta: annulla prima l’appuntamento.';
   server.on(`POST ${NOA}/withdraw`, { code: 'DATE_CHOSEN', statusCode: 409, message: refusal });
