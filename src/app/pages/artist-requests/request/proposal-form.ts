@@ -163,6 +163,11 @@ export class ProposalForm {
     () => `${this.draftKey()}/note`,
     () => this.request().proposal?.note ?? this.paid().map(paidToColleagueText).join(' '),
   );
+  /** Whether the note is that of the last proposal, although the price isn't. It may name the old price. */
+  protected readonly hasOldNote = computed(() => {
+    const { note, priceCents } = this.request().proposal ?? {};
+    return Boolean(note) && this.note() === note && parsePriceCents(this.price()) !== priceCents;
+  });
   /** Whether to ask for no deposit, because the client has already paid one to a colleague. */
   protected readonly withoutDeposit = savedDraft(
     () => `${this.draftKey()}/without-deposit`,

@@ -49,7 +49,9 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
     sheet.detectChanges();
   };
   const field = (name: string) =>
-    element.querySelector<HTMLInputElement>(`[aria-label="${name}"], [type="${name}"]`) ?? expect.fail(name);
+    element.querySelector<HTMLInputElement>(
+      `[aria-label="${name}"], [type="${name}"], [placeholder^="${name}"]`,
+    ) ?? expect.fail(name);
   await wait();
   return {
     sent,
@@ -101,6 +103,21 @@ it('is prefilled with the last proposal, but with dates that are free now, and t
     sessions: 3,
     note: 'Senza colore',
   });
+});
+
+it('warns that the last proposal’s note may not suit a new price, and never changes the note', async () => {
+  const warning = 'Il prezzo è cambiato, la nota no.';
+  const note = '200 € per tutti e due';
+  const sheet = await open({ proposal: { ...PROPOSAL, priceCents: 20_000, note } });
+  expect(sheet.text()).not.toContain(warning);
+  await sheet.type('Prezzo in euro', '180');
+  expect(sheet.text()).toContain(warning);
+  await sheet.type('Prezzo in euro', '200,00');
+  expect(sheet.text()).not.toContain(warning);
+  await sheet.type('Prezzo in euro', '180');
+  expect(sheet.value('Lo farei')).toBe(note);
+  await sheet.type('Lo farei', '180 € per tutti e due');
+  expect(sheet.text()).not.toContain(warning);
 });
 
 it('replaces a proposal from another device only after telling the artist about it', async () => {
