@@ -203,6 +203,8 @@ export const Deposit = Type.Object({
   remainingCents: Nullable(Cents),
   /** Payment deadline, while the deposit is due. */
   dueAt: Nullable(Instant),
+  /** Whether the client loses the date if the deposit isn't paid in time. */
+  released: Type.Optional(Type.Boolean()),
   paymentLink: Nullable(Type.String()),
   methods: Type.Array(PaymentMethod),
   note: Nullable(Type.String()),

@@ -1,3 +1,4 @@
+import type { Deposit, HeldDeposit } from '../../contract/projects.ts';
 import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
 import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
@@ -8,10 +9,9 @@ import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { flashRequestLine } from '../../src/app/domain/requests/flash-request-texts.ts';
 import {
-  alreadyPaidText,
   awaitedDepositText,
   cancelledText,
-  depositDueText,
+  deadlineLines,
   depositHowTo,
   heldDepositLines,
   keptDepositText,
@@ -87,14 +87,7 @@ export type ChangedAppointment = Pick<
 /** The event in the client's own calendar. */
 type EventData = Pick<AppointmentData, 'id' | 'artist' | 'startsAt' | 'endsAt' | 'place'>;
 
-type DueDeposit = {
-  readonly amountCents: number;
-  readonly dueAt: Instant | null;
-  /** Whether the date is released if the deposit isn't paid. */
-  readonly released: boolean;
-  /** The client may have paid already, without the artist having confirmed it. */
-  readonly mayBePaid?: boolean;
-};
+type DueDeposit = Pick<Deposit, 'amountCents' | 'dueAt' | 'released' | 'mayBePaid'>;
 
 /** The deposit that an artist holds, or may hold, when a request ends. */
 type WithMoney = {
@@ -312,11 +305,9 @@ export const changeLines = (data: ChangedAppointment & { readonly artist: string
   return [...whenAndWhere(data), ...(placeBefore === undefined ? [] : [newPlace(placeBefore, isMoved)])];
 };
 
-const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, artist: string) => [
-  translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
-  ...(mayBePaid ? [alreadyPaidText(artist)] : []),
-  ...(dueAt ? [depositDueText(dueAt)] : []),
-  ...(released ? [translate('Senza caparra la data torna libera.')] : []),
+const depositLines = (deposit: DueDeposit, artist: string) => [
+  translate('Caparra: {amount}', { amount: formatMoney(deposit.amountCents) }),
+  ...deadlineLines(deposit, artist),
 ];
 
 /** Tells clients who had asked for another date that the artist keeps this one. */
@@ -596,6 +587,7 @@ export const REQUEST_TEMPLATES = {
       data: ToClient & {
         priceCents: number | null;
         depositCents?: number;
+        mayBePaid?: boolean;
         dates: Instant[];
         /** The city of each date, because artists travel. */
         cities?: (string | null)[];
@@ -608,7 +600,7 @@ export const REQUEST_TEMPLATES = {
           price: data.priceCents === null ? translate('da concordare') : formatMoney(data.priceCents),
         }),
         ...(data.depositCents
-          ? [translate('Caparra: {amount}', { amount: formatMoney(data.depositCents) })]
+          ? depositLines({ ...data, amountCents: data.depositCents, dueAt: null }, data.artist)
           : []),
         [
           data.dates.length === 1 ? translate('Data proposta') : translate('Date proposte'),
@@ -761,7 +753,10 @@ export const REQUEST_TEMPLATES = {
    * appointment, so no other email would mention it.
    */
   'deposit-received': template(
-    (data: ToClient & { amountCents: number; isClosed: boolean; isBooked: boolean; isUsed?: boolean }) => ({
+    (
+      data: ToClient &
+        Omit<HeldDeposit, 'isPaid'> & { isClosed: boolean; isBooked: boolean; isUsed?: boolean },
+    ) => ({
       subject: joinParts(translate('Caparra ricevuta'), data.artist),
       lines:
         data.isBooked || data.isUsed
@@ -769,7 +764,7 @@ export const REQUEST_TEMPLATES = {
               translate('Caparra versata: {amount}', { amount: formatMoney(data.amountCents) }),
               ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
             ]
-          : heldDepositLines({ amountCents: data.amountCents, isPaid: true }, data.artist, data.isClosed),
+          : heldDepositLines({ ...data, isPaid: true }, data.artist, data.isClosed),
       action: openProject(data),
     }),
   ),

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { DAY, HOUR, isoNow } from '../base/clock.ts';
-import { depositOf, depositsByDate, type RequestDeposit } from './deposits.ts';
+import { depositOf, type RequestDeposit } from './deposits.ts';
 
 type Entry = Parameters<typeof depositOf>[0][number];
 
@@ -91,19 +91,6 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     { paidCents: 0, unconfirmedCents: 0, droppedCents: 5000, openCents: 0 },
   ],
 ];
-
-it('counts a deposit only once if it covers several dates', () => {
-  const dates = [
-    entry('CANCELLED', 'PAID_VERIFIED'),
-    entry('CANCELLED', 'PAID_VERIFIED'),
-    entry('CANCELLED', 'DUE'),
-    entry('PENDING', 'DUE'),
-    entry('CONFIRMED', 'NONE'),
-  ].map((date, index) => ({ ...date, submissionId: index < 2 ? 'one' : 'other' }));
-  expect(depositsByDate(dates).map(({ state, amountCents }) => `${state} ${amountCents}`)).toEqual([
-    ...['PAID 5000', 'PAID_BEFORE 0', 'UNCONFIRMED 5000', 'DUE 5000', 'NONE 0'],
-  ]);
-});
 
 it.each(CASES)('derives the deposit of a request from its appointments: %s', (_, entries, expected) =>
   expect(depositOf(entries)).toMatchObject(expected),

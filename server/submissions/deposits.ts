@@ -2,7 +2,7 @@
  * The deposit for a request. One deposit covers all of its dates. Always get it from this module: when asking
  * for payment, showing the deposit, booking or cancelling an appointment, or closing the request.
  */
-import { and, asc, eq, type SQL } from 'drizzle-orm';
+import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
 import type { DepositNote } from '../../contract/shared.ts';
 import { isPast, minutesBetween } from '../base/clock.ts';
@@ -59,6 +59,13 @@ export const isDue = ({
   depositState,
 }: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
   depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
+
+/** `isDue` in SQL. */
+export const IS_DUE = and(
+  eq(calendarEntries.depositState, 'DUE'),
+  eq(calendarEntries.status, 'PENDING'),
+  gt(calendarEntries.startsAt, sql`now()`),
+);
 
 /**
  * Whether the client may have paid already. Payment pages don't notify us, and the artist may not have confirmed the
@@ -129,32 +136,14 @@ export async function readDeposit(db: Database, submissionId: string): Promise<R
   return (await readDeposits(db, [submissionId]))(submissionId);
 }
 
-/**
- * Returns the state of the deposit for each appointment. If one deposit covers several, only the first has its
- * amount, so that the total is right.
- */
-export function depositsByDate(
-  entries: readonly Pick<EntryRow, 'submissionId' | 'status' | 'depositState' | 'depositCents'>[],
-) {
-  const counted = new Set<string>();
-  return entries.map(({ submissionId, status, depositState, depositCents: amountCents }) => {
-    if (depositState === 'NONE') return { state: amountCents ? 'DROPPED' : 'NONE', amountCents } as const;
-    if (depositState === 'DUE') {
-      return { state: status === 'CANCELLED' ? 'UNCONFIRMED' : 'DUE', amountCents } as const;
-    }
-    if (submissionId && counted.has(submissionId)) return { state: 'PAID_BEFORE', amountCents: 0 } as const;
-    if (submissionId) counted.add(submissionId);
-    return { state: 'PAID', amountCents } as const;
-  });
-}
-
-/** The artist's record of the deposit, which the artist can correct. */
+/** The artist's record of the deposit, while the artist can correct it. */
 export function depositNote({
   paidCents,
   unconfirmedCents,
   droppedCents,
+  openCents,
 }: RequestDeposit): DepositNote | undefined {
-  const amountCents = paidCents || unconfirmedCents || droppedCents;
+  const amountCents = openCents ? paidCents || unconfirmedCents : droppedCents;
   if (!amountCents) return undefined;
   return { amountCents, received: paidCents ? true : unconfirmedCents ? null : false };
 }

@@ -32,7 +32,6 @@ import { offerDate, takeDateBack } from './proposals/gap-offers.ts';
 import { propose } from './proposals/proposals.ts';
 import { answerQuestion, ask } from './proposals/questions.ts';
 import type { Stage } from './stages.ts';
-import { deadlineOf } from './terms.ts';
 import { offerCause } from './undo.ts';
 import { takersOf } from './views/hand-overs.ts';
 import { readReply, repliesOf } from './views/replies.ts';
@@ -377,10 +376,12 @@ describe('a chosen date', () => {
     const paymentLink = 'https://pay.example';
     await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
-    const linesOf = async (template: 'cancelled' | 'deposit-due') => {
+    const linesOf = async (template: 'cancelled' | 'proposal' | 'deposit-due') => {
       const ofTemplate = and(eq(outbox.template, template), eq(outbox.toEmail, 'marta@example.org'));
       const mails = await db.select().from(outbox).where(ofTemplate).orderBy(outbox.createdAt);
-      const data = mails.at(-1)?.data as TemplateData<'cancelled'> & TemplateData<'deposit-due'>;
+      const data = mails.at(-1)?.data as TemplateData<'cancelled'> &
+        TemplateData<'proposal'> &
+        TemplateData<'deposit-due'>;
       const { lines, action } = TEMPLATES[template].write(data);
       return { lines: lines.join('\n'), path: action.path };
     };
@@ -389,6 +390,8 @@ describe('a chosen date', () => {
     expect(told.lines).toContain(`Caparra: 100 €\nNina Ferri non ha confermato la caparra. ${warning}`);
     expect(told.path).toMatch(/progetti\/.+\/artist-/);
 
+    await propose(db, artist, id, proposal(inDays(12, 10)));
+    expect((await linesOf('proposal')).lines).toContain(`Caparra: 100 €\n${warning}`);
     const held = { amountCents: 10_000, isPaid: false };
     const offered = await readReply(db, id);
     expect(offered).toMatchObject({
@@ -413,28 +416,37 @@ describe('a chosen date', () => {
   });
 
   it('promises the client a paid deposit back only if the date is cancelled in time', async () => {
-    const cancelAhead = async (days: number) => {
+    const cancelAhead = async (days: number, template: 'cancelled' | 'deposit-received' = 'cancelled') => {
       const { artist, id } = await requestAt('date-chosen');
       const { id: entryId } = await appointmentOf(id);
       const time = { startsAt: inDays(days, 15), endsAt: inDays(days, 18) };
       await db.update(calendarEntries).set(time).where(eq(calendarEntries.id, entryId));
-      await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
+      if (template === 'cancelled') await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
       await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
-      const isCancelled = and(eq(outbox.template, 'cancelled'), eq(outbox.cause, newsCause(entryId)));
-      const [{ data }] = await db.select().from(outbox).where(isCancelled);
-      const { lines } = TEMPLATES.cancelled.write(data as TemplateData<'cancelled'>);
+      if (template === 'deposit-received') await noteDeposit(db, artist, id, true);
+      const [{ data }] = await db
+        .select()
+        .from(outbox)
+        .where(eq(outbox.template, template))
+        .orderBy(desc(outbox.createdAt));
+      const { lines } = TEMPLATES[template].write(
+        data as TemplateData<'cancelled'> & TemplateData<'deposit-received'>,
+      );
       const { held } = await readReply(db, id);
-      return { mailed: lines.slice(2), shown: held && heldDepositLines(held, 'Nina Ferri') };
+      return { mailed: lines, shown: held && heldDepositLines(held, 'Nina Ferri') };
     };
     const promise = [
       'Caparra versata: 100 €',
       expect.stringContaining('non serve un’altra caparra. Se vuoi indietro quella'),
     ];
+    const cancelled = [expect.stringContaining('è stato annullato.'), expect.any(String)];
     const other = 'Su Vellora puoi cercare un’altra data o un altro artista.';
-    expect(await cancelAhead(4)).toEqual({ mailed: [...promise, other], shown: promise });
+    expect(await cancelAhead(4)).toEqual({ mailed: [...cancelled, ...promise, other], shown: promise });
     // Less than two days ahead, the artist may keep the deposit.
     const talk = ['Hai versato una caparra di 100 €: per parlarne scrivi a Nina Ferri.'];
-    expect(await cancelAhead(1)).toEqual({ mailed: talk, shown: talk });
+    expect(await cancelAhead(1)).toEqual({ mailed: [...cancelled, ...talk], shown: talk });
+    // The artist may only confirm it after the cancellation.
+    expect(await cancelAhead(1, 'deposit-received')).toEqual({ mailed: talk, shown: talk });
   });
 
   it('is confirmed when the deposit for an earlier date turns up', async () => {
@@ -480,6 +492,8 @@ describe('a chosen date', () => {
     await takesPlace(isoNow(-2 * HOUR), isoNow(-HOUR));
     const paid = { state: 'PAID_VERIFIED', amountCents: 10_000, remainingCents: 35_000 };
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
+    // The artist has earned the deposit, so its record can't be changed any more.
+    expect((await readBooking(db, artist.userId, entryId)).depositNote).toBeUndefined();
     await takesPlace(isoNow(-DAY - 2 * HOUR), isoNow(-DAY - HOUR));
     expect((await readReply(db, id)).appointment?.deposit).toBeNull();
     // A touch-up shows neither the deposit nor the price again.
@@ -570,6 +584,15 @@ describe('a chosen date', () => {
     expect(lines).toContain('Nina Ferri conferma la data quando riceve la caparra di 100 €.');
   });
 
+  it('shows the client that the deposit for a cancelled date is unconfirmed, also after the next one is confirmed', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+    await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    const { depositNote } = await readBooking(db, artist.userId, (await appointmentOf(id)).id);
+    expect(depositNote).toEqual({ amountCents: 10_000, received: null });
+    expect((await readReply(db, id)).held).toEqual({ amountCents: 10_000, isPaid: false });
+  });
+
   it('needs its deposit until it begins, even after it is moved', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72, paymentNote: 'IBAN' });
     const { userId: ownerId } = await newArtist(db);
@@ -592,18 +615,17 @@ describe('a chosen date', () => {
 
     const later = await choose(inDays(9, 10));
     const { id: laterId, depositDueAt } = await appointmentOf(later.id);
-    const deadline = async () => deadlineOf(await appointmentOf(later.id));
-    expect(await deadline()).toEqual({ dueAt: depositDueAt, released: true });
+    const depositShown = async () => (await readReply(db, later.id)).appointment?.deposit;
+    expect(await depositShown()).toMatchObject({ dueAt: depositDueAt, released: true });
     const move = (startsAt: string) =>
       moveAppointment(db, artist, laterId, { startsAt, durationMin: 180, notify: false });
     await move(soon);
-    expect(await deadline()).toEqual({ dueAt: soon, released: false });
+    expect(await depositShown()).toMatchObject({ dueAt: soon, released: false });
     // The client was told to pay in person, and may not know of this deadline. So it doesn't release the date.
     await move(inDays(9, 10));
-    expect(await deadline()).toEqual({ dueAt: depositDueAt, released: false });
+    expect(await depositShown()).toMatchObject({ dueAt: depositDueAt, released: false });
     await move(soon);
 
-    const depositShown = async () => (await readReply(db, later.id)).appointment?.deposit;
     expect(await depositShown()).toMatchObject({ state: 'DUE', remainingCents: 35_000 });
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));

@@ -4,6 +4,7 @@ import type { Instant } from '../../contract/shared.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 
 /** The artist's current terms. Each proposal keeps a copy, so later changes don't affect it. */
 export async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
@@ -50,3 +51,8 @@ export function lossOf(entry: Parameters<typeof deadlineOf>[0]): Instant | undef
   const { dueAt, released } = deadlineOf(entry);
   return (released && dueAt) || undefined;
 }
+
+const { startsAt, depositDueAt, depositRelease } = calendarEntries;
+
+/** `lossOf` in SQL. */
+export const LOST_AT = sql`CASE WHEN ${depositRelease} AND ${depositDueAt} < ${startsAt} THEN ${depositDueAt} END`;

@@ -203,13 +203,13 @@ describe('an account', () => {
       { submissionId: submission.id, kind: 'TEXT', side: 'CLIENT', text: 'Sono allergica' },
     ]);
     await db.insert(proposals).values({ submissionId: submission.id, priceCents: 9000 });
-    await db.insert(calendarEntries).values({
-      personId: leo.id,
-      kind: 'BOOKING',
-      clientUserId: user.id,
-      startsAt: days(1),
-      endsAt: days(2),
-    });
+    const booked = { personId: leo.id, kind: 'BOOKING', clientUserId: user.id } as const;
+    const due = { submissionId: submission.id, depositState: 'DUE', depositCents: 5000 } as const;
+    await db.insert(calendarEntries).values([
+      // This deposit was settled in person.
+      { ...booked, ...due, startsAt: days(-2), endsAt: days(-1) },
+      { ...booked, startsAt: days(1), endsAt: days(2) },
+    ]);
     const photo = { url: '/media/117/media/0a-720.webp', kind: 'REFERENCE' } as const;
     await db.insert(projectReferences).values({ ...photo, projectId: project.id });
     const answer = await browser.get('/me/export');
@@ -219,7 +219,8 @@ describe('an account', () => {
     expect(sent[0].references).toMatchObject([{ url: shown.project.references[0].url }]);
     const messages = [{ text: 'Ciao!' }, { kind: 'PASSED' }, { text: 'Sono allergica' }];
     expect(sent[0].replies[0]).toMatchObject({ artist: 'Ago Nero', messages });
-    expect(appointments).toMatchObject([{ artist: 'Ago Nero' }]);
+    const settled = { paidCents: 0, dueCents: 0, openCents: 0 };
+    expect(appointments).toMatchObject([{ artist: 'Ago Nero', deposit: settled }, { artist: 'Ago Nero' }]);
     for (const secret of [project.publicToken, 'scrypt', 'Paga tardi', 'Leo Luna']) {
       expect(answer.body).not.toContain(secret);
     }

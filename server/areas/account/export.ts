@@ -1,6 +1,7 @@
 import { and, eq, getTableColumns, inArray, not, or, sql } from 'drizzle-orm';
 import { matchesOwnEmail, type Person } from '../../auth/person.ts';
 import { isoNow } from '../../base/clock.ts';
+import type { EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { pushDevices, sessions, users } from '../../database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from '../../database/schema/alerts.ts';
@@ -35,7 +36,7 @@ import {
   type StoredItem,
 } from '../../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
-import { depositsByDate } from '../../submissions/deposits.ts';
+import { depositOf } from '../../submissions/deposits.ts';
 import { isSender } from '../../submissions/project-access.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { isFormThere } from '../consents/forms.ts';
@@ -135,13 +136,13 @@ async function exportProjects(db: Database, person: Person) {
   });
 }
 
-/** Columns for `depositsByDate`. */
-const MONEY = {
-  submissionId: calendarEntries.submissionId,
-  status: calendarEntries.status,
-  depositState: calendarEntries.depositState,
-  depositCents: calendarEntries.depositCents,
-};
+/** Returns the deposits by appointment. One that covers several belongs to the first, so that totals are right. */
+function depositsOf(entries: readonly EntryRow[]) {
+  const created = entries.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
+  const ofRequests = Map.groupBy(created, ({ id, submissionId }) => submissionId ?? id);
+  const asked = [...ofRequests.values()].filter((dates) => dates.some(({ depositCents }) => depositCents));
+  return new Map(asked.map((dates) => [dates[0], depositOf(dates)]));
+}
 
 async function exportAppointments(db: Database, person: Person) {
   const { startsAt, endsAt, status, title, priceCents, clientName, clientEmail, clientPhone } =
@@ -157,7 +158,7 @@ async function exportAppointments(db: Database, person: Person) {
         priceCents,
         rescheduleText: calendarEntries.rescheduleText,
       },
-      money: MONEY,
+      entry: calendarEntries,
       contacts: { clientName, clientEmail, clientPhone },
       consent: { state: consents.state, isMinor: consents.isMinor, signedAt: consents.signedAt },
       sentAsGuest: sql<boolean>`coalesce(${projects.sentAsGuest}, true)`,
@@ -172,10 +173,10 @@ async function exportAppointments(db: Database, person: Person) {
       or(eq(calendarEntries.clientUserId, person.id), matchesOwnEmail(person, calendarEntries.clientEmail)),
     )
     .orderBy(startsAt);
-  const deposits = depositsByDate(rows.map(({ money }) => money));
-  return rows.map(({ appointment, contacts, consent, sentAsGuest }, index) => ({
+  const deposits = depositsOf(rows.map(({ entry }) => entry));
+  return rows.map(({ appointment, entry, contacts, consent, sentAsGuest }) => ({
     ...appointment,
-    deposit: deposits[index],
+    deposit: deposits.get(entry),
     ...(isSender(person, { sentAsGuest, contactEmail: contacts.clientEmail }) && contacts),
     consent,
   }));
@@ -331,15 +332,11 @@ async function exportWords(db: Database, artistId: string) {
 
 /** The artist's calendar, without the clients' names. */
 async function exportCalendar(db: Database, userId: string) {
-  const { kind, status, startsAt, endsAt, title, priceCents, notes } = calendarEntries;
-  const rows = await db
-    .select({ entry: { kind, status, startsAt, endsAt, title, priceCents, notes }, money: MONEY })
-    .from(calendarEntries)
-    .where(eq(calendarEntries.personId, userId))
-    .orderBy(startsAt);
-  const deposits = depositsByDate(rows.map(({ money }) => money));
-  return rows.map(({ entry }, index) => ({
-    ...entry,
-    ...(entry.kind === 'BOOKING' && { deposit: deposits[index] }),
-  }));
+  const { personId, startsAt } = calendarEntries;
+  const entries = await db.select().from(calendarEntries).where(eq(personId, userId)).orderBy(startsAt);
+  const deposits = depositsOf(entries);
+  return entries.map((entry) => {
+    const { kind, status, startsAt, endsAt, title, priceCents, notes } = entry;
+    return { kind, status, startsAt, endsAt, title, priceCents, notes, deposit: deposits.get(entry) };
+  });
 }

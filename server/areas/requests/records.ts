@@ -232,8 +232,7 @@ export async function requestDetail(
             at: submission.answeredAt,
           }
         : null,
-    depositNote:
-      details.deposit.openCents || details.deposit.droppedCents ? depositNote(details.deposit) : undefined,
+    depositNote: depositNote(details.deposit),
     leftDeposits: record.decline ? undefined : await leftDeposits(db, gaveTo(details)),
   };
 }

@@ -21,7 +21,7 @@ import { submissions } from '../../database/schema/projects.ts';
 import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
-import { lossOf } from '../../submissions/terms.ts';
+import { lossOf, LOST_AT } from '../../submissions/terms.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
@@ -236,7 +236,7 @@ async function datesToConfirm(
 ): Promise<Record<'urgent' | 'patient', Card[]>> {
   const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
     calendarEntries;
-  const end = sql`least(CASE WHEN ${depositRelease} THEN ${depositDueAt} END, ${startsAt})`;
+  const end = sql`least(${LOST_AT}, ${startsAt})`;
   const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
   const dates = await db
     .select({

@@ -1,7 +1,7 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, not, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
-import { freeCancellationEnd } from '../../../src/app/domain/requests/proposal-texts.ts';
+import { freeCancellationEnd, saysWhereToPay } from '../../../src/app/domain/requests/proposal-texts.ts';
 import { isOpenAccount } from '../../auth/person.ts';
 import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
@@ -25,10 +25,11 @@ import {
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
-import { isDue, mayBePaid, readDeposits } from '../deposits.ts';
+import { isDue, readDeposits, type RequestDeposit } from '../deposits.ts';
 import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
-import { deadlineOf, WHERE_TO_PAY } from '../terms.ts';
+import { WHERE_TO_PAY } from '../terms.ts';
 import { wouldGoTo } from '../travel-range.ts';
+import { toDeposit } from '../views/replies.ts';
 import { askDeskToNotify, type Change } from './desk-notices.ts';
 
 /** The recipient and common data of emails about an appointment. Null if the client left no email address. */
@@ -49,8 +50,7 @@ async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry'
   );
   return moves.map(({ entry, place = placeLine(places.get(entry)) }) => {
     const party = parties.get(entry.id);
-    const deposit = depositOf(entry.submissionId ?? '');
-    return party ? mailOf(entry, party, { place, mayBePaid: mayBePaid(party.paymentLink, deposit) }) : null;
+    return party ? mailOf(entry, party, { place, deposit: depositOf(entry.submissionId ?? '') }) : null;
   });
 }
 
@@ -79,9 +79,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
       publicEmail: sql<string | null>`CASE WHEN ${artists.published} AND ${artists.showPublicEmail}
         THEN ${artists.publicEmail} END`,
       desk: { id: studios.id, name: studios.name, publicEmail: studios.publicEmail },
-      methods: artistSettings.paymentMethods,
-      paymentLink: WHERE_TO_PAY.paymentLink,
-      paymentNote: WHERE_TO_PAY.note,
+      whereToPay: WHERE_TO_PAY,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
       sentAsGuest: projects.sentAsGuest,
@@ -107,15 +105,13 @@ function mailOf(
     slug,
     publicEmail,
     desk,
-    methods,
-    paymentLink,
-    paymentNote,
+    whereToPay,
     token,
     senderEmail,
     sentAsGuest,
     locale,
   }: Party,
-  { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
+  { place, deposit }: { place: string | null; deposit: RequestDeposit },
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   const to: Recipient = clientUserId
@@ -126,19 +122,10 @@ function mailOf(
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
   // The client's account only shows the appointment once this email address is verified. `verifica` asks for that.
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
-  const { dueAt, released } = deadlineOf(entry);
-  // The deadline may have passed without the date being released. Don't show it then.
-  const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
-  // Only lists the payment methods. The payment details are in the project, where they can still be corrected.
-  const due = isDue(entry)
-    ? {
-        amountCents: entry.depositCents,
-        ...deadline,
-        methods: methods ?? [],
-        askWhere: !paymentLink && !paymentNote?.trim(),
-        mayBePaid,
-      }
-    : null;
+  const shown = whereToPay && toDeposit(entry, whereToPay, deposit);
+  // The payment details are only in the project, where the artist can still correct them.
+  const hidden = { paymentLink: null, note: null };
+  const due = shown?.state === 'DUE' ? { ...shown, ...hidden, askWhere: !saysWhereToPay(shown) } : null;
   // Clients who have deleted their account may reply to the artist's own email address. Others only to public ones.
   const artistEmail = entry.clientGone ? email : publicEmail;
   const replyTo = projectPath ? undefined : (artistEmail ?? desk?.publicEmail ?? undefined);

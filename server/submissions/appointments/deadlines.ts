@@ -7,18 +7,14 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMail, forgetNotified, isNotNotified } from '../../outbox/enqueue.ts';
+import { IS_DUE } from '../deposits.ts';
 import { lockSubmissions } from '../locked-submission.ts';
+import { LOST_AT } from '../terms.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 
-/** SQL condition: the appointment can still be lost for its unpaid deposit. Must match `deadlineOf`. */
-const isUnpaid = and(
-  eq(calendarEntries.depositState, 'DUE'),
-  eq(calendarEntries.status, 'PENDING'),
-  eq(calendarEntries.depositRelease, true),
-  gt(calendarEntries.startsAt, sql`now()`),
-  lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
-);
+/** SQL condition: the appointment is lost if its deposit isn't paid by `depositDueAt`, which has an index. */
+const isUnpaid = and(IS_DUE, isNotNull(LOST_AT));
 
 /** SQL condition: the deposit is due within this time, in milliseconds. */
 const isDueWithin = (time: number) =>

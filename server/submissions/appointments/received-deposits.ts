@@ -1,11 +1,11 @@
-import { and, eq, gt, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, or, type SQL } from 'drizzle-orm';
 import { HttpError } from '../../base/errors.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { readDeposit, type RequestDeposit } from '../deposits.ts';
+import { IS_DUE, readDeposit, type RequestDeposit } from '../deposits.ts';
 import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forClient,
@@ -20,7 +20,7 @@ import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { announceAppointment } from './appointment-mails.ts';
 
-const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
+const { submissionId, status, depositState, depositCents } = calendarEntries;
 
 /** Cause of emails to the client about the deposit. Unsent ones are dropped if the artist corrects a mistake. */
 const depositCause = (id: string) => `deposit ${id}`;
@@ -47,11 +47,10 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
   const cause = depositCause(id);
   await cancelQueued(tx, cause);
   const ofRequest = eq(submissionId, id);
-  const isWaiting = and(eq(depositState, 'DUE'), eq(status, 'PENDING'), gt(startsAt, sql`now()`));
   const booked = await tx
     .update(calendarEntries)
     .set({ status: 'CONFIRMED' })
-    .where(and(ofRequest, isWaiting))
+    .where(and(ofRequest, IS_DUE))
     .returning();
   await tx
     .update(calendarEntries)
@@ -75,6 +74,7 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
     isClosed: STAGE_VIEWS[stage].closed,
     isBooked: stage === 'booked',
     isUsed: stage === 'done',
+    mayBeLost: deposit.mayBeLost,
   };
   await tellClient(tx, locked, { template: 'deposit-received', data, cause });
 }

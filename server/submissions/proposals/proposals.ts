@@ -76,7 +76,7 @@ export async function propose(
   });
 }
 
-/** Data of the email about offered dates. It names no deposit to clients who have paid one, or may have. */
+/** Data of the email about offered dates. Names no deposit to clients who have paid one. */
 export async function offerMail(
   tx: Database,
   locked: LockedSubmission,
@@ -86,8 +86,8 @@ export async function offerMail(
   const { submission, artist } = locked;
   const { paidCents, unconfirmedCents } = await readDeposit(tx, submission.id);
   const cities = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, dates);
-  const isAsked = !paidCents && !unconfirmedCents;
-  return { ...forClient(locked), priceCents, depositCents: isAsked ? depositCents : 0, dates, cities };
+  const deposit = { depositCents: paidCents ? 0 : depositCents, mayBePaid: unconfirmedCents > 0 };
+  return { ...forClient(locked), priceCents, ...deposit, dates, cities };
 }
 
 /** Includes the whole last day. */

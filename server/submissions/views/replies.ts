@@ -141,16 +141,10 @@ function replyState(
 /** The value 3 means "3 or more", so nobody knows which session is the last. */
 const isOpenEnded = (proposal: SubmissionDetails['proposal']) => proposal?.sessions === 3;
 
-/**
- * A deposit that the artist has or may have received, and that no appointment shows. An unconfirmed one is also
- * returned while an appointment still asks for a deposit, so that the client doesn't pay twice.
- */
+/** A deposit that the artist has or may have received. Left out if it was paid and an appointment shows it. */
 function heldOf({ deposit, bookings }: SubmissionDetails): Reply['held'] {
   const held = heldDeposit(deposit);
-  if (held && !held.isPaid && bookings.some(isDue)) return held;
-  return bookings.length && (held?.isPaid || bookings.some(({ status }) => status !== 'PENDING'))
-    ? undefined
-    : held;
+  return held?.isPaid && bookings.length ? undefined : held;
 }
 
 /**
@@ -232,15 +226,16 @@ export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: Requ
   const { priceCents } = entry;
   const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
-  const dueAt = paidCents ? null : deadlineOf(entry).dueAt;
+  const remainingCents = priceCents === null ? null : Math.max(0, priceCents - amountCents);
+  const shown = { ...whereToPay, amountCents, remainingCents };
+  if (paidCents) return { ...shown, state: 'PAID_VERIFIED', dueAt: null, paymentLink: null };
+  const { dueAt, released } = deadlineOf(entry);
   return {
-    state: paidCents ? 'PAID_VERIFIED' : 'DUE',
-    amountCents,
-    remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
+    ...shown,
+    state: 'DUE',
     // The deadline may have passed without the date being released. Don't show it then.
     dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
-    ...whereToPay,
-    paymentLink: paidCents ? null : whereToPay.paymentLink,
-    ...(!paidCents && mayBePaid(whereToPay.paymentLink, deposit) && { mayBePaid: true }),
+    released,
+    mayBePaid: mayBePaid(whereToPay.paymentLink, deposit) || undefined,
   };
 }

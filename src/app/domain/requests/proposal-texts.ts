@@ -121,10 +121,6 @@ export function confirmLabel(deposit: ProposalDeposit | null): string {
     : translate('Conferma appuntamento');
 }
 
-export function depositDueText(dueAt: Instant): string {
-  return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
-}
-
 /** Adds the artist's deadline for confirming the deposit. After that, the client loses the date. */
 export function withLoss(text: string, lostAt: Instant | undefined): string {
   if (!lostAt) return text;
@@ -141,15 +137,26 @@ export const awaitedDepositText = (artist: string, { amountCents }: Pick<Deposit
     amount: formatMoney(amountCents),
   });
 
+/** Terms of a deposit that is due, for pages and emails. */
+export const deadlineLines = (
+  { dueAt, released, mayBePaid }: Pick<Deposit, 'dueAt' | 'released' | 'mayBePaid'>,
+  artist: string,
+): string[] => [
+  ...(mayBePaid ? [alreadyPaidText(artist)] : []),
+  ...(dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(dueAt) })] : []),
+  ...(released ? [translate('Senza caparra la data torna libera.')] : []),
+];
+
+export const saysWhereToPay = (deposit: Deposit): boolean =>
+  Boolean(paymentPage(deposit) ?? deposit.note?.trim());
+
 /** Says by when, how and where to pay a deposit that is due. Empty for any other deposit. */
 export function dueLines(deposit: Deposit | null, artist: string): string[] {
   if (deposit?.state !== 'DUE') return [];
-  const saysWhere = paymentPage(deposit) ?? deposit.note?.trim();
   return [
-    deposit.mayBePaid ? alreadyPaidText(artist) : '',
-    deposit.dueAt ? depositDueText(deposit.dueAt) : '',
+    ...deadlineLines(deposit, artist),
     depositHowTo(deposit),
-    saysWhere ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),
+    saysWhereToPay(deposit) ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),
   ].filter(Boolean);
 }
 

@@ -149,7 +149,7 @@ describe('a deposit', () => {
   it.each<[Partial<Deposit>, string[]]>([
     [{}, ['Chiedi a Noa dove versarla.']],
     [{ methods: ['BANK_TRANSFER'] }, ['Come versarla: Bonifico.', 'Chiedi a Noa dove versarla.']],
-    [{ note: 'IBAN IT60' }, ['IBAN IT60']],
+    [{ note: 'IBAN IT60', released: true }, ['Senza caparra la data torna libera.', 'IBAN IT60']],
     [{ paymentLink: 'https://pay.example/noa' }, []],
     [{ state: 'PAID_VERIFIED' }, []],
   ])('with %o shows how and where to pay it', (change, lines) =>
