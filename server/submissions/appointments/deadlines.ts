@@ -1,5 +1,5 @@
 /** Deadlines for deposits: extensions, reminders, warnings and cancellations. */
-import { and, eq, gt, lt, lte, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, isNull, lte, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
@@ -30,32 +30,49 @@ const START = isoNow();
 const MISSED = HOUR;
 
 /**
- * SQL condition: the artist hasn't replied to the client's message of the last three days. It may say that the deposit
- * is paid.
+ * Regular expression for words about payments. Each line is for one language, the last one for all of them. The "ü" is
+ * optional, because some databases ignore the case of ASCII letters only.
  */
-const isClientWaiting = sql`(
-  SELECT ${threadItems.side} = 'CLIENT' AND ${threadItems.createdAt} > now() - interval '3 days' FROM ${threadItems}
+const PAYMENT = `\\m(${[
+  'accont|bonific|caparr|pag(a[mt]|h|o)|soldi|versa[mt]',
+  'deposit|money|paid|pay(ing|ment)?\\M|transfer',
+  'dinero|pag(a[dr]|u)|señal',
+  'acompte|pa(iement|y[eé])|vers(ement|é)|vir(ement|é)',
+  '(an|be|ge)zahl(en|t|ung)|geld|ü?berw(eis|ies)',
+  'euros?\\M|iban|paypal|revolut|satispay',
+].join('|')})|€`;
+
+/**
+ * Deadline for the artist's reply to the client's latest message about the payment. The client may have paid. Null if
+ * the artist has replied since, or if there is no such message.
+ */
+const REPLY_DUE_AT = sql`(
+  SELECT max(${threadItems.createdAt}) + interval '3 days' FROM ${threadItems}
   WHERE ${threadItems.submissionId} = ${calendarEntries.submissionId}
     AND ${threadItems.createdAt} > ${calendarEntries.createdAt}
-    AND (${threadItems.kind} = 'TEXT' OR ${threadItems.side} = 'ARTIST')
-  ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
+    AND ${threadItems.side} = 'CLIENT' AND ${threadItems.kind} = 'TEXT'
+    AND (${threadItems.text} ~* ${PAYMENT} OR ${threadItems.attachments} <> '{}')
+    AND NOT EXISTS (SELECT FROM ${threadItems} AS reply
+      WHERE reply.submission_id = ${threadItems.submissionId} AND reply.side = 'ARTIST'
+        AND reply.seq > ${threadItems.seq}))`;
 
-/** Long enough for another reminder and another warning. Neither is sent while the deadline keeps being extended. */
+/** Long enough for another reminder and another warning. */
 const EXTENSION = DAY + HOUR;
 
 /**
  * Extends deadlines that clients would miss through no fault of their own:
  * - Those missed while the server was down. Artists couldn't confirm deposits, and a restored backup may have lost
  *   their confirmations.
- * - Those less than a day away while the client waits for the artist's reply.
+ * - Those of which the artist is about to be warned, while the client waits for a reply about the payment.
  */
 export async function extendDeadlines(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
   const isMissed = or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED)));
+  const later = sql`greatest(${REPLY_DUE_AT}, CASE WHEN ${isMissed} THEN ${isoNow(EXTENSION)}::timestamptz END)`;
   const extended = await db
     .update(calendarEntries)
-    .set({ depositDueAt: isoNow(EXTENSION) })
-    .where(and(isUnpaid, or(isMissed, and(lte(depositDueAt, isoNow(DAY)), isClientWaiting))))
+    .set({ depositDueAt: later })
+    .where(and(isUnpaid, lte(depositDueAt, isoNow(WARNING)), gt(later, depositDueAt)))
     .returning({ id });
   // Allow another warning and reminder, for the new deadline.
   await forgetNotified(
@@ -115,12 +132,16 @@ async function notifyEach(
   }
 }
 
-/** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
+/**
+ * Reminds clients, a day before the deadline, of deposits without which they lose the date. Those who wait for a reply
+ * about the payment get no reminder.
+ */
 export function remindOfDeposits(db: Database): Promise<void> {
   const { id, createdAt, toldAt } = calendarEntries;
   const isSoon = and(
     isDueWithin(DAY),
     HAS_EMAIL,
+    isNull(REPLY_DUE_AT),
     sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
     isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
   );

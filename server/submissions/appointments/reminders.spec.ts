@@ -1,14 +1,16 @@
-import { and, eq, isNull, sql } from 'drizzle-orm';
-import { beforeEach, expect, it } from 'vitest';
-import { DAY, HOUR, isoNow, MINUTE } from '../../base/clock.ts';
+import { and, eq, isNull, sql, type Column } from 'drizzle-orm';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { addMinutes, DAY, HOUR, isoNow, MINUTE, minutesBetween } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
+import { IS_DUE, isDue } from '../deposits.ts';
 import { chooseDate } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
+import { lossOf, LOST_AT } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
@@ -352,28 +354,127 @@ it('reminds the artist once of all clients for whom the promised response time i
   expect(requests.map(({ id }) => id).sort()).toEqual([first, second].sort());
 });
 
-it('keeps a date with an unpaid deposit until a day after the artist has replied to the client', async () => {
-  const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
-  await choose();
-  await db
-    .update(calendarEntries)
-    .set({ createdAt: isoNow(-DAY), toldAt: isoNow(-DAY) })
-    .where(ofRequest);
-  const runJobs = async (due: number) => {
-    await db
-      .update(calendarEntries)
-      .set({ depositDueAt: isoNow(due) })
-      .where(ofRequest);
+it('decides in SQL exactly as in TypeScript which deposits are due, and when a date is lost', async () => {
+  await db.delete(calendarEntries);
+  const { userId: personId } = await newArtist(db);
+  const entries: (typeof calendarEntries.$inferInsert)[] = [];
+  for (const startsAt of [-DAY, DAY].map(isoNow)) {
+    for (const depositDueAt of [null, ...[-1, 0, 1].map((minutes) => addMinutes(startsAt, minutes))]) {
+      for (const depositState of ['DUE', 'PAID_VERIFIED'] as const) {
+        for (const status of ['PENDING', 'CONFIRMED'] as const) {
+          const entry = { personId, startsAt, endsAt: addMinutes(startsAt, 60), kind: 'BOOKING' } as const;
+          const deposit = { depositDueAt, depositState, status, forced: true };
+          for (const depositRelease of [true, false]) entries.push({ ...entry, ...deposit, depositRelease });
+        }
+      }
+    }
+  }
+  await db.insert(calendarEntries).values(entries);
+  const rows = await db
+    .select({
+      entry: calendarEntries,
+      isDue: sql<boolean>`${IS_DUE}`,
+      lostAt: LOST_AT.mapWith(calendarEntries.depositDueAt),
+    })
+    .from(calendarEntries);
+  for (const { entry, ...decided } of rows) {
+    expect(decided).toEqual({ isDue: isDue(entry), lostAt: lossOf(entry) ?? null });
+  }
+});
+
+describe('a date that is lost in ten hours without its deposit', () => {
+  type Message = readonly [side: 'CLIENT' | 'ARTIST', text: string, attachments?: string[]];
+  const PAID: Message = ['CLIENT', 'Ho pagato'];
+  const THANKS: Message = ['CLIENT', 'Grazie!'];
+  const REPLY: Message = ['ARTIST', 'Controllo'];
+  const LOST_IN = 10 * HOUR;
+  const KEPT_FOR = 3 * DAY;
+  const isMessage = eq(threadItems.kind, 'TEXT');
+
+  /** Books the date, adds the messages, and returns a function that runs the jobs. */
+  async function dateWith(...messages: Message[]) {
+    await db.delete(calendarEntries);
+    await db.delete(threadItems);
+    const { id, choose } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+    await choose();
+    const [createdAt, toldAt, depositDueAt] = [-DAY, -DAY, LOST_IN].map(isoNow);
+    await db.update(calendarEntries).set({ createdAt, toldAt, depositDueAt });
+    for (const [side, text, attachments] of messages) {
+      await addToThread(db, id, { side, kind: 'TEXT', text, attachments });
+    }
     await db.delete(outbox);
-    for (const job of [extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates])
-      await job(db);
-    return [await stageOfRequest(db, id), ...(await newMails()).sort()];
-  };
-  const write = (side: 'CLIENT' | 'ARTIST') => addToThread(db, id, { side, kind: 'TEXT', text: 'Pagato' });
-  await write('CLIENT');
-  await addToThread(db, id, { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED' });
-  expect(await runJobs(-1)).toEqual(['date-chosen']);
-  await write('ARTIST');
-  expect(await runJobs(17 * HOUR)).toEqual(['date-chosen', 'deposit-expiring', 'deposit-reminder']);
-  expect(await runJobs(-1)).toEqual(['quoted', 'cancelled', 'deposit-expired']);
+    /** Returns how long after the first message the date is lost, and all emails so far. */
+    return async () => {
+      for (const job of [extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates]) {
+        await job(db);
+      }
+      const [entry] = await db.select().from(calendarEntries);
+      const [said] = await db.select().from(threadItems).where(isMessage).orderBy(threadItems.seq);
+      const lostAt = lossOf(entry);
+      return [lostAt && minutesBetween(said.createdAt, lostAt) * MINUTE, ...(await newMails()).sort()];
+    };
+  }
+
+  it.each<[string, Message[], boolean]>([
+    ['says that they have paid', [PAID], true],
+    ['then says thanks', [PAID, THANKS], true],
+    ['only says thanks', [THANKS], false],
+    ['sends a photo', [['CLIENT', '', ['receipt.webp']]], true],
+    ['has got a reply', [PAID, REPLY], false],
+    ['says thanks for the reply', [PAID, REPLY, THANKS], false],
+  ])(
+    'is kept for three days if the client waits for a reply about the payment: %s',
+    async (_, messages, isKept) => {
+      const runJobs = await dateWith(...messages);
+      expect(await runJobs()).toEqual(
+        isKept ? [KEPT_FOR] : [LOST_IN, 'deposit-expiring', 'deposit-reminder'],
+      );
+    },
+  );
+
+  it('is lost if the artist doesn’t reply within these three days, despite one warning', async () => {
+    const runJobs = await dateWith(PAID);
+    const hoursPass = async (hours: number) => {
+      const earlier = (column: Column) => sql`${column} - ${hours} * interval '1 hour'`;
+      const { createdAt, depositDueAt } = calendarEntries;
+      await db
+        .update(calendarEntries)
+        .set({ createdAt: earlier(createdAt), depositDueAt: earlier(depositDueAt) });
+      await db.update(threadItems).set({ createdAt: earlier(threadItems.createdAt) });
+      return runJobs();
+    };
+    await runJobs();
+    expect(await hoursPass(53)).toEqual([KEPT_FOR]);
+    expect(await hoursPass(2)).toEqual([KEPT_FOR, 'deposit-expiring']);
+    expect(await hoursPass(16)).toEqual([KEPT_FOR, 'deposit-expiring']);
+    expect(await hoursPass(1)).toEqual([KEPT_FOR, 'cancelled', 'deposit-expired', 'deposit-expiring']);
+  });
+
+  it('isn’t lost any more if it begins within these three days', async () => {
+    const runJobs = await dateWith(PAID);
+    await db.update(calendarEntries).set({ startsAt: isoNow(2 * DAY), endsAt: isoNow(2 * DAY + HOUR) });
+    expect(await runJobs()).toEqual([undefined]);
+  });
+
+  it('recognises messages about the payment in all languages', async () => {
+    const runJobs = await dateWith(PAID);
+    const isKept = async (text: string) => {
+      await db.update(threadItems).set({ text }).where(isMessage);
+      await db.update(calendarEntries).set({ depositDueAt: isoNow(LOST_IN) });
+      return (await runJobs())[0] === KEPT_FOR;
+    };
+    const texts = {
+      payment: [
+        ...['Ti ho versato i 50', 'BONIFICO fatto', 'Dove mando la caparra?', '50€ inviati'],
+        ...['I paid yesterday', 'Sent it via PayPal', 'Ya pagué', 'He pagado la señal'],
+        ...['J’ai payé', 'Virement fait', 'Schon bezahlt', 'Überweisung ist raus'],
+      ],
+      other: [
+        ...['Grazie, a presto!', 'Un verso a pagina 7', 'Does it cause pain?', 'On our anniversary'],
+        ...['Un símbolo pagano', 'Un paysage et une fleur', 'Römische Zahlen'],
+      ],
+    };
+    for (const text of texts.payment) expect([text, await isKept(text)]).toEqual([text, true]);
+    for (const text of texts.other) expect([text, await isKept(text)]).toEqual([text, false]);
+  });
 });
