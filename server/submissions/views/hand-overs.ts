@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { requestOf, type LockedSubmission, type Owner } from '../locked-submission.ts';
-import { canMove, stageOf } from '../stages.ts';
+import { canMove, REFUSED_STATES, stageOf } from '../stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
 
@@ -34,8 +34,8 @@ export async function readHandOvers(
 }
 
 /**
- * The requests that were passed on to this one. If the client chose a single artist or studio, these are all of the
- * project's requests that were passed on. Otherwise only the direct predecessor counts, as several artists have
+ * The requests that this one continues. If the client chose a single artist or studio, these are all of the project's
+ * requests that were passed on or declined. Otherwise only the direct predecessor counts, as several artists have
  * requests of their own.
  */
 export const gaveTo = ({
@@ -44,7 +44,7 @@ export const gaveTo = ({
 }: Pick<LockedSubmission, 'submission' | 'project'>): SQL | undefined =>
   project.entryMode === 'DISCOVERY'
     ? sql`${submissions.id} = ${submission.passedFrom}`
-    : and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'));
+    : and(eq(submissions.projectId, project.id), inArray(submissions.state, REFUSED_STATES));
 
 /**
  * The colleagues to whom an artist can pass a request on. Leaves out those who have the project or have declined it.

@@ -408,18 +408,22 @@ it('doesn’t let an artist take back a request that the desk has given to a col
   await db.delete(outbox);
 });
 
-it('drops the email about a reassigned request when the client withdraws it, and refuses another assignment', async () => {
-  const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
-  await assign(id, nina);
-  await assign(id, bruno);
-  const news = and(eq(outbox.template, 'reassigned'), isNull(outbox.droppedAt));
-  expect(await db.$count(outbox, news)).toBe(1);
-  await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
-  expect(await db.$count(outbox, news)).toBe(0);
-  expect(await assign(id, nina)).toMatchObject({ code: 'CLIENT_GONE' });
-  await db.delete(projects);
-  await db.delete(outbox);
-});
+it.each([false, true])(
+  'drops the email about a reassigned request when the client withdraws it, and refuses another assignment (declined: %s)',
+  async (isDeclined) => {
+    const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
+    await assign(id, nina);
+    if (isDeclined) await nina.browser.post(at(id, 'archive'));
+    await assign(id, bruno);
+    const news = and(eq(outbox.template, 'reassigned'), isNull(outbox.droppedAt));
+    expect(await db.$count(outbox, news)).toBe(1);
+    await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
+    expect(await db.$count(outbox, news)).toBe(0);
+    expect(await assign(id, nina)).toMatchObject({ code: 'CLIENT_GONE' });
+    await db.delete(projects);
+    await db.delete(outbox);
+  },
+);
 
 it('limits a studio’s request to its opening hours and team, even if the artist also works elsewhere', async () => {
   const id = await arrive();
