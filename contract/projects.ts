@@ -171,6 +171,8 @@ export const OfferedSlot = Type.Object({
   endsAt: Instant,
   /** Place of the session. Only set while the date is available. */
   place: Type.Optional(Nullable(Place)),
+  /** The city named when the date was offered, if the artist will be in another one. */
+  cityBefore: Type.Optional(Type.String()),
 });
 export type OfferedSlot = Static<typeof OfferedSlot>;
 

@@ -188,6 +188,9 @@ it('rejects a date whose city has changed since the client saw it, instead of bo
   await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
   expect((await inBologna()).json()).toMatchObject({ code: 'STATE_CHANGED' });
   const atHome = await choose();
+  // The page warns the client, who may remember the city from the email.
+  const [{ proposal }] = (await client.get(path)).json<ProjectDetail>().replies;
+  expect(proposal?.slots).toMatchObject([{ place: { city: 'Milano' }, cityBefore: 'Bologna' }]);
   expect((await atHome()).json()).toMatchObject({ reply: { appointment: { place: { city: 'Milano' } } } });
 });
 

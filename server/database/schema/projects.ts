@@ -138,6 +138,8 @@ export const offeredDates = pgTable('offered_dates', {
   fromGap: boolean().notNull().default(false),
   /** The request's state before a date from a gap in the calendar was offered. */
   previousState: oneOf(SubmissionState.enum),
+  /** The city in which the artist was going to be when the date was offered. */
+  city: text(),
 });
 
 export const threadItems = pgTable('thread_items', {

@@ -8,6 +8,7 @@ import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
+import { citiesOf } from '../../workplaces/workplace.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
 import { lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
 import {
@@ -42,9 +43,11 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
 
     const proposal = (await newestProposal(tx, id)) ?? (await proposeWithoutPrice(tx, artist.id, id));
     const previousState = locked.submission.state;
+    const [city] = await citiesOf(tx, { personId: artist.userId, submissionId: id }, [startsAt]);
+    const offer = { proposalId: proposal.id, submissionId: id, startsAt, endsAt, city };
     const [date] = await tx
       .insert(offeredDates)
-      .values({ proposalId: proposal.id, submissionId: id, startsAt, endsAt, fromGap: true, previousState })
+      .values({ ...offer, fromGap: true, previousState })
       .returning();
     await tx
       .update(submissions)

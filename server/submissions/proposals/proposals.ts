@@ -64,7 +64,7 @@ export async function propose(
     // Don't silently replace a newer proposal that was sent from another device.
     if (from !== undefined && from !== (newest?.sentAt ?? null)) throw new HttpError('STATE_CHANGED');
 
-    const dates = await store(tx, id, offer, slots);
+    const dates = await store(tx, locked, offer, slots);
     await shortenHold(tx, id);
     await keepDesign(tx, locked, dates[dates.length - 1]);
     const data = { quoteCents: priceCents, estimatedHours, sessions };
@@ -135,7 +135,7 @@ async function isOnOffer(
 /** Stores the offer, replacing earlier ones. Returns the start times of its dates. */
 async function store(
   tx: Database,
-  submissionId: string,
+  { submission: { id: submissionId }, artist }: LockedSubmission,
   offer: Offer,
   slots: readonly ProposalSlot[],
 ): Promise<Instant[]> {
@@ -146,10 +146,13 @@ async function store(
     .values({ ...offer, submissionId, sentAt })
     .returning({ proposalId: proposals.id });
   const dates = slots.map(timeOf);
-  await tx.insert(offeredDates).values(dates.map((time) => ({ ...time, proposalId, submissionId })));
+  const starts = dates.map(({ startsAt }) => startsAt);
+  const cities = await citiesOf(tx, { personId: artist.userId, submissionId }, starts);
+  const offered = dates.map((time, index) => ({ ...time, proposalId, submissionId, city: cities[index] }));
+  await tx.insert(offeredDates).values(offered);
   await tx
     .update(submissions)
     .set({ state: 'QUOTED', respondedAt: sentAt, changeRequestedAt: null })
     .where(eq(submissions.id, submissionId));
-  return dates.map(({ startsAt }) => startsAt);
+  return starts;
 }

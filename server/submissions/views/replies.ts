@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { workplacesOf } from '../../workplaces/workplace.ts';
+import { isOtherCity, workplacesOf } from '../../workplaces/workplace.ts';
 import { heldDeposit, isDue, mayBePaid, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
 import { STAGE_VIEWS } from '../stages.ts';
@@ -175,8 +175,10 @@ function toProposal(
 ): Proposal | null {
   if (!proposal) return null;
   const slots = dates.map((date) => {
-    const { id, status, startsAt, endsAt } = date;
-    return { id, status, startsAt, endsAt, place: placeOf(date) };
+    const { id, status, startsAt, endsAt, city } = date;
+    const place = placeOf(date);
+    const cityBefore = city && place && isOtherCity(city, place.city) ? city : undefined;
+    return { id, status, startsAt, endsAt, place, cityBefore };
   });
   return {
     quoteCents: proposal.priceCents,

@@ -200,6 +200,29 @@ it.each([
   expect(page.states()).toEqual([badge]);
   for (const text of ['19 gennaio', 'Casa', ...texts]) expect(page.text()).toContain(text);
 });
+it.each([
+  ['2026-01-18T09:00:00Z', 'DA CONFERMARE', true],
+  ['2026-01-20T09:00:00Z', 'SEDUTA FATTA', false],
+])('says until the date that the artist won’t be at the agreed place (%s)', async (now, badge, isSaid) => {
+  vi.setSystemTime(new Date(now));
+  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: null, deposit: null };
+  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
+  const page = await open();
+  expect(page.states()).toEqual([badge]);
+  expect(page.text().includes('Noa Riva quel giorno non ci sarà. Accordati con Noa Riva')).toBe(isSaid);
+});
+
+it('warns on the card and before the confirmation that an offered date is now in another city', async () => {
+  const proposal = fakeProposal({ slots: [{ ...slot, place: FAKE_PLACE, cityBefore: 'Firenze' }] });
+  server.on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })));
+  const page = await open();
+  const warnings = () => [...document.querySelectorAll('vl-callout')].map(({ textContent }) => textContent);
+  const told = expect.stringMatching(/Milano.*Prima c’era scritto: Firenze/);
+  expect(warnings()).toEqual([told]);
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  expect(warnings()).toEqual([told, told]);
+});
+
 
 it('shows the project’s title, and links to each artist’s page and conversation', async () => {
   const states = [

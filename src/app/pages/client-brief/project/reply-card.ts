@@ -14,6 +14,7 @@ import { askedText } from '../../../domain/requests/request-answers.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { Chevron } from '../../../ui/chevron.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -56,6 +57,7 @@ import {
     Avatar,
     BadgeLabel,
     Button,
+    Callout,
     Card,
     Chevron,
     Chip,
@@ -120,7 +122,7 @@ export class ReplyCard {
     return proposal && { ...proposalFigures(proposal), deposit };
   });
   protected readonly chips = computed(() =>
-    offeredSlots(this.reply().proposal?.slots).map((slot) => ({ id: slot.id, label: slotChipLabel(slot) })),
+    offeredSlots(this.reply().proposal?.slots).map((slot) => ({ ...slot, label: slotChipLabel(slot) })),
   );
   protected readonly lostDates = computed(() => {
     const { proposal, artist } = this.reply();
