@@ -188,7 +188,7 @@ export const Booking = Type.Object({
   lostAt: Type.Optional(Instant),
   /** The artist's statement about the deposit. */
   depositNote: Type.Optional(DepositNote),
-  /** Place for which the appointment was agreed, if the artist now works elsewhere that day. */
+  /** Place for which the appointment was agreed, if the artist won't be there that day. */
   placeElsewhere: Type.Optional(Type.String()),
   /** This is the request's last appointment, and another session is planned. */
   morePlanned: Type.Optional(Type.Boolean()),

@@ -79,8 +79,8 @@ export const StudioRequestDetail = Type.Object({
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),
-  /** Place of the session, if it isn't in this studio. */
-  sessionPlace: Type.Optional(Type.String()),
+  /** Place of the session, if it isn't in this studio. Null if the artist won't be there. */
+  sessionPlace: Type.Optional(Nullable(Type.String())),
   /** Equal to the assignee's name if they took the request themselves. */
   assignedByName: Nullable(Type.String()),
   /** Id of the same request in the artist's workspace. */

@@ -7,6 +7,7 @@ import { waitingSinceText } from '../../src/app/domain/dates/days-ago.ts';
 import { formatTime } from '../../src/app/domain/dates/times.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
+import { agreeAnewText } from '../../src/app/domain/place-line.ts';
 import { flashRequestLine } from '../../src/app/domain/requests/flash-request-texts.ts';
 import {
   awaitedDepositText,
@@ -362,6 +363,18 @@ function moneyOfCancelled({
   return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
 }
 
+/** The email about an appointment whose artist won't be at the agreed place. */
+const toBeMoved = (data: AppointmentData) => ({
+  subject: translate('Il tuo appuntamento con {artist} è da spostare', { artist: data.artist }),
+  lines: [
+    ...changeLines(data),
+    agreeAnewText(data.artist),
+    ...(data.byMail ? [] : [answerThere(data.artist)]),
+  ],
+  action: openAppointment(data),
+  event: calendarEvent(data),
+});
+
 /** Says what is still missing before the date is confirmed. */
 function isOpenYet(data: AppointmentData): string[] {
   if (data.confirmed) return [];
@@ -715,7 +728,7 @@ export const REQUEST_TEMPLATES = {
         ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
         : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
     lines: [
-      ...whenAndWhere(data),
+      ...changeLines(data),
       ...isOpenYet(data),
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
       ...askTheWay(data),
@@ -803,18 +816,7 @@ export const REQUEST_TEMPLATES = {
 
   moved: appointmentTemplate((data: AppointmentData) => {
     const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
-    if (hasLostPlace(data)) {
-      return {
-        subject: translate('Il tuo appuntamento con {artist} è da spostare', { artist }),
-        lines: [
-          ...changeLines(data),
-          translate('Accordati con {artist} su un’altra data o un altro posto.', { artist }),
-          ...(data.byMail ? [] : [answerThere(artist)]),
-        ],
-        action: openAppointment(data),
-        event: calendarEvent(data),
-      };
-    }
+    if (hasLostPlace(data)) return toBeMoved(data);
     return {
       subject:
         startBefore === startsAt && hasNewLength(data)
@@ -876,8 +878,9 @@ export const REQUEST_TEMPLATES = {
     }),
   ),
 
-  'appointment-reminder': appointmentTemplate(
-    (data: AppointmentData) => ({
+  'appointment-reminder': appointmentTemplate((data: AppointmentData) => {
+    if (hasLostPlace(data)) return toBeMoved(data);
+    return {
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
       lines: [
         ...whenAndWhere({ ...data, place: data.place ?? translate('da concordare') }),
@@ -887,9 +890,8 @@ export const REQUEST_TEMPLATES = {
       ],
       action: openAppointment(data),
       event: calendarEvent(data),
-    }),
-    'APPOINTMENT_REMINDER',
-  ),
+    };
+  }, 'APPOINTMENT_REMINDER'),
 
   consent: appointmentTemplate((data: AppointmentData) => ({
     subject: translate('Il questionario per il tuo appuntamento con {artist}', { artist: data.artist }),

@@ -493,7 +493,7 @@ describe('a chosen date', () => {
     const paid = { state: 'PAID_VERIFIED', amountCents: 10_000, remainingCents: 35_000 };
     expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
     // The artist has earned the deposit, so its record can't be changed any more.
-    expect((await readBooking(db, artist.userId, entryId)).depositNote).toBeUndefined();
+    expect((await readBooking(db, artist, entryId)).depositNote).toBeUndefined();
     await takesPlace(isoNow(-DAY - 2 * HOUR), isoNow(-DAY - HOUR));
     expect((await readReply(db, id)).appointment?.deposit).toBeNull();
     // A touch-up shows neither the deposit nor the price again.
@@ -588,7 +588,7 @@ describe('a chosen date', () => {
     const { artist, id } = await requestAt('date-chosen');
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
-    const { depositNote } = await readBooking(db, artist.userId, (await appointmentOf(id)).id);
+    const { depositNote } = await readBooking(db, artist, (await appointmentOf(id)).id);
     expect(depositNote).toEqual({ amountCents: 10_000, received: null });
     expect((await readReply(db, id)).held).toEqual({ amountCents: 10_000, isPaid: false });
   });
@@ -650,7 +650,7 @@ describe('a chosen date', () => {
     await setAppointmentStatus(db, artist, laterId, 'CONFIRMED');
     await move(inDays(9, 10));
     expect(await depositShown()).toBeNull();
-    expect((await readBooking(db, artist.userId, laterId)).depositDueCents).toBeNull();
+    expect((await readBooking(db, artist, laterId)).depositDueCents).toBeNull();
   });
 
   it('that the artist entered without confirming it asks for a deposit only if one is due', async () => {

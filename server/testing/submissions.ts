@@ -23,13 +23,13 @@ export async function newArtist(db: Database, settings: Partial<typeof artistSet
     .values({ name: 'Nina Ferri', email: `${slug}@example.org` })
     .returning({ userId: users.id });
   await db.insert(pageSlugs).values({ slug });
-  const [{ id }] = await db
+  const [artist] = await db
     .insert(artists)
     .values({ userId, slug, displayName: 'Nina Ferri', published: true, onboarded: true })
-    .returning({ id: artists.id });
-  await db.insert(artistSettings).values({ artistId: id, ...settings });
+    .returning();
+  await db.insert(artistSettings).values({ artistId: artist.id, ...settings });
   await workEveryDay(db, userId);
-  return { id, userId, slug };
+  return artist;
 }
 
 export async function workEveryDay(db: Database, personId: string): Promise<void> {

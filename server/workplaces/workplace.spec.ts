@@ -287,6 +287,41 @@ describe('a booked appointment', () => {
     expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
   });
 
+  it('keeps the client informed when the journey to its studio is cancelled, whoever booked it', async () => {
+    const nina = await traveller('ARTIST');
+    const { other, browser } = nina;
+    const owner = await joinStudio(app, db, other.id, 'OWNER');
+    const days = { startsAt: inDays(4, 0), endsAt: inDays(5, 23) };
+    const tour = { kind: 'GUEST_SPOT', title: 'Tour', city: 'Torino', venue: null, ...days };
+    await browser.post('/studio/settings/windows', tour);
+    const [{ id }] = await db.select().from(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    const own = await agree(nina, 4);
+    const ofDesk = await agree(nina, 5, { studioId: other.id, deskStudioId: other.id });
+    expect([await own.read(), await ofDesk.read()]).toEqual([['Po, Torino'], ['Po, Torino']]);
+    await browser.call('DELETE', `/studio/settings/windows/${id}`);
+    const cancelled = [null, ['Po, Torino', null]];
+    expect([await own.read(), await ofDesk.read()]).toEqual([cancelled, cancelled]);
+    // The clients know that the artist won't be there, so the studio's new address is no news.
+    await owner.browser.call('PATCH', `/studios/${other.id}`, { address: 'Via Po 1' });
+    expect([await own.read(), await ofDesk.read()]).toEqual([[null], [null]]);
+  });
+
+  it('that has begun keeps its place after the journey is over, but doesn’t get back that of a cancelled one', async () => {
+    const nina = await traveller('GUEST');
+    const { other, member } = nina;
+    const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
+    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(-9, 0), endsAt: inDays(-8, 23) });
+    await nina.announce('Bologna', [-4, -3]);
+    const [atStudio, onTour] = [await agree(nina, -9), await agree(nina, -4)];
+    const places = async () => [...(await atStudio.read()), ...(await onTour.read())];
+    expect(await places()).toEqual(['Po, Torino', 'Bologna']);
+    const owner = await joinStudio(app, db, other.id, 'OWNER');
+    await owner.browser.call('DELETE', `/studios/${other.id}/team/${member.id}`);
+    expect(await places()).toEqual(['Po, Torino', 'Bologna']);
+    await db.delete(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    expect(await places()).toEqual(['Po, Torino', null]);
+  });
+
   it('follows an artist who leaves the studio to a station in their next one', async () => {
     const nina = await traveller('ARTIST');
     const { home, other, artist } = nina;

@@ -3,11 +3,11 @@ import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { citySlug, findCity } from '../../src/app/domain/catalog/cities.ts';
-import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
-import { isPast } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
@@ -151,7 +151,7 @@ interface PlannedSession {
   readonly personId: string;
   readonly startsAt: Instant;
   readonly submissionId?: string | null;
-  /** The studio of an appointment that is being moved. */
+  /** The studio of an appointment that is being moved, or that the desk is booking. */
   readonly movedFrom?: string | null;
   /** The journey for which the session was agreed. */
   readonly journeyId?: string | null;
@@ -178,26 +178,39 @@ export const asPlanned = (appointment: Appointment): PlannedSession => {
   return { personId, startsAt, submissionId, movedFrom, journeyId };
 };
 
-const NOWHERE: Place = { venue: null, address: null, city: null, lat: null, lng: null };
+/**
+ * Returns the places of appointments, and the current places of offered dates. Returns null for an appointment whose
+ * guest spot, convention or stay has been cancelled or rescheduled, unless the artist is at the same place anyway.
+ */
+export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<(Place | null)[]> {
+  const places = await agreedPlacesOf(db, sessions);
+  const stranded = await withoutJourney(db, sessions.filter(isAgreed));
+  const plans = await agreedPlacesOf(db, stranded.map(asPlanned));
+  const planOf = new Map<Session, Place>(stranded.map((session, index) => [session, plans[index]]));
+  return places.map((place, index) => {
+    const plan = planOf.get(sessions[index]);
+    return plan && !isSamePlace(place, plan) ? null : place;
+  });
+}
 
 /**
- * Returns the places of appointments, and the current places of offered dates. An upcoming appointment that was agreed
- * for a guest spot or convention has no place once the artist won't be there that day.
+ * Returns the appointments whose journey no longer covers their day. A guest's stay still counts after they have left
+ * the studio: their past appointments took place there, and the others have moved with them.
  */
-export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<Place[]> {
-  const away = sessions.filter(isAgreed).filter(({ journeyId, startsAt }) => journeyId && !isPast(startsAt));
-  const plans = await agreeOnPlaces(db, away.map(asPlanned));
-  // While the journey still covers the day, the agreed place stays.
-  const changed = away.flatMap((session, index) =>
-    plans[index].journeyId === session.journeyId ? [] : [{ session, plan: { ...session, ...plans[index] } }],
-  );
-  const places = await agreedPlacesOf(db, [...sessions, ...changed.map(({ plan }) => plan)]);
-  const current = new Map<Session, Place>(
-    changed.map(({ session }, index) => [session, places[sessions.length + index]]),
-  );
-  return sessions.map((session, index) => {
-    const now = current.get(session);
-    return now && !isSamePlace(places[index], now) ? NOWHERE : places[index];
+async function withoutJourney(db: Database, sessions: readonly Appointment[]): Promise<Appointment[]> {
+  const away = sessions.filter(({ journeyId }) => journeyId);
+  if (!away.length) return [];
+  const read = (table: typeof workWindows | typeof studioGuests) => {
+    const { id, startsAt, endsAt } = table;
+    const ids = away.flatMap(({ journeyId }) => journeyId ?? []);
+    return db.select({ id, startsAt, endsAt }).from(table).where(isAnyOf(id, ids));
+  };
+  const known = [...(await read(workWindows)), ...(await read(studioGuests))];
+  const dayOf = (moment: Instant) => toDateKey(DEFAULT_TIME_ZONE, moment);
+  return away.filter(({ journeyId, ...session }) => {
+    const { startsAt, endsAt } = known.find(({ id }) => id === journeyId) ?? {};
+    const day = dayOf(session.startsAt);
+    return !startsAt || day < dayOf(startsAt) || day > dayOf(endsAt ?? startsAt);
   });
 }
 
@@ -289,20 +302,15 @@ export async function agreeOnPlaces(
  * Returns the place of an appointment after a move. Within the same day it stays the same, unless its journey has
  * been cancelled or rescheduled.
  */
-export async function placeOnMove(
-  tx: Database,
-  entry: PlannedSession & AgreedPlace,
-  startsAt: Instant,
-): Promise<AgreedPlace> {
-  const { personId, submissionId, studioId: movedFrom, journeyId } = entry;
+export async function placeOnMove(tx: Database, entry: Appointment, startsAt: Instant): Promise<AgreedPlace> {
   const [artist] = await tx
     .select({ zone: artists.timezone })
     .from(artists)
-    .where(eq(artists.userId, personId));
+    .where(eq(artists.userId, entry.personId));
   const [before, after] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.zone, time));
-  const [place] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom, journeyId }]);
-  const isStillAgreed = before === after && (!journeyId || place.journeyId === journeyId);
-  return isStillAgreed ? entry : place;
+  const [agreed] = before === after ? await workplacesOf(tx, [entry]) : [];
+  const [plan] = await agreeOnPlaces(tx, [asPlanned({ ...entry, startsAt })]);
+  return agreed ? entry : plan;
 }
 
 /** Returns the city for each of the offered dates. */
@@ -311,7 +319,7 @@ export async function citiesOf(
   session: Omit<PlannedSession, 'startsAt'>,
   dates: readonly Instant[],
 ): Promise<(string | null)[]> {
-  const places = await workplacesOf(
+  const places = await agreedPlacesOf(
     db,
     dates.map((startsAt) => ({ ...session, startsAt })),
   );

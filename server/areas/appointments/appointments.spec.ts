@@ -110,7 +110,7 @@ it('lets only the client ask for another date, and forwards a repeated request o
   expect(upcoming[0].rescheduleRequestedAt).not.toBeNull();
   // The request has several sessions, so the artist is shown the one to move.
   expect(await requestDetail(db, artist.id, request.id)).toMatchObject({ sessionAt: inDays(15, 10) });
-  const wish = async () => (await readBooking(db, artist.userId, id)).rescheduleText;
+  const wish = async () => (await readBooking(db, artist, id)).rescheduleText;
   expect(await wish()).toBe('Di sabato?');
   // The request is back on the artist's list.
   const [{ removedAt }] = await db.select().from(submissions).where(ofRequest);

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { daysOf } from '../../calendar/days.ts';
@@ -8,21 +8,20 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import { readDaysOff } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { placesElsewhere } from '../../submissions/appointments/relocations.ts';
-import { journeys } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, asPlanned, isSamePlace, journeys, placeLine } from '../../workplaces/workplace.ts';
 
 /**
  * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or in
  * another city. The city may differ because a guest spot or convention was announced or cancelled after the
- * client had agreed.
+ * client had agreed. `place` is the agreed place.
  */
-export async function missedSessions(db: Database, artist: ArtistRef): Promise<EntryRow[]> {
+export async function missedSessions(db: Database, artist: ArtistRef, where?: SQL) {
   const { userId, timezone } = artist;
   const { personId, startsAt } = calendarEntries;
   const coming = await db
     .select()
     .from(calendarEntries)
-    .where(and(eq(personId, userId), isLiveBooking, beginsWithin({ start: Date.now() })))
+    .where(and(eq(personId, userId), isLiveBooking, beginsWithin({ start: Date.now() }), where))
     .orderBy(startsAt);
   if (!coming.length) return [];
   const isOn = (periods: readonly { startsOn: string; endsOn: string }[]) => (session: EntryRow) =>
@@ -35,11 +34,15 @@ export async function missedSessions(db: Database, artist: ArtistRef): Promise<E
   const isElsewhere = (session: EntryRow) =>
     studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
   const isAway = isOn(await readJourneys(db, artist));
-  const places = await placesElsewhere(
-    db,
-    coming.filter((session) => session.journeyId || isAway(session)),
-  );
-  return coming.filter((session) => isOff(session) || isElsewhere(session) || places.has(session.id));
+  const away = coming.filter((session) => session.journeyId || isAway(session));
+  const plans = await agreedPlacesOf(db, away.map(asPlanned));
+  const agreed = await agreedPlacesOf(db, coming);
+  return coming.flatMap((session, index) => {
+    const place = placeLine(agreed[index]);
+    const plan = plans[away.indexOf(session)];
+    const isMoved = place && plan && !isSamePlace(agreed[index], plan);
+    return isOff(session) || isElsewhere(session) || isMoved ? { ...session, place } : [];
+  });
 }
 
 /** Days of the artist's guest spots and conventions. */

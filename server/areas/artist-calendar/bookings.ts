@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
 import type { Booking, BookingNotesBody } from '../../../contract/calendar.ts';
+import type { ArtistRef } from '../../auth/person.ts';
 import { minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
@@ -8,12 +9,12 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
-import { placeElsewhere } from '../../submissions/appointments/relocations.ts';
 import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
 import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
+import { missedSessions } from './absences.ts';
 
 /** Matches an appointment in the person's calendar, even a cancelled one, unless the person has hidden it. */
 const ownBooking = (personId: string, id: string) =>
@@ -25,7 +26,7 @@ const ownBooking = (personId: string, id: string) =>
   );
 
 /** Returns an appointment for its artist, even if it was cancelled. */
-export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
+export async function readBooking(db: Database, artist: ArtistRef, id: string): Promise<Booking> {
   const { zoneSlugs, styleSlugs, title } = projects;
   const [found] = await db
     .select({
@@ -36,7 +37,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(ownBooking(personId, id));
+    .where(ownBooking(artist.userId, id));
   if (!found) throw new HttpError('NOT_FOUND');
   const { entry, project, requestState } = found;
   const { clientName, clientEmail, clientPhone, startsAt, endsAt } = entry;
@@ -50,6 +51,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
   const isReadable =
     entry.submissionId !== null && !entry.clientGone && !(await lostRequests(db, ofRequest)).size;
   const zones = zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name);
+  const [missed] = await missedSessions(db, artist, eq(calendarEntries.id, id));
   return {
     id,
     status: entry.status,
@@ -73,7 +75,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
       entry.submissionId && !entry.clientGone
         ? depositNote(await readDeposit(db, entry.submissionId))
         : undefined,
-    placeElsewhere: await placeElsewhere(db, entry),
+    placeElsewhere: missed?.place ?? undefined,
     morePlanned: (isReadable && (await sessionToContinue(db, entry.submissionId ?? '')) === id) || undefined,
     toldByStudio: (await isToldByDesk(db, entry)) || undefined,
   };
@@ -82,7 +84,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
 /** Saves the artist's private note, which the client never sees. */
 export async function setNotes(
   db: Database,
-  personId: string,
+  artist: ArtistRef,
   id: string,
   { notes, from }: BookingNotesBody,
 ): Promise<Booking> {
@@ -92,9 +94,9 @@ export async function setNotes(
   const written = await db
     .update(calendarEntries)
     .set({ notes: notes || null })
-    .where(and(ownBooking(personId, id), isAsShown))
+    .where(and(ownBooking(artist.userId, id), isAsShown))
     .returning({ id: calendarEntries.id });
-  const booking = await readBooking(db, personId, id);
+  const booking = await readBooking(db, artist, id);
   if (!written.length) throw new HttpError('STATE_CHANGED');
   return booking;
 }

@@ -11,7 +11,7 @@ import type {
   OpenSlotClaim,
   OpenSlotMatch,
 } from '../../../contract/calendar.ts';
-import type { ArtistRequestDetail } from '../../../contract/requests.ts';
+import type { ArtistRequestDetail, ArtistToday } from '../../../contract/requests.ts';
 import type { ApiError } from '../../../contract/shared.ts';
 import { weekOf } from '../../../src/app/domain/dates/calendar-days.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
@@ -27,12 +27,14 @@ import {
   workWindows,
 } from '../../database/schema/calendar.ts';
 import { proposals, submissions, threadItems } from '../../database/schema/projects.ts';
+import { studioMembers } from '../../database/schema/studios.ts';
 import { enterAppointment, setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { offerDate } from '../../submissions/proposals/gap-offers.ts';
 import { readReply } from '../../submissions/views/replies.ts';
 import { openTestApp } from '../../testing.ts';
 import { PASSWORD, signUp, type Browser } from '../../testing/people.ts';
+import { newStudio } from '../../testing/studios.ts';
 import {
   agreeOn,
   inDays,
@@ -285,6 +287,29 @@ describe('an appointment', () => {
       [undefined, undefined],
       [undefined, true],
     ]);
+  });
+
+  it('warns exactly when the Today page does that the artist won’t be there', async () => {
+    const { browser, artist } = await openCalendar();
+    const home = { city: 'Milano', citySlug: 'milano' };
+    await db.update(artists).set(home).where(eq(artists.id, artist.id));
+    const { id: studioId } = await newStudio(db, { name: 'Casa', ...home });
+    const member = { studioId, userId: artist.userId, email: 'nina@example.org', name: 'Nina Ferri' };
+    await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+    const { id } = await enterAppointment(db, artist, entered());
+    const warnings = async () => {
+      const { attention } = (await browser.get('/studio/today')).json<ArtistToday>();
+      const { placeElsewhere } = (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>();
+      return [attention.some(({ kind }) => kind === 'CLIENT_WHILE_AWAY'), placeElsewhere];
+    };
+    expect(await warnings()).toEqual([false, undefined]);
+    const away = { startsAt: inDays(3, 10), endsAt: inDays(4, 20), ...home };
+    const journey = { ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Altrove' } as const;
+    await db.insert(workWindows).values(journey);
+    expect(await warnings()).toEqual([true, 'Casa, Milano']);
+    await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+    await browser.post('/studio/unavailable', { startsOn: dayIn(3), endsOn: dayIn(3), note: '' });
+    expect(await warnings()).toEqual([true, 'Casa, Milano']);
   });
 
   it('keeps the contact details of a client who has deleted the account, but only for this appointment', async () => {

@@ -65,7 +65,7 @@ export const calendarRoutes: RoutePlugin = async (app, { db }) => {
   app.get(
     '/studio/calendar/bookings/:id',
     { schema: { params: IdParams, response: { 200: Booking } } },
-    async ({ artist, params }) => readBooking(db, artist.userId, params.id),
+    async ({ artist, params }) => readBooking(db, artist, params.id),
   );
 
   app.post(
@@ -106,7 +106,7 @@ export const calendarRoutes: RoutePlugin = async (app, { db }) => {
   app.put(
     '/studio/calendar/bookings/:id/notes',
     { config: IDEMPOTENT, schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
-    async ({ artist, params, body }) => setNotes(db, artist.userId, params.id, body),
+    async ({ artist, params, body }) => setNotes(db, artist, params.id, body),
   );
 
   app.delete(

@@ -610,8 +610,7 @@ it('warns artists of appointments on days when they are off or in another city',
   const ofKind = (...names: string[]) => names.map((name) => ['CLIENT_WHILE_AWAY', name]);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
 
-  // If the guest spot is cancelled, the client who was to come there isn't notified, so the artist must be
-  // warned.
+  // If the guest spot is cancelled, the client who was to come there gets an email. The artist is warned too.
   const ida = { clientName: 'Ida', clientEmail: 'ida@example.org', status: 'CONFIRMED' };
   const time = { startsAt: inDays(8, 17), durationMin: 60 };
   expect((await browser.post('/studio/calendar/bookings', { ...ida, ...time })).statusCode).toBe(204);

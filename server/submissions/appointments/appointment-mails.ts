@@ -24,7 +24,7 @@ import {
 } from '../../outbox/enqueue.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
-import { citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { isDue, readDeposits, type RequestDeposit } from '../deposits.ts';
 import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
@@ -34,23 +34,25 @@ import { askDeskToNotify, type Change } from './desk-notices.ts';
 
 /** The recipient and common data of emails about an appointment. Null if the client left no email address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
-  const [mail] = await appointmentMails(tx, [{ entry }]);
+  const [mail] = await appointmentMails(tx, [entry]);
   return mail;
 }
 
-/** Like `appointmentMail`, for many appointments at once. If `place` is known, it isn't loaded again. */
-async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry' | 'place'>[]) {
-  const unknown = moves.filter(({ place }) => place === undefined).map(({ entry }) => entry);
-  const places = new Map((await workplacesOf(tx, unknown)).map((place, index) => [unknown[index], place]));
-  const addressed = moves.map(({ entry }) => entry).filter(hasEmail);
+/** Like `appointmentMail`, for many appointments at once. */
+async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
+  const [places, agreed] = [await workplacesOf(tx, entries), await agreedPlacesOf(tx, entries)];
+  const addressed = entries.filter(hasEmail);
   const parties = await readParties(tx, addressed);
   const depositOf = await readDeposits(
     tx,
     addressed.filter(isDue).flatMap(({ submissionId }) => submissionId ?? []),
   );
-  return moves.map(({ entry, place = placeLine(places.get(entry)) }) => {
+  return entries.map((entry, index) => {
     const party = parties.get(entry.id);
-    return party ? mailOf(entry, party, { place, deposit: depositOf(entry.submissionId ?? '') }) : null;
+    const place = placeLine(places[index]);
+    const placeBefore = places[index] ? undefined : placeLine(agreed[index]);
+    const mail = party && mailOf(entry, party, { place, deposit: depositOf(entry.submissionId ?? '') });
+    return mail ? { ...mail, data: { ...mail.data, placeBefore } } : null;
   });
 }
 
@@ -223,21 +225,19 @@ function isSinceMailed(tx: Database, entryId: string): SQL {
   return sql`${createdAt} > coalesce(${mailed}, '-infinity')`;
 }
 
-interface Move extends Change {
-  /** The current place, if the caller knows it. */
-  readonly place?: string | null;
-}
-
 /**
  * Emails the clients of moved appointments, or the desk that can reach them. Queries are batched, as hundreds may move
  * in one transaction.
  */
-export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
+export async function announceMoves(tx: Database, moves: readonly Change[]): Promise<void> {
   const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
   const untold = Map.groupBy(await cancelQueued(tx, ...causes), ({ cause }) => cause);
   const mails: Mail<'moved'>[] = [];
   const told: string[] = [];
-  const letters = await appointmentMails(tx, moves);
+  const letters = await appointmentMails(
+    tx,
+    moves.map(({ entry }) => entry),
+  );
   for (const [index, move] of moves.entries()) {
     const { id } = move.entry;
     const mail = letters[index];
@@ -253,12 +253,12 @@ export async function announceMoves(tx: Database, moves: readonly Move[]): Promi
   await askDeskToNotify(tx, moves);
 }
 
-type AppointmentMail = ReturnType<typeof mailOf>;
+type AppointmentMail = NonNullable<Awaited<ReturnType<typeof appointmentMail>>>;
 
 /** Returns null if the client needn't know about the move, or gets an email about the appointment itself instead. */
 async function newsOfMove(
   tx: Database,
-  { entry, startBefore, endBefore, placeBefore, silent }: Move,
+  { entry, startBefore, endBefore, placeBefore, silent }: Change,
   { to, replyTo, data: appointment }: AppointmentMail,
   untold: readonly Untold[] = [],
 ): Promise<Mail<'moved'> | null> {
@@ -277,7 +277,8 @@ async function newsOfMove(
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
   const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
   if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
-  const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: wrongPlace };
+  const placeKnown = wrongPlace === undefined ? appointment.placeBefore : wrongPlace;
+  const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: placeKnown };
   return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
 }
 

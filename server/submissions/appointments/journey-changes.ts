@@ -5,7 +5,7 @@ import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { isOtherCity, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, isOtherCity, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { announceMoves } from './appointment-mails.ts';
 
 /**
@@ -22,7 +22,7 @@ export function changeJourneys<Result>(
   return db.transaction(async (tx) => {
     const team = await tx.select({ userId: artists.userId }).from(artists).where(where);
     const wanted = (await claimedSlots(tx, where)).filter(({ kind }) => kind === 'SLOT');
-    const before = await workplacesOf(tx, wanted);
+    const before = await agreedPlacesOf(tx, wanted);
     const { personId, journeyId, id } = calendarEntries;
     const byTeam = isAnyOf(
       personId,
@@ -32,7 +32,7 @@ export function changeJourneys<Result>(
 
     const result = await change(tx);
 
-    const after = await workplacesOf(tx, wanted);
+    const after = await agreedPlacesOf(tx, wanted);
     await takeOffBoard(
       tx,
       wanted.filter((_, index) => isOtherCity(before[index].city, after[index].city)),
@@ -40,7 +40,7 @@ export function changeJourneys<Result>(
     const current = await readAppointments(tx, isAnyOf(id, [...agreed.keys()]));
     const moves = [...current.values()].flatMap(({ entry, place }) => {
       const placeBefore = agreed.get(entry.id)?.place ?? null;
-      return Boolean(place) === Boolean(placeBefore) ? [] : { entry, place, placeBefore };
+      return Boolean(place) === Boolean(placeBefore) ? [] : { entry, placeBefore };
     });
     await announceMoves(tx, moves);
     return result;

@@ -3,9 +3,8 @@
  * corrected.
  */
 import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
-import { isPast } from '../../base/clock.ts';
 import { lockCalendar, lockPerson } from '../../calendar/calendar-writes.ts';
-import { isLive, isUpcoming, type EntryRow } from '../../calendar/entries.ts';
+import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { findChair, seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
@@ -17,8 +16,6 @@ import { belongsTo } from '../../workplaces/members.ts';
 import {
   agreedPlacesOf,
   agreeOnPlaces,
-  asPlanned,
-  isSamePlace,
   placeLine,
   wayTo,
   workplacesOf,
@@ -48,7 +45,10 @@ async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise
   await tx.update(consents).set({ state: 'TO_SEND', sentAt: null }).where(form);
 }
 
-/** Runs `change`, then emails every client whose appointment now takes place elsewhere. */
+/**
+ * Runs `change`, then emails every client whose appointment now takes place elsewhere. Leaves out appointments without
+ * a place: their clients know that the artist won't be there.
+ */
 export async function announceRelocations(
   tx: Database,
   where: SQL | undefined,
@@ -62,11 +62,10 @@ export async function announceRelocations(
   await change(coming);
   if (!coming.length) return;
   const changed = await readComing(inArray(id, [...before.keys()]));
-  const moves = (await agreedPlacesOf(tx, changed)).flatMap((place, index) => {
+  const moves = (await workplacesOf(tx, changed)).flatMap((place, index) => {
     const entry = changed[index];
     const former = before.get(entry.id);
-    const isElsewhere = former && wayTo(former) !== wayTo(place);
-    return isElsewhere ? { entry, placeBefore: placeLine(former), place: placeLine(place) } : [];
+    return place && former && wayTo(former) !== wayTo(place) ? { entry, placeBefore: placeLine(former) } : [];
   });
   await announceMoves(tx, moves);
 }
@@ -79,25 +78,6 @@ export async function formerPlace(
 ): Promise<string | null | undefined> {
   const [former, current] = await agreedPlacesOf(tx, [before, after]);
   return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
-}
-
-/** Returns the place for which the appointment was agreed, if the artist now works elsewhere on that day. */
-export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
-  if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
-  return (await placesElsewhere(db, [entry])).get(entry.id);
-}
-
-/** Like `placeElsewhere` for several upcoming appointments, keyed by id. */
-export async function placesElsewhere(
-  db: Database,
-  coming: readonly EntryRow[],
-): Promise<Map<string, string>> {
-  const places = await agreedPlacesOf(db, [...coming, ...coming.map(asPlanned)]);
-  const elsewhere = coming.flatMap(({ id }, index): [string, string][] => {
-    const line = placeLine(places[index]);
-    return isSamePlace(places[index], places[coming.length + index]) || !line ? [] : [[id, line]];
-  });
-  return new Map(elsewhere);
 }
 
 /** Recalculates where an artist's appointments take place, and moves those whose new place passes `willDo`. */

@@ -1,8 +1,9 @@
 import { and, eq, isNull, sql, type Column } from 'drizzle-orm';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { removeWindow } from '../../areas/artist-settings/work-windows.ts';
 import { addMinutes, DAY, HOUR, isoNow, MINUTE, minutesBetween } from '../../base/clock.ts';
 import { outbox } from '../../database/schema/accounts.ts';
-import { calendarEntries } from '../../database/schema/calendar.ts';
+import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
@@ -168,6 +169,31 @@ it('sends one appointment reminder, and another if the appointment is moved', as
   expect([await comesIn(45, 5 * DAY, HOUR), await comesIn(47.5, 5 * DAY, HOUR)]).toEqual([0, 0]);
   expect(await comesIn(46)).toBe(1);
   expect(await comesIn(40)).toBe(2);
+});
+
+it('repeats in the appointment reminder that the artist won’t be there, after a cancelled guest spot', async () => {
+  const { artist, choose, ofRequest } = await quoted();
+  const days = { startsAt: inDays(0, 0), endsAt: inDays(9, 0) };
+  const tour = { kind: 'GUEST_SPOT', title: 'Tour', city: 'Firenze', ...days } as const;
+  const [{ id }] = await db
+    .insert(workWindows)
+    .values({ ...tour, artistId: artist.id })
+    .returning();
+  await choose();
+  const [startsAt, endsAt, longAgo] = [20 * HOUR, 22 * HOUR, -5 * DAY].map(isoNow);
+  const times = { startsAt, endsAt, createdAt: longAgo };
+  const [entry] = await db.update(calendarEntries).set(times).where(ofRequest).returning();
+  await db.delete(outbox);
+  await removeWindow(db, artist, id);
+  await db.update(calendarEntries).set({ toldAt: longAgo }).where(ofRequest);
+  await remindOfAppointments(db);
+  const ofAppointment = and(eq(outbox.channel, 'MAIL'), eq(outbox.cause, newsCause(entry.id)));
+  const mails = await db.select().from(outbox).where(ofAppointment).orderBy(outbox.createdAt);
+  const [first, reminder] = mails.map(({ template, data }) =>
+    TEMPLATES[template as 'moved' | 'appointment-reminder'].write(data as TemplateData<'moved'>),
+  );
+  expect(first.lines).toContain('Nina Ferri quel giorno non ci sarà.');
+  expect(reminder).toEqual(first);
 });
 
 it('reminds clients of an open proposal, even if its dates are taken, but not if it was accepted', async () => {

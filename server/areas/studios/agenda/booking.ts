@@ -1,4 +1,4 @@
-import { and, eq, gte, lte } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { BookingConflict } from '../../../../contract/shared.ts';
 import type { AgendaEntry, BookingCheckBody, StudioBookingBody } from '../../../../contract/studio-agenda.ts';
 import { toDateKey } from '../../../../src/app/domain/dates/day-keys.ts';
@@ -11,7 +11,7 @@ import type { EntryRow } from '../../../calendar/entries.ts';
 import { studioClashes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
-import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { announceAppointment } from '../../../submissions/appointments/appointment-mails.ts';
@@ -55,7 +55,6 @@ export async function bookAppointment(
       personId: person.userId,
       studioId: studio.id,
       deskStudioId: isByDesk ? studio.id : null,
-      journeyId: await findStay(tx, person.memberId, startsAt),
       stationId: station?.id ?? null,
       cancellationHours: person.cancellationHours,
       forced: conflicts.length > 0,
@@ -77,19 +76,6 @@ export async function bookAppointment(
       artistName: person.name,
     };
   });
-}
-
-/**
- * Returns the id of the guest stay during which the appointment takes place. If the stay is cancelled, the
- * guest is no longer expected for the appointment.
- */
-async function findStay(tx: Database, member: string, moment: string): Promise<string | null> {
-  const { id, memberId, startsAt, endsAt } = studioGuests;
-  const [stay] = await tx
-    .select({ id })
-    .from(studioGuests)
-    .where(and(eq(memberId, member), lte(startsAt, moment), gte(endsAt, moment)));
-  return stay?.id ?? null;
 }
 
 const isToday = (zone: string, instant: string) => toDateKey(zone, instant) === toDateKey(zone, Date.now());

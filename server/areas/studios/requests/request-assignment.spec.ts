@@ -677,6 +677,20 @@ it('archives a request once its last session is completed', async () => {
   await db.delete(outbox);
 });
 
+it('tells the desk that the artist won’t be at a session whose guest spot was cancelled', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const { submissionId } = await read(id);
+  const time = { startsAt: isoNow(DAY), endsAt: isoNow(1.1 * DAY) };
+  const tour = { city: 'Firenze', journeyId: crypto.randomUUID() };
+  const session = { personId: nina.user.id, submissionId, kind: 'BOOKING', ...time, ...tour } as const;
+  await db.insert(calendarEntries).values(session);
+  expect((await read(id)).sessionPlace).toBeNull();
+  await db.delete(calendarEntries);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
 it('keeps a request open until all planned sessions are done, and reopens it for a further one', async () => {
   const id = await arrive();
   await assign(id, nina);

@@ -12,7 +12,7 @@ import { BUDGET_BANDS, timingOf } from '../../../../src/app/domain/brief/brief-o
 import { formatShortName, shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { statusNow } from '../../../calendar/entries.ts';
+import { isOver, statusNow } from '../../../calendar/entries.ts';
 import type { Database } from '../../../database/connect.ts';
 import { users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
@@ -134,21 +134,22 @@ export async function requestDetail(db: Database, member: Member, id: string): P
     contact: contact && { email: contact.email, phone: contact.phone },
     source: row.source,
     assignedByName: row.assignedByName,
-    sessionPlace: await placeElsewhere(db, request),
+    sessionPlace: await sessionPlace(db, request),
     submissionId: row.submissionId,
     candidates: member.permissions.ownOnly ? [] : await readCandidates(db, member.studioId, project),
   };
 }
 
-/** Place of the session, if it isn't in this studio. Tells the desk that the client won't come here. */
-async function placeElsewhere(
+/** Tells the desk that the client won't come here. */
+async function sessionPlace(
   db: Database,
   { row, details }: StudioRequestDetails,
-): Promise<string | undefined> {
+): Promise<StudioRequestDetail['sessionPlace']> {
   const [session] = details?.bookings ?? [];
-  if (!session || session.studioId === row.studioId) return undefined;
+  if (!session) return undefined;
   const [place] = await workplacesOf(db, [session]);
-  return placeLine(place) ?? undefined;
+  if (!place) return isOver(session) ? undefined : null;
+  return session.studioId === row.studioId ? undefined : (placeLine(place) ?? undefined);
 }
 
 /** The client's deposits that are still with former artists or with the current one. */

@@ -49,12 +49,7 @@ describe('an artist’s attention card', () => {
     [
       'CLIENT_WHILE_AWAY',
       { client, date: '2026-05-08' },
-      [
-        'NON CI SEI',
-        'Marta R. · 8 maggio',
-        'Il cliente conta ancora su di te: sposta o annulla l’appuntamento.',
-        'Apri',
-      ],
+      ['NON CI SEI', 'Marta R. · 8 maggio', 'Sposta o annulla l’appuntamento.', 'Apri'],
     ],
     [
       'GUEST_SPOT_EMPTY',

@@ -131,7 +131,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
       return {
         tag: translate('NON CI SEI'),
         title: sessionTitle(data),
-        sub: translate('Il cliente conta ancora su di te: sposta o annulla l’appuntamento.'),
+        sub: translate('Sposta o annulla l’appuntamento.'),
       };
     case 'DEPOSIT_DUE':
       return {

@@ -1,6 +1,7 @@
 import type {
   DraftPatch,
   Match,
+  Place,
   Project,
   Proposal,
   ReferenceBody,
@@ -96,6 +97,8 @@ export const FAKE_SOURCE = {
   holdUntil: null,
   taken: false,
 };
+
+export const FAKE_PLACE: Place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };
 
 export function fakeMatch(id: string, changes: Partial<Match> = {}): Match {
   return {

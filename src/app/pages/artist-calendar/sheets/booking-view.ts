@@ -46,7 +46,7 @@ export interface BookingView {
   readonly depositNote: DepositNote | null;
   /** Message from a client who can't come at that time. */
   readonly words: string | null;
-  /** Warning that the artist works elsewhere that day. */
+  /** Warning that the artist won't be there that day. */
   readonly elsewhere: string | null;
   /** The artist's private note. */
   readonly note: string;
@@ -86,7 +86,7 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     depositNote: (!detail?.depositDueCents && detail?.depositNote) || null,
     words: detail?.rescheduleText ?? null,
     elsewhere: detail?.placeElsewhere
-      ? translate('Quel giorno lavori altrove, ma l’appuntamento era previsto qui: {place}.', {
+      ? translate('Quel giorno non ci sei, ma l’appuntamento era previsto qui: {place}.', {
           place: detail.placeElsewhere,
         })
       : null,

@@ -27,13 +27,17 @@ export function appointmentCountdown(startsAt: Instant, now: Instant, zone = DEF
 }
 
 export function appointmentCountLine(
-  { startsAt, status }: Appointment,
+  { startsAt, ...appointment }: Appointment,
   now: Instant,
   zone = DEFAULT_TIME_ZONE,
 ): string {
   const countdown = appointmentCountdown(startsAt, now, zone);
-  return joinParts(countdown, status === 'PENDING' ? translate('DA CONFERMARE') : '');
+  return joinParts(countdown, isToConfirm(appointment) ? translate('DA CONFERMARE') : '');
 }
+
+/** Also true if the artist won't be at the agreed place. */
+const isToConfirm = ({ status, place }: Pick<Appointment, 'status' | 'place'>) =>
+  status === 'PENDING' || (status === 'CONFIRMED' && !place);
 
 /** Says what the artist is waiting for before confirming the appointment. Empty once it is confirmed. */
 export function appointmentPendingLine({ status, artist, deposit }: Appointment): string {
@@ -76,7 +80,7 @@ export function isPastFreeCancellation({ startsAt, cancellationHours }: Appointm
 }
 
 export function appointmentRow(
-  { id, artist, title, durationMin, startsAt, status }: Appointment,
+  { id, artist, title, durationMin, startsAt, ...appointment }: Appointment,
   zone = DEFAULT_TIME_ZONE,
 ): AppointmentRow {
   return {
@@ -85,7 +89,7 @@ export function appointmentRow(
     what: joinParts(
       capitalizeFirst(title ?? ''),
       durationMin > 60 ? formatHours(durationMin / 60) : '',
-      status === 'PENDING' ? translate('Da confermare') : '',
+      isToConfirm(appointment) ? translate('Da confermare') : '',
     ),
     when: formatDayMonth(startsAt, zone, true),
     photoUrl: artist.photoUrl,

@@ -31,6 +31,14 @@ it('shows past appointments, and an empty state when none are coming up', async 
   expect(page.find('Nina Ferri')).toBeUndefined();
 });
 
+it('says of coming appointments, but not of past ones, that the artist won’t be at the agreed place', async () => {
+  const lost = fakeAppointment({ place: null });
+  const past = [fakeAppointment({ id: 'a3', place: null, status: 'COMPLETED' })];
+  const page = await open(listOf({ next: lost, upcoming: [{ ...lost, id: 'a2' }], past }));
+  expect(page.textsOf('.pending p')[0]).toBe('Nina Ferri quel giorno non ci sarà.');
+  expect(page.textsOf('[vl-divided-row]').map((row) => row.includes('Da confermare'))).toEqual([true, false]);
+});
+
 it('says how and until when to pay the deposit, even without a payment link', async () => {
   const due = { state: 'DUE', amountCents: 5000, remainingCents: null, paymentLink: null } as const;
   const terms = { dueAt: '2026-12-10T11:00:00.000Z', methods: ['CASH' as const], note: null };

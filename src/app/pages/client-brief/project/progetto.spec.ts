@@ -7,7 +7,7 @@ import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { openPage } from '../../../core/testing/fake-page.ts';
 import { FakeServer } from '../../../core/testing/fake-server.ts';
 import { DraftStorage } from '../../../core/unsent/draft-storage.ts';
-import { FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
+import { FAKE_PLACE, FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { ProgettoPage } from './progetto.ts';
 
 const PAYMENT_PAGE = 'https://pay.example/noa';
@@ -193,13 +193,13 @@ it.each([
   ['TO_CONFIRM', 'DATA PASSATA', ['1 con la data passata']],
 ] as const)('shows the last date once it is over: %s', async (state, badge, texts) => {
   vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
-  const place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };
-  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place, deposit: null };
+  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: FAKE_PLACE, deposit: null };
   server.on('GET /me/projects/t1', detail(fakeReply(state, { appointment })));
   const page = await open();
   expect(page.states()).toEqual([badge]);
   for (const text of ['19 gennaio', 'Casa', ...texts]) expect(page.text()).toContain(text);
 });
+
 it.each([
   ['2026-01-18T09:00:00Z', 'DA CONFERMARE', true],
   ['2026-01-20T09:00:00Z', 'SEDUTA FATTA', false],
@@ -222,7 +222,6 @@ it('warns on the card and before the confirmation that an offered date is now in
   await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
   expect(warnings()).toEqual([told, told]);
 });
-
 
 it('shows the project’s title, and links to each artist’s page and conversation', async () => {
   const states = [
@@ -250,7 +249,7 @@ it('shows the project’s title, and links to each artist’s page and conversat
 
 it('says on a booked appointment how to cancel it, and links to the calendar only for signed-in clients', async () => {
   vi.useRealTimers();
-  const appointment = { startsAt: '2099-05-08T08:00:00.000Z', place: null, deposit: null };
+  const appointment = { startsAt: '2099-05-08T08:00:00.000Z', place: FAKE_PLACE, deposit: null };
   const states = ['BOOKED', 'TO_CONFIRM'] as const;
   const replies = states.map((state) => fakeReply(state, { submissionId: state, appointment }));
   server.on('GET /me/projects/t1', detail(...replies));

@@ -9,7 +9,7 @@ import { formatDateTimeLong } from '../../../domain/dates/date-texts.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/requests/flash-request-texts.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { placeLine } from '../../../domain/place-line.ts';
+import { lostPlaceLines, placeLine } from '../../../domain/place-line.ts';
 import { askedText } from '../../../domain/requests/request-answers.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -136,6 +136,10 @@ export class ReplyCard {
     return {
       date: formatDateTimeLong(startsAt),
       place: placeLine(place),
+      lost:
+        !place && isOneOf(this.state(), 'TO_CONFIRM', 'DATE_CHOSEN')
+          ? lostPlaceLines(artist.displayName)
+          : [],
       money: isExtra ? [] : depositRows(proposal?.quoteCents ?? null, deposit),
       payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
       due:

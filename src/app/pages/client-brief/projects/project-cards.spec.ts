@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Project, Reply } from '../../../../../contract/projects.ts';
-import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
+import { FAKE_PLACE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { projectCards, replyRow, type SentCard } from './project-cards.ts';
 
 const OVER = 'Con lo stesso progetto puoi cercare altri artisti.';
@@ -11,7 +11,7 @@ function sent(publicToken: string, ...replies: Reply[]): Project {
 }
 
 const sitting = (startsAt: string, endsAt: string) =>
-  fakeReply('BOOKED', { appointment: { startsAt, endsAt, place: null, deposit: null } });
+  fakeReply('BOOKED', { appointment: { startsAt, endsAt, place: FAKE_PLACE, deposit: null } });
 /** Booked, with the first of two sessions yesterday. */
 const BETWEEN = sitting('2026-05-03T08:00:00.000Z', '2026-05-03T12:00:00.000Z');
 const PAST_MIDNIGHT = sitting('2026-05-03T20:00:00.000Z', '2026-05-04T11:00:00.000Z');

@@ -124,7 +124,7 @@ function assignedText(name: string, assignedByName: string | null): string {
 function sessionText(
   status: NonNullable<StudioRequest['session']>['status'],
   name: string,
-  place: string | undefined,
+  place: StudioRequestDetail['sessionPlace'],
 ): string {
   const [withName, alone] = {
     COMPLETED: [msg('Seduta fatta con {name}.'), msg('Seduta fatta.')],
@@ -133,6 +133,8 @@ function sessionText(
     CANCELLED: ['', ''],
   }[status];
   const text = translate(name ? withName : alone, { name });
+  if (place === null && name)
+    return `${text} ${translate('{artist} quel giorno non ci sarà.', { artist: name })}`;
   return place ? `${text} ${translate('Fuori dallo studio: {place}.', { place })}` : text;
 }
 

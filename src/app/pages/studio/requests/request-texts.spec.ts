@@ -114,11 +114,14 @@ describe('the history of a request', () => {
       'Chiusa: archiviata dallo studio.',
     );
   });
-  it('names the place of a session outside the studio', () => {
+  it('names the place of a session outside the studio, or says that the artist won’t be there', () => {
     const session = { status: 'CONFIRMED', startsAt: '2026-05-05T12:00:00Z' } as const;
     expect(texts({ ...assigned, session }).at(-1)).toBe('OGGI · 14:00 Seduta con Nina Ferri.');
     expect(texts({ ...assigned, session, sessionPlace: 'Giglio, Firenze' }).at(-1)).toBe(
       'OGGI · 14:00 Seduta con Nina Ferri. Fuori dallo studio: Giglio, Firenze.',
+    );
+    expect(texts({ ...assigned, session, sessionPlace: null }).at(-1)).toBe(
+      'OGGI · 14:00 Seduta con Nina Ferri. Nina Ferri quel giorno non ci sarà.',
     );
   });
   it('includes the year if it isn’t the current one', () => {
