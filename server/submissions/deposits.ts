@@ -166,19 +166,19 @@ export async function moneyWith(tx: Database, { submission, artist }: LockedSubm
   return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};
 }
 
-/** Returns the deposits that are still with artists who have passed these requests on. */
+/** Returns the deposits that the artists of these requests have, or may have. */
 export async function leftDeposits(db: Database, where: SQL | undefined): Promise<LeftDeposit[]> {
-  const passed = await db
+  const requests = await db
     .select({ id: submissions.id, artist: { slug: artists.slug, displayName: artists.displayName } })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(and(eq(submissions.state, 'PASSED'), where))
+    .where(where)
     .orderBy(submissions.receivedAt);
   const depositOf = await readDeposits(
     db,
-    passed.map(({ id }) => id),
+    requests.map(({ id }) => id),
   );
-  return passed.flatMap(({ id, artist }) => {
+  return requests.flatMap(({ id, artist }) => {
     const held = heldDeposit(depositOf(id));
     return held ? { artist, ...held } : [];
   });

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import {
   AcceptBody,
   AcceptResult,
@@ -40,10 +40,12 @@ export const replyRoutes: RoutePlugin = async (app, { db }) => {
     async ({ params, caller }) => {
       const project = await openProject(db, params.token, caller);
       const replies = await repliesOf(db, [project.id]);
+      // Replies name their own deposits. Requests that were passed on have no reply.
+      const passedOn = and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'));
       return {
         project: await projectRecord(db, project, caller),
         replies: replies.get(project.id) ?? [],
-        leftDeposits: await leftDeposits(db, eq(submissions.projectId, project.id)),
+        leftDeposits: await leftDeposits(db, passedOn),
       };
     },
   );

@@ -910,33 +910,37 @@ it('returns closed requests in batches, most recently closed first', async () =>
   ]);
 });
 
-it('shows the desk and the next artist the deposit that the client has paid to the previous one', async () => {
-  const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
-  await assign(id, nina);
-  await db.update(artistSettings).set({ depositCents: 8000 });
-  const { submissionId } = await read(id);
-  if (!submissionId) return expect.fail('Nobody has the request.');
-  const request = { id: submissionId, where: eq(submissions.id, submissionId) };
-  await agreeOn(db, nina.artist, request as Parameters<typeof agreeOn>[2], inDays(5, 10));
-  const ofRequest = eq(calendarEntries.submissionId, submissionId);
-  const [date] = await db.select().from(calendarEntries).where(ofRequest);
-  for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
-    await setAppointmentStatus(db, nina.artist, date.id, status);
-  }
-  const paid = [{ artist: { displayName: 'Nina Ferri' }, amountCents: 8000, isPaid: true }];
-  expect((await read(id)).leftDeposits).toMatchObject(paid);
-  await assign(id, bruno);
-  const { submissionId: passed, leftDeposits } = await read(id);
-  expect(leftDeposits).toMatchObject(paid);
-  const path = `/studio/requests/${passed}`;
-  const detail = (await bruno.browser.get(path)).json<ArtistRequestDetail>();
-  expect(detail).toMatchObject({ leftDeposits: paid, deposit: null });
-  // The artist still sees the deposit after keeping the request when the studio closes.
-  await db.transaction((tx) => keepRequests(tx, eq(studioRequests.id, id)));
-  expect((await bruno.browser.get(path)).json<ArtistRequestDetail>()).toMatchObject({ leftDeposits: paid });
+it.each([false, true])(
+  'shows the desk and the next artist the deposit that the client has paid to the previous one (declined: %s)',
+  async (isDeclined) => {
+    const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
+    await assign(id, nina);
+    await db.update(artistSettings).set({ depositCents: 8000 });
+    const { submissionId } = await read(id);
+    if (!submissionId) return expect.fail('Nobody has the request.');
+    const request = { id: submissionId, where: eq(submissions.id, submissionId) };
+    await agreeOn(db, nina.artist, request as Parameters<typeof agreeOn>[2], inDays(5, 10));
+    const ofRequest = eq(calendarEntries.submissionId, submissionId);
+    const [date] = await db.select().from(calendarEntries).where(ofRequest);
+    for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
+      await setAppointmentStatus(db, nina.artist, date.id, status);
+    }
+    const paid = [{ artist: { displayName: 'Nina Ferri' }, amountCents: 8000, isPaid: true }];
+    if (isDeclined) await nina.browser.post(at(id, 'archive'));
+    expect((await read(id)).leftDeposits).toMatchObject(paid);
+    await assign(id, bruno);
+    const { submissionId: passed, leftDeposits } = await read(id);
+    expect(leftDeposits).toMatchObject(paid);
+    const path = `/studio/requests/${passed}`;
+    const detail = (await bruno.browser.get(path)).json<ArtistRequestDetail>();
+    expect(detail).toMatchObject({ leftDeposits: paid, deposit: null });
+    // The artist still sees the deposit after keeping the request when the studio closes.
+    await db.transaction((tx) => keepRequests(tx, eq(studioRequests.id, id)));
+    expect((await bruno.browser.get(path)).json<ArtistRequestDetail>()).toMatchObject({ leftDeposits: paid });
 
-  const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];
-  const offer = { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots, withoutDeposit: true };
-  await bruno.browser.post(`${path}/proposal`, offer);
-  expect((await readReply(db, passed ?? '')).proposal?.deposit).toBeNull();
-});
+    const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];
+    const offer = { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots, withoutDeposit: true };
+    await bruno.browser.post(`${path}/proposal`, offer);
+    expect((await readReply(db, passed ?? '')).proposal?.deposit).toBeNull();
+  },
+);

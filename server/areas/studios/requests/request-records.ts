@@ -1,5 +1,5 @@
-import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm';
-import type { Contact, LeftDeposit } from '../../../../contract/projects.ts';
+import { and, asc, desc, eq, inArray, ne, sql, type SQL } from 'drizzle-orm';
+import type { Contact } from '../../../../contract/projects.ts';
 import type { SubmissionState } from '../../../../contract/requests.ts';
 import type { Pagination } from '../../../../contract/shared.ts';
 import type {
@@ -18,7 +18,7 @@ import { users } from '../../../database/schema/accounts.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { keptReplies, projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
-import { heldDeposit, leftDeposits } from '../../../submissions/deposits.ts';
+import { leftDeposits } from '../../../submissions/deposits.ts';
 import { contactOf } from '../../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
 import {
@@ -124,10 +124,12 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   const { row, project } = request;
   const references = (await referencesOf(db, [project.id]))(project.id);
   const contact = seesContacts(request, member) ? request.contact : null;
+  const { projectId, state } = submissions;
   return {
     ...toRequest(request, member),
     references,
-    leftDeposits: await moneyLeft(db, request),
+    // Leaves out an artist who has an appointment, because the deposit is for that appointment.
+    leftDeposits: await leftDeposits(db, and(eq(projectId, project.id), ne(state, 'ACCEPTED'))),
     brief: { ...briefOf(project, references), contact },
     referenceCount: references.length,
     notes: project.notes,
@@ -150,15 +152,6 @@ async function sessionPlace(
   const [place] = await workplacesOf(db, [session]);
   if (!place) return isOver(session) ? undefined : null;
   return session.studioId === row.studioId ? undefined : (placeLine(place) ?? undefined);
-}
-
-/** The client's deposits that are still with former artists or with the current one. */
-async function moneyLeft(db: Database, { project, details }: StudioRequestDetails): Promise<LeftDeposit[]> {
-  const left = await leftDeposits(db, eq(submissions.projectId, project.id));
-  const held = details && details.stage !== 'passed' && heldDeposit(details.deposit);
-  if (!held || details.bookings.length) return left;
-  const { slug, displayName } = details.artist;
-  return [...left, { artist: { slug, displayName }, ...held }];
 }
 
 /**
