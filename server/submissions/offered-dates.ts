@@ -103,7 +103,7 @@ export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
  */
 export const openWish = sql`(
   SELECT CASE ${threadItems.kind} WHEN 'CHANGE_REQUESTED' THEN ${threadItems.createdAt} END FROM ${threadItems}
-  WHERE ${threadItems.submissionId} = ${submissions.id}
+  WHERE ${threadItems.submissionId} = ${submissions.id} AND ${submissions.state} = 'QUOTED'
     AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')
   ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
 

@@ -921,17 +921,19 @@ describe('a proposal', () => {
   });
 
   it('made up of dates offered one by one disappears once all of them are withdrawn', async () => {
-    const { artist, id } = await requestAt('asked');
+    const { artist, id, where } = await requestAt('asked');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
     const first = await offer(3);
     const second = await offer(4);
     expect(await offer(4)).toBe(second);
     await takeDateBack(db, artist, id, first);
     expect(await stageOfRequest(db, id)).toBe('quoted');
+    await requestChange(db, where);
     await takeDateBack(db, artist, id, second);
     await takeDateBack(db, artist, id, second);
-    expect(await stageOfRequest(db, id)).toBe('asked');
-    expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED']);
+    // The client has to answer the artist's question, and no longer waits for another proposal.
+    expect(await readReply(db, id)).toMatchObject({ state: 'INFO_REQUESTED', changeRequestedAt: null });
+    expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED', 'CHANGE_REQUESTED']);
   });
 
   it.each<[string, (request: Request, date: string) => Promise<unknown>]>([
