@@ -2,6 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
+import { missedSessions } from '../areas/artist-calendar/absences.ts';
 import { changeProfile } from '../areas/artist-work/own-profile.ts';
 import { isoNow } from '../base/clock.ts';
 import { addAppointment } from '../calendar/calendar-writes.ts';
@@ -298,6 +299,17 @@ describe('a booked appointment', () => {
     const own = await agree(nina, 4);
     const ofDesk = await agree(nina, 5, { studioId: other.id, deskStudioId: other.id });
     expect([await own.read(), await ofDesk.read()]).toEqual([['Po, Torino'], ['Po, Torino']]);
+    // The studio's client isn't sent to another city. The artist and the studio get a warning.
+    const change = (city: string) =>
+      browser.call('PATCH', `/studio/settings/windows/${id}`, { ...tour, city });
+    await change('Bologna');
+    expect([await own.read(), await ofDesk.read()]).toEqual([
+      ['Bologna', ['Po, Torino', 'Bologna']],
+      ['Po, Torino'],
+    ]);
+    expect(await missedSessions(db, nina.artist)).toMatchObject([{ id: ofDesk.id, place: 'Po, Torino' }]);
+    await change('Torino');
+    expect(await own.read()).toEqual(['Po, Torino', ['Bologna', 'Po, Torino']]);
     await browser.call('DELETE', `/studio/settings/windows/${id}`);
     const cancelled = [null, ['Po, Torino', null]];
     expect([await own.read(), await ofDesk.read()]).toEqual([cancelled, cancelled]);

@@ -160,12 +160,14 @@ export async function relocateStranded(db: Database): Promise<void> {
 }
 
 /**
- * Moves appointments when their guest spot or convention gets another city or venue. Leaves out those on days that it
- * no longer covers: `changeJourneys` notifies their clients.
+ * Moves appointments when their guest spot or convention gets another city or venue. Leaves out:
+ * - those on days that it no longer covers, because `changeJourneys` notifies their clients
+ * - those booked by a studio's desk, because their clients come to the studio
  */
 export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
   await lockCalendar(tx, userId);
-  const isForIt = and(eq(personId, userId), eq(calendarEntries.journeyId, journey));
+  const { journeyId, deskStudioId } = calendarEntries;
+  const isForIt = and(eq(personId, userId), eq(journeyId, journey), isNull(deskStudioId));
   await placeAnew(tx, isForIt, (place) => place.journeyId === journey);
 }
 
