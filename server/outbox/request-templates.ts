@@ -324,7 +324,7 @@ type DepositData = AppointmentData &
 
 const howToPay = (data: DepositData) => ({
   lines: [
-    ...whenAndWhere(data),
+    ...changeLines(data),
     ...depositLines(data, data.artist),
     ...[depositHowTo({ ...data, note: null })].filter(Boolean),
     // The email has no link to the project if the artist typed the email address.
@@ -896,7 +896,7 @@ export const REQUEST_TEMPLATES = {
   consent: appointmentTemplate((data: AppointmentData) => ({
     subject: translate('Il questionario per il tuo appuntamento con {artist}', { artist: data.artist }),
     lines: [
-      ...whenAndWhere(data),
+      ...changeLines(data),
       translate('Leggi e spunta ogni punto prima della seduta: le risposte restano sul tuo telefono.'),
       translate('In studio firmi il modulo su carta, con un documento.'),
     ],

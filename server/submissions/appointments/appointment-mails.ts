@@ -22,6 +22,7 @@ import {
   type Recipient,
   type Untold,
 } from '../../outbox/enqueue.ts';
+import type { ChangedAppointment } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { agreedPlacesOf, citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
@@ -51,8 +52,8 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
     const party = parties.get(entry.id);
     const place = placeLine(places[index]);
     const placeBefore = places[index] ? undefined : placeLine(agreed[index]);
-    const mail = party && mailOf(entry, party, { place, deposit: depositOf(entry.submissionId ?? '') });
-    return mail ? { ...mail, data: { ...mail.data, placeBefore } } : null;
+    const deposit = depositOf(entry.submissionId ?? '');
+    return party ? mailOf(entry, party, { place, placeBefore }, deposit) : null;
   });
 }
 
@@ -113,7 +114,8 @@ function mailOf(
     sentAsGuest,
     locale,
   }: Party,
-  { place, deposit }: { place: string | null; deposit: RequestDeposit },
+  where: Pick<ChangedAppointment, 'place' | 'placeBefore'>,
+  deposit: RequestDeposit,
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   const to: Recipient = clientUserId
@@ -136,7 +138,7 @@ function mailOf(
     artist: artist ?? name,
     startsAt,
     endsAt,
-    place,
+    ...where,
     path,
     freeUntil: entry.depositState === 'NONE' ? null : freeCancellationEnd(startsAt, entry.cancellationHours),
     confirmed: entry.status !== 'PENDING',
@@ -253,7 +255,7 @@ export async function announceMoves(tx: Database, moves: readonly Change[]): Pro
   await askDeskToNotify(tx, moves);
 }
 
-type AppointmentMail = NonNullable<Awaited<ReturnType<typeof appointmentMail>>>;
+type AppointmentMail = ReturnType<typeof mailOf>;
 
 /** Returns null if the client needn't know about the move, or gets an email about the appointment itself instead. */
 async function newsOfMove(

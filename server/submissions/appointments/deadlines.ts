@@ -1,5 +1,5 @@
 /** Deadlines for deposits: extensions, reminders, warnings and cancellations. */
-import { and, eq, gt, isNotNull, isNull, lte, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, lte, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
@@ -133,15 +133,15 @@ async function notifyEach(
 }
 
 /**
- * Reminds clients, a day before the deadline, of deposits without which they lose the date. Those who wait for a reply
- * about the payment get no reminder.
+ * Reminds clients, a day before the deadline, of deposits without which they lose the date. They get no reminder while
+ * the artist still has time to reply to them about the payment.
  */
 export function remindOfDeposits(db: Database): Promise<void> {
   const { id, createdAt, toldAt } = calendarEntries;
   const isSoon = and(
     isDueWithin(DAY),
     HAS_EMAIL,
-    isNull(REPLY_DUE_AT),
+    sql`coalesce(${REPLY_DUE_AT} <= now(), true)`,
     sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
     isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
   );

@@ -171,8 +171,8 @@ it('sends one appointment reminder, and another if the appointment is moved', as
   expect(await comesIn(40)).toBe(2);
 });
 
-it('repeats in the appointment reminder that the artist won’t be there, after a cancelled guest spot', async () => {
-  const { artist, choose, ofRequest } = await quoted();
+it('repeats in all reminders that the artist won’t be there, after a cancelled guest spot', async () => {
+  const { artist, choose, ofRequest } = await quoted({ depositCents: 5000 });
   const days = { startsAt: inDays(0, 0), endsAt: inDays(9, 0) };
   const tour = { kind: 'GUEST_SPOT', title: 'Tour', city: 'Firenze', ...days } as const;
   const [{ id }] = await db
@@ -181,19 +181,23 @@ it('repeats in the appointment reminder that the artist won’t be there, after 
     .returning();
   await choose();
   const [startsAt, endsAt, longAgo] = [20 * HOUR, 22 * HOUR, -5 * DAY].map(isoNow);
-  const times = { startsAt, endsAt, createdAt: longAgo };
+  const times = { startsAt, endsAt, createdAt: longAgo, depositDueAt: isoNow(10 * HOUR) };
   const [entry] = await db.update(calendarEntries).set(times).where(ofRequest).returning();
   await db.delete(outbox);
   await removeWindow(db, artist, id);
   await db.update(calendarEntries).set({ toldAt: longAgo }).where(ofRequest);
   await remindOfAppointments(db);
+  await remindOfDeposits(db);
   const ofAppointment = and(eq(outbox.channel, 'MAIL'), eq(outbox.cause, newsCause(entry.id)));
   const mails = await db.select().from(outbox).where(ofAppointment).orderBy(outbox.createdAt);
-  const [first, reminder] = mails.map(({ template, data }) =>
-    TEMPLATES[template as 'moved' | 'appointment-reminder'].write(data as TemplateData<'moved'>),
+  const [first, reminder, ofDeposit] = mails.map(({ template, data }) =>
+    TEMPLATES[template as 'deposit-reminder'].write(data as TemplateData<'deposit-reminder'>),
   );
-  expect(first.lines).toContain('Nina Ferri quel giorno non ci sarà.');
+  const warning = 'Nina Ferri quel giorno non ci sarà.';
+  expect(first.lines).toContain(warning);
   expect(reminder).toEqual(first);
+  expect(ofDeposit.lines).toEqual(expect.arrayContaining([warning, 'Caparra: 50 €']));
+  await db.delete(calendarEntries).where(ofRequest);
 });
 
 it('reminds clients of an open proposal, even if its dates are taken, but not if it was accepted', async () => {
@@ -474,6 +478,13 @@ describe('a date that is lost in ten hours without its deposit', () => {
     expect(await hoursPass(2)).toEqual([KEPT_FOR, 'deposit-expiring']);
     expect(await hoursPass(16)).toEqual([KEPT_FOR, 'deposit-expiring']);
     expect(await hoursPass(1)).toEqual([KEPT_FOR, 'cancelled', 'deposit-expired', 'deposit-expiring']);
+  });
+
+  it('comes with a reminder if the client has waited longer than three days for a reply', async () => {
+    const runJobs = await dateWith(PAID);
+    await db.update(calendarEntries).set({ createdAt: isoNow(-5 * DAY) });
+    await db.update(threadItems).set({ createdAt: isoNow(-4 * DAY) });
+    expect(await runJobs()).toEqual([4 * DAY + LOST_IN, 'deposit-expiring', 'deposit-reminder']);
   });
 
   it('isn’t lost any more if it begins within these three days', async () => {
