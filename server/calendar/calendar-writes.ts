@@ -44,14 +44,15 @@ export async function refuseClash(tx: Database, planned: PlannedTime): Promise<v
 
 /**
  * Stores an appointment. Unless the caller names a studio and a station, it takes place where the artist
- * works that day, at a free station. If a journey brings the artist to the named studio, the appointment belongs to it.
+ * works that day, at a free station. If a journey brings the artist to the named studio, the appointment is for that
+ * journey.
  */
 export async function addAppointment(
   tx: Database,
   appointment: Omit<NewEntry, 'kind' | 'calendarKey'>,
 ): Promise<EntryRow> {
   const { personId, startsAt, submissionId, studioId } = appointment;
-  const [plan] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom: studioId }]);
+  const [plan] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, preferredStudioId: studioId }]);
   const place = studioId && plan.studioId !== studioId ? { studioId } : plan;
   const { stationId = place.studioId && (await findChair(tx, place.studioId, appointment)) } = appointment;
   const calendarKey = randomBytes(24).toString('base64url');

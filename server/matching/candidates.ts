@@ -96,11 +96,11 @@ function takesWork(project: ProjectRow): SQL {
     ${mostCents === null ? sql`` : sql`AND greatest(${priceMinCents}, ${minProjectCents}) <= ${mostCents}`}
     AND NOT EXISTS (SELECT FROM ${submissions}
       WHERE ${submissions.projectId} = ${project.id} AND ${submissions.artistId} = ${artists.id})
-    ${project.copyOf ? sql`AND ${artists.id} NOT IN (${lostOn(project.copyOf)})` : sql``}`;
+    ${project.copyOf ? sql`AND ${artists.id} NOT IN (${refusedOrLate(project.copyOf)})` : sql``}`;
 }
 
 /** The artists who declined the original project or one of its copies, or are late with their response. */
-const lostOn = (firstId: string) => sql`
+const refusedOrLate = (firstId: string) => sql`
   SELECT ${submissions.artistId} FROM ${submissions} JOIN ${projects} ON ${projects.id} = ${submissions.projectId}
     JOIN ${artists} ON ${artists.id} = ${submissions.artistId}
     JOIN ${artistSettings} ON ${artistSettings.artistId} = ${artists.id}

@@ -151,8 +151,8 @@ interface PlannedSession {
   readonly personId: string;
   readonly startsAt: Instant;
   readonly submissionId?: string | null;
-  /** The studio of an appointment that is being moved, or that the desk is booking. */
-  readonly movedFrom?: string | null;
+  /** The current studio of an appointment that is being moved, or the studio whose desk is booking it. */
+  readonly preferredStudioId?: string | null;
   /** The journey for which the session was agreed. */
   readonly journeyId?: string | null;
 }
@@ -174,8 +174,8 @@ const isAgreed = (session: Session): session is Appointment => 'studioId' in ses
 
 /** The same session without its agreed place. */
 export const asPlanned = (appointment: Appointment): PlannedSession => {
-  const { personId, startsAt, submissionId, studioId: movedFrom, journeyId } = appointment;
-  return { personId, startsAt, submissionId, movedFrom, journeyId };
+  const { personId, startsAt, submissionId, studioId: preferredStudioId, journeyId } = appointment;
+  return { personId, startsAt, submissionId, preferredStudioId, journeyId };
 };
 
 /**
@@ -235,7 +235,7 @@ export async function agreedPlacesOf(db: Database, sessions: readonly Session[])
 /**
  * Resolves where each session takes place. The first match wins:
  * 1. where the artist is travelling that day
- * 2. the studio of the appointment that is being moved
+ * 2. the preferred studio
  * 3. the studio that handed out the request
  * 4. the studio chosen for the artist's page
  * 5. the artist's only studio, or the only one in their city if their page names no place
@@ -246,24 +246,24 @@ export async function agreeOnPlaces(
   sessions: readonly PlannedSession[],
 ): Promise<Required<AgreedPlace>[]> {
   if (!sessions.length) return [];
-  const rows = sessions.map(({ personId, startsAt, submissionId, movedFrom, journeyId }, index) => {
-    return { index, personId, startsAt, submissionId, movedFrom, journeyId };
+  const rows = sessions.map(({ personId, startsAt, submissionId, preferredStudioId, journeyId }, index) => {
+    return { index, personId, startsAt, submissionId, preferredStudioId, journeyId };
   });
   const session = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS session("index" int, "personId" uuid,
-    "startsAt" timestamptz, "submissionId" uuid, "movedFrom" uuid, "journeyId" uuid)`;
+    "startsAt" timestamptz, "submissionId" uuid, "preferredStudioId" uuid, "journeyId" uuid)`;
   const away = awayOn(db, sql`session."startsAt"`, sql`session."journeyId"`);
   const gave = sql`EXISTS (SELECT FROM ${studioRequests}
     WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
   const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
     AND session."startsAt" BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt})`;
   // An appointment made for a journey only stays with its studio while the artist is travelling.
-  const wasThere = sql`(${studios.id} = session."movedFrom"
+  const isPreferred = sql`(${studios.id} = session."preferredStudioId"
     AND (session."journeyId" IS NULL OR ${away.id} IS NOT NULL))`;
   const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
   const house = db
     .select({
       id: studios.id,
-      known: sql<number | null>`CASE WHEN ${wasThere} THEN 1 WHEN ${gave} THEN 2
+      known: sql<number | null>`CASE WHEN ${isPreferred} THEN 1 WHEN ${gave} THEN 2
         WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`.as('known'),
       count: sql<number>`count(*) OVER (PARTITION BY ${isHome})`.as('count'),
     })

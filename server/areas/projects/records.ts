@@ -93,7 +93,7 @@ export async function projectRecords(
   const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
   const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
   const declined = houses.size ? await declinedByStudios(db, ids) : new Set<string>();
-  const waiting = houses.size ? await waitingAtStudios(db, ids) : new Map<string, never>();
+  const waiting = houses.size ? await waitingAtStudios(db, ids) : null;
   const holds = await designHolds(db, ids);
 
   return projects.map((project) => {
@@ -114,7 +114,7 @@ export async function projectRecords(
       targetMemberId: project.targetMemberId,
       declinedByStudio: declined.has(id),
       waitsAtStudio: null,
-      ...waiting.get(id),
+      ...waiting?.get(id),
       source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],

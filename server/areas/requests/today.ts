@@ -18,10 +18,11 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
+import { IS_DUE } from '../../submissions/deposits.ts';
 import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
-import { lossOf, LOST_AT } from '../../submissions/terms.ts';
+import { LOST_AT } from '../../submissions/terms.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
@@ -234,8 +235,7 @@ async function datesToConfirm(
   db: Database,
   artist: ArtistRef,
 ): Promise<Record<'urgent' | 'patient', Card[]>> {
-  const { id, personId, status, startsAt, clientName, depositState, depositDueAt, depositRelease } =
-    calendarEntries;
+  const { id, personId, status, startsAt, clientName, submissionId, depositDueAt } = calendarEntries;
   const end = sql`least(${LOST_AT}, ${startsAt})`;
   const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
   const dates = await db
@@ -243,10 +243,9 @@ async function datesToConfirm(
       id,
       startsAt,
       clientName,
-      submissionId: calendarEntries.submissionId,
-      depositState,
-      depositDueAt,
-      depositRelease,
+      submissionId,
+      isDue: sql<boolean>`${IS_DUE}`,
+      lostAt: LOST_AT.mapWith(depositDueAt),
       isUrgent,
     })
     .from(calendarEntries)
@@ -260,8 +259,8 @@ async function datesToConfirm(
     )
     .orderBy(end, startsAt);
   const cardOf = (date: (typeof dates)[number]) =>
-    date.depositState === 'DUE'
-      ? sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: lossOf(date) })
+    date.isDue
+      ? sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: date.lostAt ?? undefined })
       : sessionCard(artist, date, 'UNCONFIRMED', 'amber');
   return {
     urgent: dates.filter(({ isUrgent }) => isUrgent).map(cardOf),

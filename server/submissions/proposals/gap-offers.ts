@@ -58,7 +58,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
     await tellClient(tx, locked, {
       template: 'proposal',
-      data: { ...(await offerMail(tx, locked, proposal, [date.startsAt])), note: null },
+      data: { ...(await offerMail(tx, locked, proposal, [date])), note: null },
       ...undoableOffer(date.id),
     });
     return date.id;

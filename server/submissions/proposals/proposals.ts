@@ -3,7 +3,6 @@ import { isDeepStrictEqual } from 'node:util';
 import { and, asc, eq } from 'drizzle-orm';
 import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
 import type { ProposalBody, ProposalSlot } from '../../../contract/requests.ts';
-import type { Instant } from '../../../contract/shared.ts';
 import { DAY, addMinutes, instantOf, isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { clashes } from '../../calendar/availability.ts';
@@ -66,7 +65,7 @@ export async function propose(
 
     const dates = await store(tx, locked, offer, slots);
     await shortenHold(tx, id);
-    await keepDesign(tx, locked, dates[dates.length - 1]);
+    await keepDesign(tx, locked, dates[dates.length - 1].startsAt);
     const data = { quoteCents: priceCents, estimatedHours, sessions };
     // The form is prefilled with the last note. Don't repeat it in the conversation.
     const text = note === newest?.note ? null : note;
@@ -81,13 +80,17 @@ export async function offerMail(
   tx: Database,
   locked: LockedSubmission,
   { priceCents, depositCents }: Pick<ProposalRow, 'priceCents' | 'depositCents'>,
-  dates: Instant[],
+  dates: readonly Pick<typeof offeredDates.$inferSelect, 'startsAt' | 'city'>[],
 ) {
-  const { submission, artist } = locked;
-  const { paidCents, unconfirmedCents } = await readDeposit(tx, submission.id);
-  const cities = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, dates);
-  const deposit = { depositCents: paidCents ? 0 : depositCents, mayBePaid: unconfirmedCents > 0 };
-  return { ...forClient(locked), priceCents, ...deposit, dates, cities };
+  const { paidCents, unconfirmedCents } = await readDeposit(tx, locked.submission.id);
+  return {
+    ...forClient(locked),
+    priceCents,
+    depositCents: paidCents ? 0 : depositCents,
+    mayBePaid: unconfirmedCents > 0,
+    dates: dates.map(({ startsAt }) => startsAt),
+    cities: dates.map(({ city }) => city),
+  };
 }
 
 /** Includes the whole last day. */
@@ -132,27 +135,27 @@ async function isOnOffer(
   return isDeepStrictEqual(dates, slots.map(timeOf));
 }
 
-/** Stores the offer, replacing earlier ones. Returns the start times of its dates. */
+/** Stores the offer, replacing earlier ones. Returns its dates. */
 async function store(
   tx: Database,
   { submission: { id: submissionId }, artist }: LockedSubmission,
   offer: Offer,
   slots: readonly ProposalSlot[],
-): Promise<Instant[]> {
+) {
   await withdrawDates(tx, [submissionId]);
   const sentAt = isoNow();
   const [{ proposalId }] = await tx
     .insert(proposals)
     .values({ ...offer, submissionId, sentAt })
     .returning({ proposalId: proposals.id });
-  const dates = slots.map(timeOf);
-  const starts = dates.map(({ startsAt }) => startsAt);
+  const times = slots.map(timeOf);
+  const starts = times.map(({ startsAt }) => startsAt);
   const cities = await citiesOf(tx, { personId: artist.userId, submissionId }, starts);
-  const offered = dates.map((time, index) => ({ ...time, proposalId, submissionId, city: cities[index] }));
-  await tx.insert(offeredDates).values(offered);
+  const dates = times.map((time, index) => ({ ...time, proposalId, submissionId, city: cities[index] }));
+  await tx.insert(offeredDates).values(dates);
   await tx
     .update(submissions)
     .set({ state: 'QUOTED', respondedAt: sentAt, changeRequestedAt: null })
     .where(eq(submissions.id, submissionId));
-  return starts;
+  return dates;
 }
