@@ -324,7 +324,7 @@ type DepositData = AppointmentData &
 
 const howToPay = (data: DepositData) => ({
   lines: [
-    ...changeLines(data),
+    ...whenAndWhere(data),
     ...depositLines(data, data.artist),
     ...[depositHowTo({ ...data, note: null })].filter(Boolean),
     // The email has no link to the project if the artist typed the email address.

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { and, desc, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
@@ -822,6 +823,21 @@ describe('a chosen date', () => {
     expect(await stateOf(2)).toBe('DONE');
     // The artist chose "3+ sedute", so more may follow.
     expect(await stateOf(3)).toBe('BOOKED');
+  });
+
+  it('completes the project after a cancelled guest spot only if the artist says so', async () => {
+    const { id } = await requestAt('booked');
+    const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
+    const tour = { studioId: null, journeyId: randomUUID(), city: 'Firenze' };
+    const stateAfter = async (status: 'CONFIRMED' | 'COMPLETED') => {
+      await db
+        .update(calendarEntries)
+        .set({ ...yesterday, ...tour, status })
+        .where(eq(calendarEntries.submissionId, id));
+      return (await readReply(db, id)).state;
+    };
+    expect(await stateAfter('CONFIRMED')).toBe('BOOKED');
+    expect(await stateAfter('COMPLETED')).toBe('DONE');
   });
 
   it.each([

@@ -79,6 +79,7 @@ export async function listAppointments(
 
   const appointments = rows.map(({ entry, artist, whereToPay, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
+    const place = workplaces[index];
     // Past appointments count as completed, even if the artist never confirmed them.
     const status = isOver(entry) ? 'COMPLETED' : entry.status;
     return {
@@ -93,8 +94,8 @@ export async function listAppointments(
       clientNote: project?.notes ?? null,
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
-      deposit: whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? '')),
-      place: workplaces[index],
+      deposit: whereToPay && toDeposit(entry, place, whereToPay, depositOf(entry.submissionId ?? '')),
+      place,
       artist: {
         displayName: artist?.displayName ?? person,
         photoUrl: publicImageUrl(artist?.photoUrl ?? null),

@@ -1,4 +1,5 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, not, sql, type Column, type SQL } from 'drizzle-orm';
+import type { Deposit } from '../../../contract/projects.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { freeCancellationEnd, saysWhereToPay } from '../../../src/app/domain/requests/proposal-texts.ts';
@@ -26,7 +27,7 @@ import type { ChangedAppointment } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { agreedPlacesOf, citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
-import { isDue, readDeposits, type RequestDeposit } from '../deposits.ts';
+import { isDue, readDeposits } from '../deposits.ts';
 import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
 import { wouldGoTo } from '../travel-range.ts';
@@ -52,8 +53,11 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
     const party = parties.get(entry.id);
     const place = placeLine(places[index]);
     const placeBefore = places[index] ? undefined : placeLine(agreed[index]);
-    const deposit = depositOf(entry.submissionId ?? '');
-    return party ? mailOf(entry, party, { place, placeBefore }, deposit) : null;
+    if (!party) return null;
+    const { whereToPay } = party;
+    const deposit =
+      whereToPay && toDeposit(entry, places[index], whereToPay, depositOf(entry.submissionId ?? ''));
+    return mailOf(entry, party, { place, placeBefore }, deposit);
   });
 }
 
@@ -100,22 +104,9 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 
 function mailOf(
   entry: EntryRow,
-  {
-    name,
-    email,
-    isPlain,
-    artist,
-    slug,
-    publicEmail,
-    desk,
-    whereToPay,
-    token,
-    senderEmail,
-    sentAsGuest,
-    locale,
-  }: Party,
+  { name, email, isPlain, artist, slug, publicEmail, desk, token, senderEmail, sentAsGuest, locale }: Party,
   where: Pick<ChangedAppointment, 'place' | 'placeBefore'>,
-  deposit: RequestDeposit,
+  deposit: Deposit | null,
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   const to: Recipient = clientUserId
@@ -126,10 +117,9 @@ function mailOf(
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
   // The client's account only shows the appointment once this email address is verified. `verifica` asks for that.
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
-  const shown = whereToPay && toDeposit(entry, whereToPay, deposit);
   // The payment details are only in the project, where the artist can still correct them.
   const hidden = { paymentLink: null, note: null };
-  const due = shown?.state === 'DUE' ? { ...shown, ...hidden, askWhere: !saysWhereToPay(shown) } : null;
+  const due = deposit?.state === 'DUE' ? { ...deposit, ...hidden, askWhere: !saysWhereToPay(deposit) } : null;
   // Clients who have deleted their account may reply to the artist's own email address. Others only to public ones.
   const artistEmail = entry.clientGone ? email : publicEmail;
   const replyTo = projectPath ? undefined : (artistEmail ?? desk?.publicEmail ?? undefined);

@@ -8,6 +8,9 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { agreedPlacesOf, isOtherCity, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 import { announceMoves } from './appointment-mails.ts';
 
+/** Clients needn't hurry to pay the deposit for a date that has to be moved. */
+const NO_DEADLINE = { depositDueAt: null, depositRelease: false } as const;
+
 /**
  * Runs a change that may take these artists to another city. No client's date follows them there:
  * - Open slots that clients have asked for are taken off the board. Entering a missing city doesn't count as a change.
@@ -40,8 +43,11 @@ export function changeJourneys<Result>(
     const current = await readAppointments(tx, isAnyOf(id, [...agreed.keys()]));
     const moves = [...current.values()].flatMap(({ entry, place }) => {
       const placeBefore = agreed.get(entry.id)?.place ?? null;
-      return Boolean(place) === Boolean(placeBefore) ? [] : { entry, placeBefore };
+      if (Boolean(place) === Boolean(placeBefore)) return [];
+      return { entry: place ? entry : { ...entry, ...NO_DEADLINE }, placeBefore };
     });
+    const lost = moves.filter(({ placeBefore }) => placeBefore).map(({ entry }) => entry.id);
+    await tx.update(calendarEntries).set(NO_DEADLINE).where(isAnyOf(id, lost));
     await announceMoves(tx, moves);
     return result;
   });

@@ -13,6 +13,7 @@ import { chooseDate } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
 import { lossOf, LOST_AT } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
+import { readReply } from '../views/replies.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates } from './deadlines.ts';
@@ -171,7 +172,7 @@ it('sends one appointment reminder, and another if the appointment is moved', as
   expect(await comesIn(40)).toBe(2);
 });
 
-it('repeats in all reminders that the artist won’t be there, after a cancelled guest spot', async () => {
+it('repeats in the appointment reminder that the artist won’t be there, and asks for no deposit until the date is moved', async () => {
   const { artist, choose, ofRequest } = await quoted({ depositCents: 5000 });
   const days = { startsAt: inDays(0, 0), endsAt: inDays(9, 0) };
   const tour = { kind: 'GUEST_SPOT', title: 'Tour', city: 'Firenze', ...days } as const;
@@ -190,13 +191,16 @@ it('repeats in all reminders that the artist won’t be there, after a cancelled
   await remindOfDeposits(db);
   const ofAppointment = and(eq(outbox.channel, 'MAIL'), eq(outbox.cause, newsCause(entry.id)));
   const mails = await db.select().from(outbox).where(ofAppointment).orderBy(outbox.createdAt);
-  const [first, reminder, ofDeposit] = mails.map(({ template, data }) =>
-    TEMPLATES[template as 'deposit-reminder'].write(data as TemplateData<'deposit-reminder'>),
+  const [first, reminder, ...others] = mails.map(({ template, data }) =>
+    TEMPLATES[template as 'moved'].write(data as TemplateData<'moved'>),
   );
-  const warning = 'Nina Ferri quel giorno non ci sarà.';
-  expect(first.lines).toContain(warning);
-  expect(reminder).toEqual(first);
-  expect(ofDeposit.lines).toEqual(expect.arrayContaining([warning, 'Caparra: 50 €']));
+  expect(first.lines).toContain('Nina Ferri quel giorno non ci sarà.');
+  expect([reminder, ...others]).toEqual([first]);
+  const depositShown = async () =>
+    (await readReply(db, entry.submissionId ?? '')).appointment?.deposit?.amountCents;
+  expect(await depositShown()).toBeUndefined();
+  await moveAppointment(db, artist, entry.id, { startsAt: inDays(6, 10), durationMin: 120, notify: true });
+  expect(await depositShown()).toBe(5000);
   await db.delete(calendarEntries).where(ofRequest);
 });
 

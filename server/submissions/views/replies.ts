@@ -135,7 +135,9 @@ function replyState(
   if (booking && statusNow(booking) === 'PENDING')
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
   const mayFollow = isOpenEnded(proposal) || plansMore(proposal, bookings.length);
-  return stage === 'done' && mayFollow ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
+  // The artist wasn't at the agreed place, and hasn't marked the session as completed.
+  const isUnclear = booking?.status === 'CONFIRMED' && !appointment?.place;
+  return stage === 'done' && (mayFollow || isUnclear) ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
 }
 
 /** The value 3 means "3 or more", so nobody knows which session is the last. */
@@ -217,16 +219,24 @@ function toAppointment(
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
     place,
-    deposit: isOpen ? toDeposit(entry, whereToPay, deposit) : null,
+    deposit: isOpen ? toDeposit(entry, place, whereToPay, deposit) : null,
     ...(!isOpen && !isOver(entry) && { isExtra: true }),
   };
 }
 
-/** An appointment's deposit as its client sees it, due or paid. */
-export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: RequestDeposit): Deposit | null {
+/**
+ * An appointment's deposit as its client sees it, due or paid. None is due while the artist won't be at the agreed place,
+ * because the date has to be moved.
+ */
+export function toDeposit(
+  entry: EntryRow,
+  place: Place | null,
+  whereToPay: WhereToPay,
+  deposit: RequestDeposit,
+): Deposit | null {
   const { paidCents } = deposit;
   const { priceCents } = entry;
-  const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
+  const amountCents = paidCents || (place && isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
   const remainingCents = priceCents === null ? null : Math.max(0, priceCents - amountCents);
   const shown = { ...whereToPay, amountCents, remainingCents };

@@ -15,7 +15,8 @@ export const REPLY_CLOSED_HINT = msg('Con lo stesso progetto puoi cercare altri 
 
 /**
  * - `SESSION_DONE`: the last booked session is over, but more may follow.
- * - `DATE_PASSED`: the artist never confirmed the date, so nobody knows whether the session took place.
+ * - `DATE_PASSED`: the artist never confirmed the date, or wasn't at the agreed place, so nobody knows whether the
+ *   session took place.
  * - `TO_CONFIRM`: also if the artist won't be at the agreed place.
  */
 export type ShownState = ReplyState | 'SESSION_DONE' | 'DATE_PASSED';
@@ -23,8 +24,9 @@ export type ShownState = ReplyState | 'SESSION_DONE' | 'DATE_PASSED';
 export function shownState({ state, appointment }: Reply, now: Instant = Date.now()): ShownState {
   if (!isOneOf(state, 'BOOKED', 'TO_CONFIRM') || !appointment) return state;
   const { startsAt, endsAt = startsAt, place } = appointment;
-  if (new Date(endsAt) >= new Date(now)) return place ? state : 'TO_CONFIRM';
-  return state === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
+  const agreed = place ? state : 'TO_CONFIRM';
+  if (new Date(endsAt) >= new Date(now)) return agreed;
+  return agreed === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
 }
 
 type Awaited = Pick<Reply, 'sentAt' | 'isLate'> & {

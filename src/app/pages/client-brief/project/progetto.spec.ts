@@ -202,7 +202,7 @@ it.each([
 
 it.each([
   ['2026-01-18T09:00:00Z', 'DA CONFERMARE', true],
-  ['2026-01-20T09:00:00Z', 'SEDUTA FATTA', false],
+  ['2026-01-20T09:00:00Z', 'DATA PASSATA', false],
 ])('says until the date that the artist won’t be at the agreed place (%s)', async (now, badge, isSaid) => {
   vi.setSystemTime(new Date(now));
   const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: null, deposit: null };
