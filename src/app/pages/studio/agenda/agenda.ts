@@ -44,7 +44,6 @@ import {
   isClosedOn,
   isOnToday,
   mondayOf,
-  openingHoursOf,
   viewStep,
   weekRangeLabel,
 } from './days.ts';
@@ -128,7 +127,6 @@ export class StudioAgendaPage {
   protected readonly rules = computed(
     () => this.hoursList.value() ?? (this.hoursList.error() === null ? null : []),
   );
-  private readonly hours = computed(() => openingHoursOf(this.rules(), weekdayOfKey(this.day())));
   protected readonly closedDay = computed(() => isClosedOn(this.rules(), weekdayOfKey(this.day())));
   protected readonly preventConflicts = computed(
     () => this.context.studio()?.preferences.preventConflicts !== false,
@@ -185,7 +183,7 @@ export class StudioAgendaPage {
   protected readonly grid = computed(() => {
     const calendar = this.calendar();
     return (
-      calendar && agendaGrid(agendaColumns(calendar, this.filters()), this.day(), this.tz(), this.hours())
+      calendar && agendaGrid(agendaColumns(calendar, this.filters()), this.day(), this.tz(), this.rules())
     );
   });
   protected readonly emptyText = computed(() =>

@@ -1,12 +1,13 @@
 /** The agenda's table for one day, with rows of two hours and a column for each station or artist. */
+import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, CalendarColumn, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
-import { type OpeningHours, USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
-import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/dates/day-keys.ts';
+import { USUAL_HOURS } from '../../../domain/bookings/booking-options.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey, weekdayOfKey } from '../../../domain/dates/day-keys.ts';
 import { formatMinutes, formatTimeRange } from '../../../domain/dates/times.ts';
 import { firstWord, formatShortName } from '../../../domain/short-texts.ts';
 import { stationShortName } from '../../../domain/studios/studio-texts.ts';
 import { translate } from '../../../domain/translate.ts';
-import { minuteOffsetInDay } from './days.ts';
+import { minuteOffsetInDay, openingHoursOf } from './days.ts';
 import type { AgendaFilters } from './filters.ts';
 
 const ROW_MIN = 120;
@@ -80,18 +81,25 @@ export function agendaColumns(
   if (!calendar.stationsEnabled)
     return artistColumns(calendar).filter(({ key }) => (memberId ?? key) === key);
   const own = memberId && bookingIdsOf(calendar, memberId);
+  const artist = columnOf(calendar, memberId);
   return calendar.stationColumns
     .filter(({ station }) => (stationId ?? station.id) === station.id)
     .map(({ station, entries }) => ({
       key: station.id,
       head: stationShortName(station.name).toLocaleUpperCase('it'),
-      entries: entries.map((entry) => {
-        const who = firstWord(withoutGuestPrefix(entry.artistName));
-        if (own && !own.has(entry.id)) return { ...entry, ...BLOCKED, label: translate('Occupato') };
-        const client = firstWord(entry.clientName ?? entry.title);
-        return { ...entry, client, label: who || (isBooking(entry) ? '—' : translate('Occupato')) };
-      }),
-      off: columnOf(calendar, memberId)?.off ?? [],
+      // An artist who is busy can't be booked at any other station.
+      entries: [...entries, ...(artist?.entries ?? []).filter((entry) => entry.stationId !== station.id)].map(
+        (entry) => {
+          const who = firstWord(withoutGuestPrefix(entry.artistName));
+          const isHere = entry.stationId === station.id;
+          if (own && !(isHere && own.has(entry.id))) {
+            return { ...entry, ...BLOCKED, label: translate('Occupato') };
+          }
+          const client = firstWord(entry.clientName ?? entry.title);
+          return { ...entry, client, label: who || (isBooking(entry) ? '—' : translate('Occupato')) };
+        },
+      ),
+      off: artist?.off ?? [],
     }));
 }
 
@@ -163,7 +171,8 @@ export function agendaCell(
     inCell.slice(place + 1).some((other) => one.start < other.end && other.start < one.end),
   );
   if (overlaps || inCell.some(({ conflict }) => conflict)) {
-    return { state: 'conflict', label: translate('CONFLITTO') };
+    const detail = inCell.flatMap((each) => each.detail ?? []).join(', ') || undefined;
+    return { state: 'conflict', label: translate('CONFLITTO'), detail };
   }
   const covered = (interval: Interval) => Math.min(interval.end, until) - Math.max(interval.start, start);
   const longest = inCell.reduce((best, each) => (covered(each) > covered(best) ? each : best));
@@ -174,7 +183,7 @@ export function agendaGrid(
   columns: readonly AgendaGridColumn[],
   day: DateKey,
   zone = DEFAULT_TIME_ZONE,
-  hours: OpeningHours | null = null,
+  rules: readonly HoursRule[] | null = null,
   length = ROW_MIN,
 ): AgendaGrid {
   const minutesOf = ({ startsAt, endsAt }: Pick<AgendaEntry, 'startsAt' | 'endsAt'>) => ({
@@ -192,9 +201,19 @@ export function agendaGrid(
       }))
       .filter(({ start, end }) => end > 0 && start < DAY_MIN && end > start),
   );
-  const away = { isBlock: true, label: translate('Non lavora'), conflict: false };
-  const off = columns.map((column) => column.off.map((time) => ({ ...away, ...minutesOf(time) })));
+  const hours = openingHoursOf(rules, weekdayOfKey(day));
   const { openMin, closeMin } = hours ?? USUAL_HOURS;
+  const away = { isBlock: true, label: translate('Non lavora'), conflict: false };
+  const closed = { ...away, label: translate('Chiuso') };
+  const off = columns.map((column) => [
+    ...column.off.map((time) => ({ ...away, ...minutesOf(time) })),
+    ...(rules?.length
+      ? [
+          { ...closed, start: 0, end: hours ? openMin : DAY_MIN },
+          { ...closed, start: closeMin, end: DAY_MIN },
+        ]
+      : []),
+  ]);
   const booked = taken.flat().filter(({ isBlock }) => !isBlock);
   const starts = agendaRowStarts(openMin, closeMin, booked, length);
   return {

@@ -131,7 +131,7 @@ describe('the table of a day', () => {
     const read = (each: StudioCalendar, filters = everything) =>
       agendaColumns(each, filters).map(({ head, entries }) => [head, ...entries.map(({ label }) => label)]);
     expect(read(calendar)).toEqual([['ST 1', 'Yuki']]);
-    expect(read(calendar, { ...everything, memberId: 'nina' })).toEqual([['ST 1', 'Occupato']]);
+    expect(read(calendar, { ...everything, memberId: 'nina' })).toEqual([['ST 1', 'Occupato', 'Occupato']]);
     const withoutStations = { ...calendar, stationsEnabled: false, stationColumns: [] };
     expect(read(withoutStations)).toEqual([
       ['NINA', 'Marta'],
@@ -228,6 +228,22 @@ it('shows when an artist doesn’t work, and hides no hour in which the artist c
   }
   const week = agendaWeekList([], columns, ['2026-05-04', '2026-05-05'], '2026-05-04', ROME, null);
   expect(week.map(({ status }) => status)).toEqual(['Libero', 'Non lavora']);
+});
+
+it('shows a station as free only while the studio is open and the selected artist has time', () => {
+  const rules: HoursRule[] = [{ weekday: 1, startMin: 600, endMin: 840 }];
+  const busy = entry('busy', '4T08:00', '4T10:00', { kind: 'BLOCK' });
+  const columns = [{ ...calendar.columns[0], entries: [busy] }];
+  const free = { ...calendar, columns, stationColumns: [{ station: chair, entries: [] }] };
+  const labels = (memberId: string | null, day = '2026-05-04') =>
+    agendaGrid(agendaColumns(free, { ...everything, memberId }), day, ROME, rules).rows.map(
+      ({ cells }) => cells[0].label,
+    );
+  expect([labels(null), labels('nina')]).toEqual([
+    ['', '', 'Chiuso'],
+    ['Occupato', '', 'Chiuso'],
+  ]);
+  expect(new Set(labels(null, '2026-05-05'))).toEqual(new Set(['Chiuso']));
 });
 
 describe('the time of a new booking', () => {
