@@ -220,7 +220,10 @@ describe('an account', () => {
     const messages = [{ text: 'Ciao!' }, { kind: 'PASSED' }, { text: 'Sono allergica' }];
     expect(sent[0].replies[0]).toMatchObject({ artist: 'Ago Nero', messages });
     const settled = { paidCents: 0, dueCents: 0, openCents: 0 };
-    expect(appointments).toMatchObject([{ artist: 'Ago Nero', deposit: settled }, { artist: 'Ago Nero' }]);
+    expect(appointments).toMatchObject([
+      { artist: 'Ago Nero', status: 'COMPLETED', deposit: settled },
+      { artist: 'Ago Nero', status: 'CONFIRMED' },
+    ]);
     for (const secret of [project.publicToken, 'scrypt', 'Paga tardi', 'Leo Luna']) {
       expect(answer.body).not.toContain(secret);
     }

@@ -8,7 +8,7 @@ import { exportAccount } from './export.ts';
 /** Exports all data about the signed-in user as a file. */
 export const exportRoutes: RoutePlugin = async (app, services) => {
   app.get('/me/export', { onRequest: allow.userInTab }, async ({ user }, reply) => {
-    reply.header('content-disposition', 'attachment; filename="vellora-dati.json"');
+    reply.type('application/json').header('content-disposition', 'attachment; filename="vellora-dati.json"');
     return withAddresses(await exportAccount(services.db, user), services.settings.webOrigin);
   });
 
@@ -20,11 +20,11 @@ export const exportRoutes: RoutePlugin = async (app, services) => {
   );
 };
 
-/** Turns image paths into full URLs, so that they work outside the site. */
-function withAddresses(record: object, webOrigin: string): unknown {
-  const isPath = (value: unknown) =>
+/** Returns indented JSON, in which image paths are full URLs, so that they work outside the site. */
+function withAddresses(record: object, webOrigin: string): string {
+  const isPath = (value: unknown): value is string =>
     typeof value === 'string' && /^\/(media|img)\/[\w/-]+\.webp$/.test(value);
-  return JSON.parse(JSON.stringify(record), (_key, value) =>
-    isPath(value) ? new URL(publicImageUrl(value), webOrigin).href : value,
-  );
+  const write = (_key: string, value: unknown) =>
+    isPath(value) ? new URL(publicImageUrl(value), webOrigin).href : value;
+  return JSON.stringify(record, write, 2);
 }

@@ -1,7 +1,7 @@
 import { and, eq, getTableColumns, inArray, not, or, sql } from 'drizzle-orm';
 import { matchesOwnEmail, type Person } from '../../auth/person.ts';
 import { isoNow } from '../../base/clock.ts';
-import type { EntryRow } from '../../calendar/entries.ts';
+import { STATUS_NOW, statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { pushDevices, sessions, users } from '../../database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from '../../database/schema/alerts.ts';
@@ -145,15 +145,14 @@ function depositsOf(entries: readonly EntryRow[]) {
 }
 
 async function exportAppointments(db: Database, person: Person) {
-  const { startsAt, endsAt, status, title, priceCents, clientName, clientEmail, clientPhone } =
-    calendarEntries;
+  const { startsAt, endsAt, title, priceCents, clientName, clientEmail, clientPhone } = calendarEntries;
   const rows = await db
     .select({
       appointment: {
         artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
         startsAt,
         endsAt,
-        status,
+        status: STATUS_NOW,
         title,
         priceCents,
         rescheduleText: calendarEntries.rescheduleText,
@@ -336,7 +335,8 @@ async function exportCalendar(db: Database, userId: string) {
   const entries = await db.select().from(calendarEntries).where(eq(personId, userId)).orderBy(startsAt);
   const deposits = depositsOf(entries);
   return entries.map((entry) => {
-    const { kind, status, startsAt, endsAt, title, priceCents, notes } = entry;
+    const { kind, startsAt, endsAt, title, priceCents, notes } = entry;
+    const status = statusNow(entry);
     return { kind, status, startsAt, endsAt, title, priceCents, notes, deposit: deposits.get(entry) };
   });
 }
