@@ -743,11 +743,12 @@ it('shows the client’s contact details to an artist without a page, who can’
   await db.update(calendarEntries).set({ createdAt: isoNow(-DAY) });
   await zoe.browser.post(at(id, 'archive'));
   expect(await ofClient()).toBeUndefined();
-  expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.', state: 'ASSIGNED' });
+  const declined = { contact: null, clientName: 'Marta R.', state: 'ASSIGNED', submissionState: 'DECLINED' };
+  expect(await read(id, zoe)).toMatchObject(declined);
   // She declines only for herself. The desk declines for the whole studio.
-  expect(await refusals()).toEqual([]);
-  await desk.browser.post(at(id, 'archive'));
   expect(await refusals()).toEqual([false]);
+  await desk.browser.post(at(id, 'archive'));
+  expect(await refusals()).toEqual([true, false]);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
   expect(data['isPlain']).toBe(true);
   const isDeclined = async () => {
@@ -760,7 +761,7 @@ it('shows the client’s contact details to an artist without a page, who can’
   await db.delete(calendarEntries);
   await haveDate(zoe);
   await zoe.browser.post(at(id, 'archive'));
-  expect([await refusals(), await isDeclined()]).toEqual([[true], false]);
+  expect([await refusals(), await isDeclined()]).toEqual([[true, true], false]);
 
   // The desk can book an appointment with nothing but the client's name.
   const told: unknown[] = [];
@@ -775,8 +776,8 @@ it('shows the client’s contact details to an artist without a page, who can’
     told.push([(await refusals()).length, await isDeclined()]);
   }
   expect(told).toEqual([
-    [1, false],
-    [2, true],
+    [2, false],
+    [3, true],
   ]);
   await db.delete(studioGuests);
   await db.delete(projects);

@@ -298,7 +298,14 @@ async function declineOwn(
   if (name && userId && !(await isAgreedOutside(tx, row.id))) {
     const ofDesk = eq(studioRequests.id, row.id);
     const answer = { reason: null, note: null };
-    if (await returnDeclined(tx, ofDesk, { userId, name }, answer, undoable(row.id))) return;
+    const undo = undoable(row.id);
+    const searching = await returnDeclined(tx, ofDesk, { userId, name }, answer, undo);
+    if (searching) {
+      const to = clientOf(project);
+      const data = asToStranger({ token: project.publicToken, artist: name, studio: searching });
+      if (to) await enqueueMail(tx, { template: 'returned', to, data, ...undo });
+      return;
+    }
   }
   await archive(tx, row);
   await tellDeclined(tx, project, studio.name, undoable(row.id));

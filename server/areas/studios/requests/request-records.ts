@@ -178,7 +178,7 @@ function toRequest(request: StudioRequestDetails, member: Member): StudioRequest
     assignee: row.assigneeId && assignee ? { id: row.assigneeId, name: assignee } : undefined,
     formerAssignee:
       row.state === 'ASSIGNED' && !row.assigneeId && details ? details.artist.displayName : undefined,
-    submissionState: details?.submission.state ?? ended ?? undefined,
+    submissionState: details?.submission.state ?? ended ?? (row.declinedAt ? 'DECLINED' : undefined),
     needs: details && needsOf(details),
     session: session && {
       status: statusNow(session),
