@@ -142,7 +142,7 @@ export const ReplyState = OneOf(
   'PROPOSAL',
   /** The client must pay the deposit to keep the date. */
   'DATE_CHOSEN',
-  /** No deposit is due, but the artist still has to confirm the date. */
+  /** The artist still has to confirm the date, or won't be at the agreed place. No deposit is due. */
   'TO_CONFIRM',
   'BOOKED',
   /** All sessions have taken place. */

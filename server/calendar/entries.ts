@@ -6,7 +6,7 @@ import { instantOf, isPast } from '../base/clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import type { Span } from './spans.ts';
 
-const { kind, status, removedAt, cancelReason, cancelledAt, startsAt, endsAt } = calendarEntries;
+const { kind, status, removedAt, cancelReason, cancelledAt, startsAt, endsAt, placeLost } = calendarEntries;
 
 export type EntryRow = typeof calendarEntries.$inferSelect;
 export type NewEntry = typeof calendarEntries.$inferInsert;
@@ -18,6 +18,10 @@ export const isLive = ({ status }: Pick<EntryRow, 'status'>): boolean => isLiveS
 export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
   status === 'COMPLETED' || isPast(endsAt);
 
+/** Whether the appointment has to be moved, because the artist won't be at the agreed place. */
+export const mustMove = (entry: Pick<EntryRow, 'status' | 'placeLost'>): boolean =>
+  entry.placeLost && isLive(entry);
+
 /** Whether the client can be notified by email. */
 export const hasEmail = ({ clientUserId, clientEmail }: EntryRow): boolean =>
   clientUserId !== null || Boolean(clientEmail);
@@ -27,15 +31,15 @@ export const HAS_EMAIL = or(isNotNull(calendarEntries.clientUserId), isNotNull(c
 
 /**
  * The effective status of an appointment. Not every artist ticks off past appointments, so a confirmed one
- * counts as completed once it is over. An unconfirmed one doesn't, because nobody knows whether it took
- * place.
+ * counts as completed once it is over. One that was unconfirmed or had to be moved doesn't, because nobody knows
+ * whether it took place.
  */
-export const statusNow = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): BookingStatus =>
-  status === 'CONFIRMED' && isPast(endsAt) ? 'COMPLETED' : status;
+export const statusNow = (entry: Pick<EntryRow, 'status' | 'endsAt' | 'placeLost'>): BookingStatus =>
+  entry.status === 'CONFIRMED' && isPast(entry.endsAt) && !mustMove(entry) ? 'COMPLETED' : entry.status;
 
 /** `statusNow` in SQL. */
 export const STATUS_NOW = sql<BookingStatus>`
-  CASE WHEN ${status} = 'CONFIRMED' AND ${endsAt} <= now() THEN 'COMPLETED' ELSE ${status} END`;
+  CASE WHEN ${status} = 'CONFIRMED' AND ${endsAt} <= now() AND NOT ${placeLost} THEN 'COMPLETED' ELSE ${status} END`;
 
 /**
  * Matches appointments that weren't cancelled, even if the artist has hidden them: they still count for the

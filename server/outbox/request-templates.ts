@@ -64,6 +64,8 @@ type AppointmentData = ToWhomever & {
   readonly place: string | null;
   /** The place that the client knew before, if it has changed. */
   readonly placeBefore?: string | null;
+  /** The artist won't be at the agreed place (`placeBefore`), and hasn't named another one. */
+  readonly placeLost?: boolean;
   readonly path: string;
   /** Whether the email's link leads to a conversation. */
   readonly hasThread?: boolean;
@@ -82,7 +84,7 @@ type AppointmentData = ToWhomever & {
 /** The time and place of an appointment, and those that the client knew before. */
 export type ChangedAppointment = Pick<
   AppointmentData,
-  'startsAt' | 'endsAt' | 'startBefore' | 'endBefore' | 'place' | 'placeBefore'
+  'startsAt' | 'endsAt' | 'startBefore' | 'endBefore' | 'place' | 'placeBefore' | 'placeLost'
 >;
 
 /** The event in the client's own calendar. */
@@ -290,13 +292,9 @@ const newPlace = (place: string | null, isMoved: boolean) =>
       ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place })
       : translate('Giorno e ora non cambiano.');
 
-/** Whether the artist won't be at the agreed place, and hasn't named another one. */
-const hasLostPlace = ({ place, placeBefore, startsAt, startBefore = startsAt }: ChangedAppointment) =>
-  !place && Boolean(placeBefore) && startBefore === startsAt;
-
 export const changeLines = (data: ChangedAppointment & { readonly artist: string }) => {
-  const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
-  if (hasLostPlace(data)) {
+  const { artist, startsAt, startBefore = startsAt, placeBefore, placeLost } = data;
+  if (placeLost) {
     return [
       ...whenAndWhere({ ...data, place: placeBefore }),
       translate('{artist} quel giorno non ci sarà.', { artist }),
@@ -815,8 +813,8 @@ export const REQUEST_TEMPLATES = {
   ),
 
   moved: appointmentTemplate((data: AppointmentData) => {
-    const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
-    if (hasLostPlace(data)) return toBeMoved(data);
+    const { artist, startsAt, startBefore = startsAt, placeBefore, placeLost } = data;
+    if (placeLost) return toBeMoved(data);
     return {
       subject:
         startBefore === startsAt && hasNewLength(data)
@@ -879,7 +877,7 @@ export const REQUEST_TEMPLATES = {
   ),
 
   'appointment-reminder': appointmentTemplate((data: AppointmentData) => {
-    if (hasLostPlace(data)) return toBeMoved(data);
+    if (data.placeLost) return toBeMoved(data);
     return {
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
       lines: [

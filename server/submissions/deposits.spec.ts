@@ -17,6 +17,7 @@ const entry = (
   cancelledAt: status === 'CANCELLED' ? isoNow() : null,
   cancelReason: status === 'CANCELLED' ? reason : null,
   cancellationHours: 48,
+  placeLost: false,
 });
 
 const PAST = { days: -2 };

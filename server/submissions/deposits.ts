@@ -6,7 +6,7 @@ import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
 import type { DepositNote } from '../../contract/shared.ts';
 import { isPast, minutesBetween } from '../base/clock.ts';
-import { statusNow, type EntryRow } from '../calendar/entries.ts';
+import { mustMove, statusNow, type EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -46,24 +46,27 @@ const DATED_DEPOSIT = {
   cancellationHours: calendarEntries.cancellationHours,
   depositState: calendarEntries.depositState,
   depositCents: calendarEntries.depositCents,
+  placeLost: calendarEntries.placeLost,
 };
 type DatedDeposit = Pick<EntryRow, keyof typeof DATED_DEPOSIT>;
 
 /**
- * Whether the appointment is waiting for its deposit. Once it has begun, or was confirmed without a deposit, any
- * payment is settled in person.
+ * Whether the appointment is waiting for its deposit. None is due while the appointment has to be moved. Once it has
+ * begun, or was confirmed without a deposit, any payment is settled in person.
  */
 export const isDue = ({
   status,
   startsAt,
   depositState,
-}: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
-  depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
+  placeLost,
+}: Pick<EntryRow, 'status' | 'startsAt' | 'depositState' | 'placeLost'>): boolean =>
+  depositState === 'DUE' && status === 'PENDING' && !placeLost && !isPast(startsAt);
 
 /** `isDue` in SQL. */
 export const IS_DUE = and(
   eq(calendarEntries.depositState, 'DUE'),
   eq(calendarEntries.status, 'PENDING'),
+  eq(calendarEntries.placeLost, false),
   gt(calendarEntries.startsAt, sql`now()`),
 );
 
@@ -102,7 +105,8 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const [cancelled] = entries
     .filter(({ status }) => status === 'CANCELLED')
     .sort((one, other) => ((one.cancelledAt ?? '') < (other.cancelledAt ?? '') ? 1 : -1));
-  const latest = paid ?? due ?? unconfirmed;
+  // The client may have paid before the date had to be moved.
+  const latest = paid ?? due ?? unconfirmed ?? asked.findLast(mustMove);
   return {
     paidCents: centsOf(paid),
     dueCents: centsOf(due),

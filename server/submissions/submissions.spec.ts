@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { and, desc, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
@@ -828,15 +827,14 @@ describe('a chosen date', () => {
   it('completes the project after a cancelled guest spot only if the artist says so', async () => {
     const { id } = await requestAt('booked');
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
-    const tour = { studioId: null, journeyId: randomUUID(), city: 'Firenze' };
     const stateAfter = async (status: 'CONFIRMED' | 'COMPLETED') => {
       await db
         .update(calendarEntries)
-        .set({ ...yesterday, ...tour, status })
+        .set({ ...yesterday, placeLost: true, status })
         .where(eq(calendarEntries.submissionId, id));
       return (await readReply(db, id)).state;
     };
-    expect(await stateAfter('CONFIRMED')).toBe('BOOKED');
+    expect(await stateAfter('CONFIRMED')).toBe('TO_CONFIRM');
     expect(await stateAfter('COMPLETED')).toBe('DONE');
   });
 

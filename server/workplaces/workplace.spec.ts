@@ -12,6 +12,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { changeJourneys } from '../submissions/appointments/journey-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
@@ -44,13 +45,19 @@ async function traveller(role: StudioRole) {
       ...{ artistId: artist.id, kind, title: `A ${city}`, city, citySlug: city.toLowerCase() },
       ...{ startsAt: inDays(first, 11), endsAt: inDays(last, 19) },
     });
+  /** Cancels all guest spots, conventions and stays. */
+  const stayHome = () =>
+    changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
+      await tx.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+      await tx.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
+    });
   const worksOn = async (day: number, submissionId?: string) => {
     const session = { personId: userId, startsAt: inDays(day, 9), submissionId };
     const [place] = await workplacesOf(db, [session]);
     const [{ studioId }] = await agreeOnPlaces(db, [session]);
     return [placeLine(place), [home, other].find(({ id }) => id === studioId)?.name];
   };
-  return { ...nina, home, other, artist, member, announce, worksOn };
+  return { ...nina, home, other, artist, member, announce, stayHome, worksOn };
 }
 
 it('finds an artist’s workplace from announced guest spots and conventions, and from stays that a studio entered', async () => {
@@ -256,7 +263,8 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
     await move(inDays(5, 12));
     expect(await read()).toEqual(['Po, Torino']);
-    await db.delete(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    await nina.stayHome();
+    expect(await read()).toEqual([null, ['Po, Torino', null]]);
     await move(inDays(5, 13));
     expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
@@ -278,7 +286,7 @@ describe('a booked appointment', () => {
         await browser.post(`/studio/calendar/bookings/${id}/reschedule`, to);
         const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
         places.push(placeLine((await workplacesOf(db, [entry]))[0]));
-        await db.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
+        await nina.stayHome();
       }
       return places;
     };
@@ -318,20 +326,24 @@ describe('a booked appointment', () => {
     expect([await own.read(), await ofDesk.read()]).toEqual([[null], [null]]);
   });
 
-  it('that has begun keeps its place after the journey is over, but doesn’t get back that of a cancelled one', async () => {
+  it('that has begun keeps its place when the guest spot is deleted, but gets none if it was cancelled before', async () => {
     const nina = await traveller('GUEST');
     const { other, member } = nina;
     const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
     await db.insert(studioGuests).values({ ...stay, startsAt: inDays(-9, 0), endsAt: inDays(-8, 23) });
-    await nina.announce('Bologna', [-4, -3]);
-    const [atStudio, onTour] = [await agree(nina, -9), await agree(nina, -4)];
-    const places = async () => [...(await atStudio.read()), ...(await onTour.read())];
-    expect(await places()).toEqual(['Po, Torino', 'Bologna']);
+    await nina.announce('Bologna', [-4, 4]);
+    const [atStudio, onTour, coming] = [await agree(nina, -9), await agree(nina, -4), await agree(nina, 4)];
     const owner = await joinStudio(app, db, other.id, 'OWNER');
     await owner.browser.call('DELETE', `/studios/${other.id}/team/${member.id}`);
-    expect(await places()).toEqual(['Po, Torino', 'Bologna']);
-    await db.delete(workWindows).where(eq(workWindows.artistId, nina.artist.id));
-    expect(await places()).toEqual(['Po, Torino', null]);
+    await nina.stayHome();
+    const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 12) };
+    await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, coming.id));
+    await nina.announce('Bologna', [-4, 4]);
+    expect([await atStudio.read(), await onTour.read(), await coming.read()]).toEqual([
+      ['Po, Torino'],
+      ['Bologna'],
+      [null, ['Bologna', null]],
+    ]);
   });
 
   it('follows an artist who leaves the studio to a station in their next one', async () => {

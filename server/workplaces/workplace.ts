@@ -3,11 +3,10 @@ import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { citySlug, findCity } from '../../src/app/domain/catalog/cities.ts';
-import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import type { Database } from '../database/connect.ts';
-import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
@@ -165,6 +164,8 @@ export interface AgreedPlace {
   readonly journeyId?: string | null;
   readonly venue?: string | null;
   readonly city?: string | null;
+  /** The artist won't be there, because the journey was cancelled or rescheduled. */
+  readonly placeLost?: boolean;
 }
 
 type Appointment = PlannedSession & AgreedPlace;
@@ -172,7 +173,7 @@ type Session = PlannedSession | Appointment;
 
 const isAgreed = (session: Session): session is Appointment => 'studioId' in session;
 
-/** The same session without its agreed place. */
+/** Returns the appointment as if its place were still to be agreed, to find out where the artist is going to be. */
 export const asPlanned = (appointment: Appointment): PlannedSession => {
   const { personId, startsAt, submissionId, studioId: preferredStudioId, journeyId } = appointment;
   return { personId, startsAt, submissionId, preferredStudioId, journeyId };
@@ -180,37 +181,13 @@ export const asPlanned = (appointment: Appointment): PlannedSession => {
 
 /**
  * Returns the places of appointments, and the current places of offered dates. Returns null for an appointment whose
- * guest spot, convention or stay has been cancelled or rescheduled, unless the artist is at the same place anyway.
+ * artist won't be at the agreed place.
  */
 export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<(Place | null)[]> {
   const places = await agreedPlacesOf(db, sessions);
-  const stranded = await withoutJourney(db, sessions.filter(isAgreed));
-  const plans = await agreedPlacesOf(db, stranded.map(asPlanned));
-  const planOf = new Map<Session, Place>(stranded.map((session, index) => [session, plans[index]]));
   return places.map((place, index) => {
-    const plan = planOf.get(sessions[index]);
-    return plan && !isSamePlace(place, plan) ? null : place;
-  });
-}
-
-/**
- * Returns the appointments whose journey no longer covers their day. A guest's stay still counts after they have left
- * the studio: their past appointments took place there, and the others have moved with them.
- */
-async function withoutJourney(db: Database, sessions: readonly Appointment[]): Promise<Appointment[]> {
-  const away = sessions.filter(({ journeyId }) => journeyId);
-  if (!away.length) return [];
-  const read = (table: typeof workWindows | typeof studioGuests) => {
-    const { id, startsAt, endsAt } = table;
-    const ids = away.flatMap(({ journeyId }) => journeyId ?? []);
-    return db.select({ id, startsAt, endsAt }).from(table).where(isAnyOf(id, ids));
-  };
-  const known = [...(await read(workWindows)), ...(await read(studioGuests))];
-  const dayOf = (moment: Instant) => toDateKey(DEFAULT_TIME_ZONE, moment);
-  return away.filter(({ journeyId, ...session }) => {
-    const { startsAt, endsAt } = known.find(({ id }) => id === journeyId) ?? {};
-    const day = dayOf(session.startsAt);
-    return !startsAt || day < dayOf(startsAt) || day > dayOf(endsAt ?? startsAt);
+    const session = sessions[index];
+    return isAgreed(session) && session.placeLost ? null : place;
   });
 }
 
@@ -294,13 +271,13 @@ export async function agreeOnPlaces(
     .orderBy(sql`session."index"`);
   return found.map(({ studioId, away, home }) => {
     const { venue = null, city = null } = away ?? home ?? {};
-    return { studioId, journeyId: away?.id ?? null, venue, city };
+    return { studioId, journeyId: away?.id ?? null, venue, city, placeLost: false };
   });
 }
 
 /**
- * Returns the place of an appointment after a move. Within the same day it stays the same, unless its journey has
- * been cancelled or rescheduled.
+ * Returns the place of an appointment after a move. Within the same day it stays the same, unless the artist won't be
+ * there.
  */
 export async function placeOnMove(tx: Database, entry: Appointment, startsAt: Instant): Promise<AgreedPlace> {
   const [artist] = await tx
@@ -308,9 +285,9 @@ export async function placeOnMove(tx: Database, entry: Appointment, startsAt: In
     .from(artists)
     .where(eq(artists.userId, entry.personId));
   const [before, after] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.zone, time));
-  const [agreed] = before === after ? await workplacesOf(tx, [entry]) : [];
+  if (before === after && !entry.placeLost) return entry;
   const [plan] = await agreeOnPlaces(tx, [asPlanned({ ...entry, startsAt })]);
-  return agreed ? entry : plan;
+  return plan;
 }
 
 /** Returns the city for each of the offered dates. */

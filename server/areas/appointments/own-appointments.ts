@@ -7,7 +7,7 @@ import type { Caller } from '../../auth/sessions.ts';
 import { isPast, minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { catalogueOf } from '../../base/translations.ts';
-import { isNotCancelled, isOver } from '../../calendar/entries.ts';
+import { isNotCancelled, isOver, mustMove } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { users } from '../../database/schema/accounts.ts';
@@ -79,9 +79,8 @@ export async function listAppointments(
 
   const appointments = rows.map(({ entry, artist, whereToPay, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
-    const place = workplaces[index];
     // Past appointments count as completed, even if the artist never confirmed them.
-    const status = isOver(entry) ? 'COMPLETED' : entry.status;
+    const status = isOver(entry) ? 'COMPLETED' : mustMove(entry) ? 'PENDING' : entry.status;
     return {
       id,
       startsAt,
@@ -94,8 +93,8 @@ export async function listAppointments(
       clientNote: project?.notes ?? null,
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
-      deposit: whereToPay && toDeposit(entry, place, whereToPay, depositOf(entry.submissionId ?? '')),
-      place,
+      deposit: whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? '')),
+      place: workplaces[index],
       artist: {
         displayName: artist?.displayName ?? person,
         photoUrl: publicImageUrl(artist?.photoUrl ?? null),

@@ -26,7 +26,7 @@ import {
 import type { ChangedAppointment } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
-import { agreedPlacesOf, citiesOf, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, citiesOf, placeLine } from '../../workplaces/workplace.ts';
 import { isDue, readDeposits } from '../deposits.ts';
 import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
@@ -42,7 +42,7 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
 
 /** Like `appointmentMail`, for many appointments at once. */
 async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
-  const [places, agreed] = [await workplacesOf(tx, entries), await agreedPlacesOf(tx, entries)];
+  const places = await agreedPlacesOf(tx, entries);
   const addressed = entries.filter(hasEmail);
   const parties = await readParties(tx, addressed);
   const depositOf = await readDeposits(
@@ -51,13 +51,13 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
   );
   return entries.map((entry, index) => {
     const party = parties.get(entry.id);
-    const place = placeLine(places[index]);
-    const placeBefore = places[index] ? undefined : placeLine(agreed[index]);
     if (!party) return null;
+    const { placeLost } = entry;
+    const agreed = placeLine(places[index]);
+    const where = placeLost ? { place: null, placeBefore: agreed, placeLost } : { place: agreed };
     const { whereToPay } = party;
-    const deposit =
-      whereToPay && toDeposit(entry, places[index], whereToPay, depositOf(entry.submissionId ?? ''));
-    return mailOf(entry, party, { place, placeBefore }, deposit);
+    const deposit = whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? ''));
+    return mailOf(entry, party, where, deposit);
   });
 }
 
@@ -105,7 +105,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 function mailOf(
   entry: EntryRow,
   { name, email, isPlain, artist, slug, publicEmail, desk, token, senderEmail, sentAsGuest, locale }: Party,
-  where: Pick<ChangedAppointment, 'place' | 'placeBefore'>,
+  where: Pick<ChangedAppointment, 'place' | 'placeBefore' | 'placeLost'>,
   deposit: Deposit | null,
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
@@ -269,7 +269,7 @@ async function newsOfMove(
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
   const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
   if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
-  const placeKnown = wrongPlace === undefined ? appointment.placeBefore : wrongPlace;
+  const placeKnown = entry.placeLost ? appointment.placeBefore : wrongPlace;
   const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: placeKnown };
   return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
 }

@@ -72,6 +72,7 @@ async function tellDesk(tx: Database, changes: readonly Change[], isCancelled: b
     endBefore,
     place: placeBefore === undefined ? null : placeLine(places[index]),
     placeBefore,
+    placeLost: entry.placeLost,
   }));
   const isInAgenda = !isCancelled && studioId === deskStudioId;
   const data = { ...names, day: isInAgenda ? toDateKey(timezone, startsAt) : null, isCancelled, clients };

@@ -1,21 +1,25 @@
 import { and, isNotNull, type SQL } from 'drizzle-orm';
-import { isUpcoming } from '../../calendar/entries.ts';
+import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { agreedPlacesOf, isOtherCity, placeLine, workplacesOf } from '../../workplaces/workplace.ts';
+import {
+  agreedPlacesOf,
+  agreeOnPlaces,
+  asPlanned,
+  isOtherCity,
+  isSamePlace,
+  placeLine,
+} from '../../workplaces/workplace.ts';
 import { announceMoves } from './appointment-mails.ts';
 
-/** Clients needn't hurry to pay the deposit for a date that has to be moved. */
-const NO_DEADLINE = { depositDueAt: null, depositRelease: false } as const;
-
 /**
- * Runs a change that may take these artists to another city. No client's date follows them there:
- * - Open slots that clients have asked for are taken off the board. Entering a missing city doesn't count as a change.
- * - Appointments for a guest spot or convention lose their place if the artist won't be there. The clients get an
- *   email.
+ * Runs a change that may take these artists to another city, and then:
+ * - Takes open slots off the board if clients have asked for them in the old city. Entering a missing city doesn't count
+ *   as a change.
+ * - Emails clients whose appointment for a guest spot, convention or stay has lost its place, or got it back.
  */
 export function changeJourneys<Result>(
   db: Database,
@@ -25,41 +29,58 @@ export function changeJourneys<Result>(
   return db.transaction(async (tx) => {
     const team = await tx.select({ userId: artists.userId }).from(artists).where(where);
     const wanted = (await claimedSlots(tx, where)).filter(({ kind }) => kind === 'SLOT');
-    const before = await agreedPlacesOf(tx, wanted);
-    const { personId, journeyId, id } = calendarEntries;
+    const citiesBefore = await agreedPlacesOf(tx, wanted);
+    const { personId, journeyId, id, startsAt } = calendarEntries;
+    const readComing = (some: SQL | undefined) =>
+      tx.select().from(calendarEntries).where(and(some, isUpcoming)).orderBy(startsAt);
     const byTeam = isAnyOf(
       personId,
       team.map(({ userId }) => userId),
     );
-    const agreed = await readAppointments(tx, and(byTeam, isNotNull(journeyId)));
+    const coming = await readComing(and(byTeam, isNotNull(journeyId)));
+    const places = await agreedPlacesOf(tx, coming);
+    const before = new Map(
+      coming.map(({ id, placeLost }, index) => [id, { placeLost, place: placeLine(places[index]) }]),
+    );
 
     const result = await change(tx);
 
-    const after = await agreedPlacesOf(tx, wanted);
+    const citiesAfter = await agreedPlacesOf(tx, wanted);
     await takeOffBoard(
       tx,
-      wanted.filter((_, index) => isOtherCity(before[index].city, after[index].city)),
+      wanted.filter((_, index) => isOtherCity(citiesBefore[index].city, citiesAfter[index].city)),
     );
-    const current = await readAppointments(tx, isAnyOf(id, [...agreed.keys()]));
-    const moves = [...current.values()].flatMap(({ entry, place }) => {
-      const placeBefore = agreed.get(entry.id)?.place ?? null;
-      if (Boolean(place) === Boolean(placeBefore)) return [];
-      return { entry: place ? entry : { ...entry, ...NO_DEADLINE }, placeBefore };
+    const same = isAnyOf(id, [...before.keys()]);
+    await markLost(tx, await readComing(same));
+    const moves = (await readComing(same)).flatMap((entry) => {
+      const { placeLost, place = null } = before.get(entry.id) ?? {};
+      return entry.placeLost === placeLost ? [] : { entry, placeBefore: placeLost ? null : place };
     });
-    const lost = moves.filter(({ placeBefore }) => placeBefore).map(({ entry }) => entry.id);
-    await tx.update(calendarEntries).set(NO_DEADLINE).where(isAnyOf(id, lost));
     await announceMoves(tx, moves);
     return result;
   });
 }
 
-/** Returns upcoming appointments with their places, keyed by id. */
-async function readAppointments(tx: Database, where: SQL | undefined) {
-  const entries = await tx
-    .select()
-    .from(calendarEntries)
-    .where(and(where, isUpcoming))
-    .orderBy(calendarEntries.startsAt);
-  const places = await workplacesOf(tx, entries);
-  return new Map(entries.map((entry, index) => [entry.id, { entry, place: placeLine(places[index]) }]));
+/**
+ * Updates `placeLost` of these appointments. They have lost their place if their journey no longer covers the day, unless
+ * the artist is going to be at the same place anyway.
+ */
+async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
+  const plans = await agreeOnPlaces(tx, entries.map(asPlanned));
+  const agreed = await agreedPlacesOf(tx, entries);
+  const planned = await agreedPlacesOf(
+    tx,
+    entries.map((entry, index) => ({ ...entry, ...plans[index] })),
+  );
+  const lost = entries.filter(
+    ({ journeyId }, index) =>
+      plans[index].journeyId !== journeyId && !isSamePlace(agreed[index], planned[index]),
+  );
+  const mark = (some: readonly EntryRow[], state: Partial<EntryRow>) => {
+    const ids = some.map(({ id }) => id);
+    return tx.update(calendarEntries).set(state).where(isAnyOf(calendarEntries.id, ids));
+  };
+  await mark(entries, { placeLost: false });
+  // Clients needn't hurry to pay the deposit for a date that has to be moved.
+  await mark(lost, { placeLost: true, depositDueAt: null, depositRelease: false });
 }

@@ -33,8 +33,8 @@ const { id, personId, studioId, startsAt } = calendarEntries;
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
   if (place.studioId !== entry.studioId) await keepUnsentForm(tx, entry);
   const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
-  const { journeyId, venue, city } = place;
-  return { studioId: place.studioId, stationId, journeyId, venue, city };
+  const { studioId, journeyId, venue, city, placeLost } = place;
+  return { studioId, stationId, journeyId, venue, city, placeLost };
 }
 
 /** Drops the unsent email with the consent form, so that the form can be sent later. */

@@ -2,6 +2,7 @@ import { and, eq, isNull, sql, type Column } from 'drizzle-orm';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { removeWindow } from '../../areas/artist-settings/work-windows.ts';
 import { addMinutes, DAY, HOUR, isoNow, MINUTE, minutesBetween } from '../../base/clock.ts';
+import { STATUS_NOW, statusNow } from '../../calendar/entries.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
@@ -367,7 +368,7 @@ it('extends a deposit deadline that passed while the server was down', async () 
   expect(await deadline(isoNow(-1))).toBe('CANCELLED');
 });
 
-it('reminds the artist once of all clients for whom the promised response time is over', async () => {
+it('reminds the artist once of the clients for whom the promised response time has just ended', async () => {
   const artist = await newArtist(db, { respondsInDays: 2 });
   const waitingFor = async (days: number) => {
     const { id, where } = await newRequest(db, artist);
@@ -388,7 +389,7 @@ it('reminds the artist once of all clients for whom the promised response time i
   expect(requests.map(({ id }) => id).sort()).toEqual([first, second].sort());
 });
 
-it('decides in SQL exactly as in TypeScript which deposits are due, and when a date is lost', async () => {
+it('decides in SQL exactly as in TypeScript which deposits are due, when a date is lost, and whether it took place', async () => {
   await db.delete(calendarEntries);
   const { userId: personId } = await newArtist(db);
   const entries: (typeof calendarEntries.$inferInsert)[] = [];
@@ -398,7 +399,11 @@ it('decides in SQL exactly as in TypeScript which deposits are due, and when a d
         for (const status of ['PENDING', 'CONFIRMED'] as const) {
           const entry = { personId, startsAt, endsAt: addMinutes(startsAt, 60), kind: 'BOOKING' } as const;
           const deposit = { depositDueAt, depositState, status, forced: true };
-          for (const depositRelease of [true, false]) entries.push({ ...entry, ...deposit, depositRelease });
+          for (const depositRelease of [true, false]) {
+            for (const placeLost of [true, false]) {
+              entries.push({ ...entry, ...deposit, depositRelease, placeLost });
+            }
+          }
         }
       }
     }
@@ -409,10 +414,15 @@ it('decides in SQL exactly as in TypeScript which deposits are due, and when a d
       entry: calendarEntries,
       isDue: sql<boolean>`${IS_DUE}`,
       lostAt: LOST_AT.mapWith(calendarEntries.depositDueAt),
+      status: STATUS_NOW,
     })
     .from(calendarEntries);
   for (const { entry, ...decided } of rows) {
-    expect(decided).toEqual({ isDue: isDue(entry), lostAt: lossOf(entry) ?? null });
+    expect(decided).toEqual({
+      isDue: isDue(entry),
+      lostAt: lossOf(entry) ?? null,
+      status: statusNow(entry),
+    });
   }
 });
 
@@ -457,7 +467,7 @@ describe('a date that is lost in ten hours without its deposit', () => {
     ['has got a reply', [PAID, REPLY], false],
     ['says thanks for the reply', [PAID, REPLY, THANKS], false],
   ])(
-    'is kept for three days if the client waits for a reply about the payment: %s',
+    'is kept for three days only while the client waits for a reply about the payment: %s',
     async (_, messages, isKept) => {
       const runJobs = await dateWith(...messages);
       expect(await runJobs()).toEqual(
@@ -484,7 +494,7 @@ describe('a date that is lost in ten hours without its deposit', () => {
     expect(await hoursPass(1)).toEqual([KEPT_FOR, 'cancelled', 'deposit-expired', 'deposit-expiring']);
   });
 
-  it('comes with a reminder if the client has waited longer than three days for a reply', async () => {
+  it('causes a reminder again once the client has waited three days for a reply', async () => {
     const runJobs = await dateWith(PAID);
     await db.update(calendarEntries).set({ createdAt: isoNow(-5 * DAY) });
     await db.update(threadItems).set({ createdAt: isoNow(-4 * DAY) });

@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNotNull, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../../contract/projects.ts';
 import { DAY, isPast } from '../../base/clock.ts';
-import { isOver, statusNow, type EntryRow } from '../../calendar/entries.ts';
+import { isOver, mustMove, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
@@ -126,18 +126,18 @@ async function readCancelled(
   );
 }
 
-/** An unconfirmed appointment determines the state of the reply, even after earlier sessions. */
+/**
+ * An appointment that is unconfirmed or has to be moved determines the state of the reply, even after earlier sessions.
+ */
 function replyState(
   { stage, bookings, proposal }: SubmissionDetails,
   booking: EntryRow | null,
   appointment: Reply['appointment'],
 ): ReplyState {
-  if (booking && statusNow(booking) === 'PENDING')
+  if (booking && (booking.status === 'PENDING' || mustMove(booking)))
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
   const mayFollow = isOpenEnded(proposal) || plansMore(proposal, bookings.length);
-  // The artist wasn't at the agreed place, and hasn't marked the session as completed.
-  const isUnclear = booking?.status === 'CONFIRMED' && !appointment?.place;
-  return stage === 'done' && (mayFollow || isUnclear) ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
+  return stage === 'done' && mayFollow ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
 }
 
 /** The value 3 means "3 or more", so nobody knows which session is the last. */
@@ -212,31 +212,23 @@ function toAppointment(
   place: Place | null,
   { bookings, proposal, deposit, whereToPay }: SubmissionDetails,
 ): NonNullable<Reply['appointment']> {
-  const settled = bookings.filter(({ endsAt }) => isPast(endsAt, DAY)).length;
+  const settled = bookings.filter((each) => isPast(each.endsAt, DAY) && !mustMove(each)).length;
   const isOpen =
     plansMore(proposal, settled) || (isOpenEnded(proposal) && !isPast(entry.endsAt, DAY)) || isDue(entry);
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
     place,
-    deposit: isOpen ? toDeposit(entry, place, whereToPay, deposit) : null,
+    deposit: isOpen ? toDeposit(entry, whereToPay, deposit) : null,
     ...(!isOpen && !isOver(entry) && { isExtra: true }),
   };
 }
 
-/**
- * An appointment's deposit as its client sees it, due or paid. None is due while the artist won't be at the agreed place,
- * because the date has to be moved.
- */
-export function toDeposit(
-  entry: EntryRow,
-  place: Place | null,
-  whereToPay: WhereToPay,
-  deposit: RequestDeposit,
-): Deposit | null {
+/** An appointment's deposit as its client sees it, due or paid. */
+export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: RequestDeposit): Deposit | null {
   const { paidCents } = deposit;
   const { priceCents } = entry;
-  const amountCents = paidCents || (place && isDue(entry) ? entry.depositCents : 0);
+  const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
   const remainingCents = priceCents === null ? null : Math.max(0, priceCents - amountCents);
   const shown = { ...whereToPay, amountCents, remainingCents };

@@ -682,8 +682,13 @@ it('tells the desk that the artist won’t be at a session whose guest spot was 
   await assign(id, nina);
   const { submissionId } = await read(id);
   const time = { startsAt: isoNow(DAY), endsAt: isoNow(1.1 * DAY) };
-  const tour = { city: 'Firenze', journeyId: crypto.randomUUID() };
-  const session = { personId: nina.user.id, submissionId, kind: 'BOOKING', ...time, ...tour } as const;
+  const session = {
+    personId: nina.user.id,
+    submissionId,
+    kind: 'BOOKING',
+    ...time,
+    placeLost: true,
+  } as const;
   await db.insert(calendarEntries).values(session);
   expect((await read(id)).sessionPlace).toBeNull();
   await db.delete(calendarEntries);

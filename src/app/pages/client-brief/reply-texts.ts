@@ -15,18 +15,15 @@ export const REPLY_CLOSED_HINT = msg('Con lo stesso progetto puoi cercare altri 
 
 /**
  * - `SESSION_DONE`: the last booked session is over, but more may follow.
- * - `DATE_PASSED`: the artist never confirmed the date, or wasn't at the agreed place, so nobody knows whether the
- *   session took place.
- * - `TO_CONFIRM`: also if the artist won't be at the agreed place.
+ * - `DATE_PASSED`: the date was never certain (`TO_CONFIRM`), so nobody knows whether the session took place.
  */
 export type ShownState = ReplyState | 'SESSION_DONE' | 'DATE_PASSED';
 
 export function shownState({ state, appointment }: Reply, now: Instant = Date.now()): ShownState {
   if (!isOneOf(state, 'BOOKED', 'TO_CONFIRM') || !appointment) return state;
-  const { startsAt, endsAt = startsAt, place } = appointment;
-  const agreed = place ? state : 'TO_CONFIRM';
-  if (new Date(endsAt) >= new Date(now)) return agreed;
-  return agreed === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
+  const { startsAt, endsAt = startsAt } = appointment;
+  if (new Date(endsAt) >= new Date(now)) return state;
+  return state === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
 }
 
 type Awaited = Pick<Reply, 'sentAt' | 'isLate'> & {

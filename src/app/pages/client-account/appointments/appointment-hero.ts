@@ -8,11 +8,11 @@ import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { lostPlaceLines, placeLine } from '../../../domain/place-line.ts';
+import { placeLine } from '../../../domain/place-line.ts';
 import { dueLines } from '../../../domain/requests/proposal-texts.ts';
 import {
   appointmentCountLine,
-  appointmentPendingLine,
+  appointmentPendingLines,
   appointmentTimeLine,
   cancellationPolicyLine,
   clientNoteLine,
@@ -45,11 +45,7 @@ export class AppointmentHero {
   protected readonly place = computed(() => placeLine(this.appt().place));
   protected readonly map = computed(() => mapSearchLink(this.appt().place));
   protected readonly note = computed(() => clientNoteLine(this.appt().clientNote));
-  protected readonly pending = computed(() => {
-    const { place, artist } = this.appt();
-    const lost = place ? [] : lostPlaceLines(artist.displayName);
-    return [...lost, appointmentPendingLine(this.appt())].filter(Boolean);
-  });
+  protected readonly pending = computed(() => appointmentPendingLines(this.appt()));
   protected readonly payLink = computed(() => depositLink(this.appt()));
   protected readonly due = computed(() => dueLines(this.appt().deposit, this.appt().artist.displayName));
   /** Null if the artist entered the appointment without a project: it then has no conversation. */

@@ -3,7 +3,7 @@ import type { Appointment, Place } from '../../../../../contract/projects.ts';
 import {
   appointmentCountdown,
   appointmentCountLine,
-  appointmentPendingLine,
+  appointmentPendingLines,
   appointmentRow,
   appointmentTimeLine,
   cancellationPolicyLine,
@@ -44,13 +44,13 @@ describe('an appointment that the artist hasn’t confirmed yet', () => {
     ],
   ])('says what the artist is waiting for if it %s', (_, change, line, link) => {
     const appointment = fakeAppointment({ status: 'PENDING', ...change });
-    expect(appointmentPendingLine(appointment)).toContain(line);
+    expect(appointmentPendingLines(appointment).join()).toContain(line);
     expect(depositLink(appointment)).toBe(link);
     expect(appointmentCountLine(appointment, appointment.startsAt)).toBe('OGGI · DA CONFERMARE');
   });
 
   it('no longer names a missing step once it is confirmed', () => {
-    expect(appointmentPendingLine(fakeAppointment({ deposit: due }))).toBe('');
+    expect(appointmentPendingLines(fakeAppointment({ deposit: due }))).toEqual([]);
   });
 });
 

@@ -7,6 +7,7 @@ import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
 import { formatTimeRange } from '../../../domain/dates/times.ts';
 import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
+import { lostPlaceLines } from '../../../domain/place-line.ts';
 import { awaitedDepositText, freeCancellationEnd } from '../../../domain/requests/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -27,25 +28,24 @@ export function appointmentCountdown(startsAt: Instant, now: Instant, zone = DEF
 }
 
 export function appointmentCountLine(
-  { startsAt, ...appointment }: Appointment,
+  { startsAt, status }: Appointment,
   now: Instant,
   zone = DEFAULT_TIME_ZONE,
 ): string {
   const countdown = appointmentCountdown(startsAt, now, zone);
-  return joinParts(countdown, isToConfirm(appointment) ? translate('DA CONFERMARE') : '');
+  return joinParts(countdown, status === 'PENDING' ? translate('DA CONFERMARE') : '');
 }
 
-/** Also true if the artist won't be at the agreed place. */
-const isToConfirm = ({ status, place }: Pick<Appointment, 'status' | 'place'>) =>
-  status === 'PENDING' || (status === 'CONFIRMED' && !place);
-
-/** Says what the artist is waiting for before confirming the appointment. Empty once it is confirmed. */
-export function appointmentPendingLine({ status, artist, deposit }: Appointment): string {
-  if (status !== 'PENDING') return '';
+/** Says why the appointment isn't certain yet. Empty if it is. */
+export function appointmentPendingLines({ status, place, artist, deposit }: Appointment): string[] {
   const name = artist.displayName;
-  return isDue(deposit)
-    ? awaitedDepositText(name, deposit)
-    : translate('{name} deve ancora confermare la data.', { name });
+  if (status !== 'PENDING') return [];
+  if (!place) return lostPlaceLines(name);
+  return [
+    isDue(deposit)
+      ? awaitedDepositText(name, deposit)
+      : translate('{name} deve ancora confermare la data.', { name }),
+  ];
 }
 
 export function depositLink({ deposit }: Appointment): string | null {
@@ -80,7 +80,7 @@ export function isPastFreeCancellation({ startsAt, cancellationHours }: Appointm
 }
 
 export function appointmentRow(
-  { id, artist, title, durationMin, startsAt, ...appointment }: Appointment,
+  { id, artist, title, durationMin, startsAt, status }: Appointment,
   zone = DEFAULT_TIME_ZONE,
 ): AppointmentRow {
   return {
@@ -89,7 +89,7 @@ export function appointmentRow(
     what: joinParts(
       capitalizeFirst(title ?? ''),
       durationMin > 60 ? formatHours(durationMin / 60) : '',
-      isToConfirm(appointment) ? translate('Da confermare') : '',
+      status === 'PENDING' ? translate('Da confermare') : '',
     ),
     when: formatDayMonth(startsAt, zone, true),
     photoUrl: artist.photoUrl,

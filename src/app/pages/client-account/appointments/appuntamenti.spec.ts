@@ -32,10 +32,13 @@ it('shows past appointments, and an empty state when none are coming up', async 
 });
 
 it('says of coming appointments, but not of past ones, that the artist won’t be at the agreed place', async () => {
-  const lost = fakeAppointment({ place: null });
+  const lost = fakeAppointment({ place: null, status: 'PENDING' });
   const past = [fakeAppointment({ id: 'a3', place: null, status: 'COMPLETED' })];
   const page = await open(listOf({ next: lost, upcoming: [{ ...lost, id: 'a2' }], past }));
-  expect(page.textsOf('.pending p')[0]).toBe('Nina Ferri quel giorno non ci sarà.');
+  expect(page.textsOf('.pending p')).toEqual([
+    'Nina Ferri quel giorno non ci sarà.',
+    'Accordati con Nina Ferri su un’altra data o un altro posto.',
+  ]);
   expect(page.textsOf('[vl-divided-row]').map((row) => row.includes('Da confermare'))).toEqual([true, false]);
 });
 

@@ -203,14 +203,17 @@ it.each([
 it.each([
   ['2026-01-18T09:00:00Z', 'DA CONFERMARE', true],
   ['2026-01-20T09:00:00Z', 'DATA PASSATA', false],
-])('says until the date that the artist won’t be at the agreed place (%s)', async (now, badge, isSaid) => {
-  vi.setSystemTime(new Date(now));
-  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: null, deposit: null };
-  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
-  const page = await open();
-  expect(page.states()).toEqual([badge]);
-  expect(page.text().includes('Noa Riva quel giorno non ci sarà. Accordati con Noa Riva')).toBe(isSaid);
-});
+])(
+  'warns that the artist won’t be at the agreed place, but only before the date (%s)',
+  async (now, badge, isSaid) => {
+    vi.setSystemTime(new Date(now));
+    const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: null, deposit: null };
+    server.on('GET /me/projects/t1', detail(fakeReply('TO_CONFIRM', { appointment })));
+    const page = await open();
+    expect(page.states()).toEqual([badge]);
+    expect(page.text().includes('Noa Riva quel giorno non ci sarà. Accordati con Noa Riva')).toBe(isSaid);
+  },
+);
 
 it('warns on the card and before the confirmation that an offered date is now in another city', async () => {
   const proposal = fakeProposal({ slots: [{ ...slot, place: FAKE_PLACE, cityBefore: 'Firenze' }] });
@@ -307,7 +310,7 @@ it.each([
 );
 
 it.each([false, true])(
-  'names the studio member who replies outside, and suggests others unless they have booked the client (%s)',
+  'names the studio member who replies by email or phone, and suggests other artists unless the member has booked the client (%s)',
   async (hasBooked) => {
     vi.setSystemTime(new Date('2026-05-08T09:00:00Z'));
     const sent = atStudio('2026-05-04T09:00:00Z');

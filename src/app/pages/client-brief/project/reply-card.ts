@@ -136,10 +136,7 @@ export class ReplyCard {
     return {
       date: formatDateTimeLong(startsAt),
       place: placeLine(place),
-      lost:
-        !place && isOneOf(this.state(), 'TO_CONFIRM', 'DATE_CHOSEN')
-          ? lostPlaceLines(artist.displayName)
-          : [],
+      lost: !place && this.state() === 'TO_CONFIRM' ? lostPlaceLines(artist.displayName) : [],
       money: isExtra ? [] : depositRows(proposal?.quoteCents ?? null, deposit),
       payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
       due:
