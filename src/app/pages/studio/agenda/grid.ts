@@ -206,13 +206,13 @@ export function agendaGrid(
   const away = { isBlock: true, label: translate('Non lavora'), conflict: false };
   const closed = { ...away, label: translate('Chiuso') };
   const off = columns.map((column) => [
-    ...column.off.map((time) => ({ ...away, ...minutesOf(time) })),
     ...(rules?.length
       ? [
           { ...closed, start: 0, end: hours ? openMin : DAY_MIN },
           { ...closed, start: closeMin, end: DAY_MIN },
         ]
       : []),
+    ...column.off.map((time) => ({ ...away, ...minutesOf(time) })),
   ]);
   const booked = taken.flat().filter(({ isBlock }) => !isBlock);
   const starts = agendaRowStarts(openMin, closeMin, booked, length);
