@@ -417,3 +417,17 @@ it('reads the day and the view from the URL, ignores invalid ones, and saves the
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 11 mag']);
   expect(TestBed.inject(Location).path()).toBe('?giorno=2026-05-11&vista=giorno');
 });
+
+it('suggests the first free time for the next session, although its week is only loaded afterwards', async () => {
+  const zoe = { ...appointment('z', 'Zoe', '2026-05-25T08:00'), durationMin: 300 };
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT), week('2026-05-25', zoe))
+    .on('GET /studio/calendar/bookings/a', { ...detail('a', 'Anna'), morePlanned: true })
+    .on('GET /studio/clients', [])
+    .on('POST /studio/calendar/bookings', null);
+  const page = await open(server);
+  for (const name of ['Anna, ', 'Prenota', 'Prenota']) await page.tap(name);
+  expect(server.bodies.at(server.calls.indexOf('POST /studio/calendar/bookings'))).toMatchObject({
+    startsAt: '2026-05-25T13:00:00.000Z',
+  });
+});

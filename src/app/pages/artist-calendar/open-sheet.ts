@@ -6,7 +6,7 @@ import type { GapCandidateView, GapCard } from './gaps/gap-cards.ts';
 
 export interface NewBookingOpening {
   readonly at: SlotStart | null;
-  /** An earlier session of the client to book the next one for. */
+  /** The client's previous session, when booking the next one. */
   readonly after?: Booking;
 }
 

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, signal } from '@angular/core';
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { RouterLink } from '@angular/router';
 import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } from 'rxjs';
@@ -112,17 +112,17 @@ export class NewBooking {
   protected readonly sheets = inject(OpenSheet);
   protected readonly back = inject(BackNavigationService);
 
-  /** The client whose next session is booked. */
-  private readonly regular = computed(() => {
+  /** The client of the previous session, when booking the next one. */
+  private readonly returning = computed(() => {
     const { after } = this.opening();
     return after ? clientOf(after) : null;
   });
   protected readonly npDraft = formState(() => this.begin(this.opening()));
   private readonly found = signal<readonly KnownClient[]>([]);
   private readonly clients = computed(() => {
-    const [found, regular] = [this.found(), this.regular()];
-    const isFound = regular && found.some((client) => knownClientKey(client) === knownClientKey(regular));
-    return regular && !isFound ? [regular, ...found] : found;
+    const [found, returning] = [this.found(), this.returning()];
+    const isFound = returning && found.some((client) => knownClientKey(client) === knownClientKey(returning));
+    return returning && !isFound ? [returning, ...found] : found;
   });
   protected readonly matches = computed(() => {
     const { name, clientKey = null } = this.npDraft();
@@ -155,6 +155,19 @@ export class NewBooking {
       this.data.draftDay.set(this.npDraft().day);
       onCleanup(() => this.data.draftDay.set(null));
     });
+    // The week of the next session isn't loaded yet. Look for a free time once it is, unless the artist has changed the
+    // draft.
+    let initial: BookingDraft | undefined;
+    const search = effect(() => {
+      const draft = this.npDraft();
+      initial ??= draft;
+      const isUnchanged = draft === initial;
+      if (isUnchanged && !this.data.days().has(draft.day)) return;
+      search.destroy();
+      if (isUnchanged && this.opening().after) {
+        this.npDraft.set(untracked(() => this.begin(this.opening())));
+      }
+    });
     toObservable(computed(() => this.npDraft().name.trim()))
       .pipe(
         debounceTime(SEARCH_DELAY_MS),
@@ -176,13 +189,13 @@ export class NewBooking {
       ? addDaysToKey(toDateKey(this.time.tz(), after.startsAt), HEALING_DAYS)
       : this.selection.selected();
     const first = asked > today ? asked : today;
-    const regular = this.regular();
+    const returning = this.returning();
     const draft: BookingDraft = {
       ...newBookingDraft(first, {
         ...dayHoursOrWeek(first, hours),
         durationMin: after?.durationMin ?? this.usualDuration(),
       }),
-      ...(regular && { name: regular.name, clientKey: knownClientKey(regular) }),
+      ...(returning && { name: returning.name, clientKey: knownClientKey(returning) }),
     };
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
