@@ -315,8 +315,10 @@ it.each([false, true])(
     vi.setSystemTime(new Date('2026-05-08T09:00:00Z'));
     const sent = atStudio('2026-05-04T09:00:00Z');
     const project = { ...sent.project, studioMember: { name: 'Zoe', hasBooked } };
-    server.on('GET /me/projects/t1', { ...sent, project });
+    const replies = hasBooked ? [] : [fakeReply('DECLINED')];
+    server.on('GET /me/projects/t1', { ...sent, project, replies });
     const text = (await open()).text();
+    expect(text).toContain('Ti risponde per email o telefono, non qui.');
     expect([text.includes('Ti risponde Zoe'), text.includes('Cerca altri artisti')]).toEqual([
       true,
       !hasBooked,
