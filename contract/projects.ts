@@ -230,7 +230,9 @@ export const Reply = Type.Object({
   submissionId: Type.String(),
   state: ReplyState,
   sentAt: Instant,
-  /** The client has been waiting longer than the artist promises. */
+  /**
+   * The client is waiting for this artist, and for longer than promised. False once they have a date with another artist.
+   */
   isLate: Type.Optional(Type.Boolean()),
   artist: Type.Object({
     slug: Type.String(),

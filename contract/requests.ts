@@ -43,7 +43,7 @@ export type SubmissionState = Static<typeof SubmissionState>;
 export const RequestMicroState = OneOf('PROPOSAL_SENT', 'INFO_REQUESTED', 'DATE_CHOSEN');
 export type RequestMicroState = Static<typeof RequestMicroState>;
 
-/** After a proposal: the client wants another one (`CHANGE`), or none of its dates is free any more (`DATES`). */
+/** After a proposal: the client wants another one (`CHANGE`), or none of its dates can be chosen any more (`DATES`). */
 export const ProposalNeed = OneOf('CHANGE', 'DATES');
 export type ProposalNeed = Static<typeof ProposalNeed>;
 
@@ -94,6 +94,8 @@ export const ArtistRequest = Type.Object({
    */
   changeRequestedAt: Nullable(Instant),
   needs: Type.Optional(ProposalNeed),
+  /** Since when the client has been waiting for another proposal. Starts again when the artist writes. */
+  waitsSince: Type.Optional(Instant),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
   /** One deposit for all dates of the request. */
   deposit: Nullable(Type.Object({ amountCents: Cents, state: DepositState })),

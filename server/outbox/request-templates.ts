@@ -3,7 +3,7 @@ import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../c
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief/brief-labels.ts';
 import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../src/app/domain/dates/day-keys.ts';
-import { waitingSinceText } from '../../src/app/domain/dates/days-ago.ts';
+import { waitingDaysText } from '../../src/app/domain/dates/days-ago.ts';
 import { formatTime } from '../../src/app/domain/dates/times.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -514,7 +514,7 @@ export const REQUEST_TEMPLATES = {
           })
         : translate('{studio}: {artist} non ha ancora risposto a una richiesta', { studio, artist }),
       lines: [
-        ...requests.map((each) => joinParts(workLine(each), each.since ? waitingSinceText(each.since) : '')),
+        ...requests.map((each) => joinParts(workLine(each), each.since ? waitingDaysText(each.since) : '')),
         others.length
           ? translate('Se serve, assegnale a chi può seguirle.')
           : translate('Se serve, assegnala a chi può seguirla.'),

@@ -93,7 +93,7 @@ export const isOpenRequest = and(inArray(submissions.state, OPEN_STATES), isList
 
 /**
  * Matches requests whose client has a date with another artist for the same project, and may not need a reply any more.
- * Only works in the `where` of a query.
+ * To select it, join another table: otherwise Drizzle leaves out the table names, and the result is wrong.
  */
 export const isBookedElsewhere = sql`EXISTS (
   SELECT FROM ${submissions} AS chosen WHERE chosen.project_id = ${submissions.projectId}

@@ -9,7 +9,8 @@ const { id, state, receivedAt, answeredAt, changeRequestedAt } = submissions;
 
 /**
  * When the client began to wait for the artist. Starts again whenever the artist writes, for example "I'll reply
- * tomorrow". For queries of `submissions`.
+ * tomorrow". For queries that join another table to `submissions`: without a join, Drizzle leaves out the table names,
+ * and the result is wrong.
  */
 export const WAITS_SINCE = sql<string>`greatest(${receivedAt}, ${answeredAt}, ${changeRequestedAt}, (
   SELECT max(${threadItems.createdAt}) FROM ${threadItems}

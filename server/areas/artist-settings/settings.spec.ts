@@ -13,6 +13,7 @@ import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries, openSlots, workWindows } from '../../database/schema/calendar.ts';
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
+import { submissions } from '../../database/schema/projects.ts';
 import { releaseUnpaidDates } from '../../submissions/appointments/deadlines.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
 import { readReply } from '../../submissions/views/replies.ts';
@@ -163,7 +164,7 @@ describe('requests', () => {
     expect(await isFound(artist, more)).toBe(false);
   });
 
-  it('show the artist’s likes and dislikes, and tell clients how soon the artist replies, if they ever do', async () => {
+  it('show the artist’s likes and dislikes, and tell clients how soon the artist responds, once they have responded to a request', async () => {
     const artist = await signUpArtist();
     const { id: first } = await newRequest(db, artist.artist);
     expect((await readReply(db, first)).artist.respondsInDays).toBeNull();
@@ -180,6 +181,9 @@ describe('requests', () => {
     expect(refused.fit).toBeLessThan(fit);
     await artist.save('requests', { respondsInDays: 7 });
     expect((await read()).artist.respondsInDays).toBe(7);
+    // That time is over, so the page no longer promises it.
+    await db.update(submissions).set({ receivedAt: isoNow(-30 * DAY) });
+    expect((await readReply(db, first)).artist.respondsInDays).toBeNull();
   });
 
   it('for flash designs can be switched off, which hides the designs on the board and the page', async () => {

@@ -111,6 +111,7 @@ function toRequest(
   const { request: state, tab, micro, closed } = STAGE_VIEWS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
+  const needs = needsOf(details);
   // The artist may have booked another date, or moved the appointment.
   const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
   return {
@@ -132,7 +133,8 @@ function toRequest(
     },
     proposal: toSentProposal(details),
     changeRequestedAt: submission.changeRequestedAt,
-    needs: needsOf(details),
+    needs,
+    waitsSince: needs === 'CHANGE' ? details.waitsSince : undefined,
     infoRequest: submission.askedAt
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
       : null,

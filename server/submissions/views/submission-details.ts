@@ -1,6 +1,7 @@
 import { and, asc, eq, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../../contract/projects.ts';
 import type { ProposalNeed } from '../../../contract/requests.ts';
+import type { Instant } from '../../../contract/shared.ts';
 import { isNotCancelled, statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
@@ -14,7 +15,7 @@ import { newestProposals, readDates, type OfferedDate, type ProposalRow } from '
 import type { ProjectRow } from '../project-access.ts';
 import { stageOf, type Stage } from '../stages.ts';
 import { WHERE_TO_PAY, type WhereToPay } from '../terms.ts';
-import { isLate } from '../waiting-clients.ts';
+import { isLate, LATE_FROM, TODAY, WAITS_SINCE } from '../waiting-clients.ts';
 
 /** The artist's columns that are loaded with each request. */
 const PAGE = {
@@ -34,9 +35,13 @@ export interface SubmissionDetails {
   /** If the client has deleted their account, the details are kept until the appointment is over or cancelled. */
   readonly contact: Contact;
   readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
+  readonly waitsSince: Instant;
   /** The client has been waiting longer than the artist promises. */
   readonly isLate: boolean;
-  /** The response time that the artist currently promises. Null if they have never responded to a request. */
+  /**
+   * The response time that the artist currently promises. Null if it is over, or if the artist has never responded to
+   * any request.
+   */
   readonly respondsInDays: number | null;
   readonly whereToPay: WhereToPay;
   /** The latest proposal. Its `dates` are sorted by start. */
@@ -65,8 +70,9 @@ export async function readSubmissions(
       submission: submissions,
       project: projects,
       artist: PAGE,
+      waitsSince: WAITS_SINCE,
       isLate,
-      respondsInDays: sql<number | null>`CASE WHEN EXISTS (
+      respondsInDays: sql<number | null>`CASE WHEN ${LATE_FROM} > ${TODAY} AND EXISTS (
         SELECT FROM ${submissions} AS earlier
         WHERE earlier.artist_id = ${submissions.artistId} AND earlier.responded_at IS NOT NULL
       ) THEN ${artistSettings.respondsInDays} END`,

@@ -28,7 +28,7 @@ function daysAgoElsewhere(days: number): string {
   return relativeTimeFormat({ numeric: 'always' }).format(-Math.floor(days / 30), 'month');
 }
 
-export function waitingSinceText(
+export function waitingDaysText(
   instant: Instant,
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,

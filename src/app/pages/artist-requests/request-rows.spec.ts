@@ -29,7 +29,7 @@ describe('a row of the request list', () => {
         micro: 'PROPOSAL_SENT',
         proposal: PROPOSAL,
         needs: 'CHANGE',
-        changeRequestedAt: '2026-05-05T08:00:00.000Z',
+        waitsSince: '2026-05-05T08:00:00.000Z',
       },
       'budget da valutare · tre date proposte',
       'Marta R. · Monza · modifica richiesta · in attesa da oggi',

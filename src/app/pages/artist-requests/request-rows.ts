@@ -2,7 +2,7 @@
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import { unreadBadgeText } from '../../domain/artists/badges.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../domain/dates/date-texts.ts';
-import { formatDaysAgo, waitingSinceText } from '../../domain/dates/days-ago.ts';
+import { formatDaysAgo, waitingDaysText } from '../../domain/dates/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts';
 import { formatFitPercent } from '../../domain/requests/fit.ts';
 import { formatCm, formatDistance } from '../../domain/measures.ts';
@@ -117,8 +117,7 @@ function unanswered({ timeWindow, receivedAt }: ArtistRequest, now: Instant, zon
 }
 
 function inProgress(request: ArtistRequest, now: Instant, zone: string): Progress {
-  const { micro, needs, proposal, infoRequest, deposit, bookedAt, firstSessionAt, changeRequestedAt } =
-    request;
+  const { micro, needs, waitsSince, proposal, infoRequest, deposit, bookedAt, firstSessionAt } = request;
   switch (micro) {
     case 'PROPOSAL_SENT':
       return {
@@ -127,7 +126,7 @@ function inProgress(request: ArtistRequest, now: Instant, zone: string): Progres
         age:
           needs === 'DATES'
             ? ''
-            : waitingSinceText(changeRequestedAt ?? proposal?.sentAt ?? lastStep(request), now, zone),
+            : waitingDaysText(waitsSince ?? proposal?.sentAt ?? lastStep(request), now, zone),
       };
     case 'INFO_REQUESTED': {
       const askedAt = infoRequest?.askedAt ?? lastStep(request);

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Deposit, OfferedSlot, ProposalDeposit, Reply } from '../../../../contract/projects.ts';
+import type { Deposit, OfferedSlot, ProposalDeposit } from '../../../../contract/projects.ts';
 import { inLanguage } from '../../domain/in-language.ts';
 import { inCatalogue } from '../../domain/translate.ts';
 import { fakeProject, fakeProposal, fakeReply } from './fake-project.ts';
@@ -15,7 +15,7 @@ import {
   paymentPage,
   proposalFigures,
 } from '../../domain/requests/proposal-texts.ts';
-import { cancelledLine, changeLine, declineText, isChangePending, waitingLine } from './reply-texts.ts';
+import { cancelledLine, changeLine, declineText, waitingLine } from './reply-texts.ts';
 
 const zone = { slug: 'avambraccio-sx', name: 'Avambraccio sx', regionId: 'braccio-sx' };
 const fineline = { slug: 'fineline', name: 'Fineline' };
@@ -34,16 +34,13 @@ describe('a reply', () => {
   });
 
   it.each([
-    [null, false, 'Richiesta inviata l’8 maggio.'],
-    [-1, false, 'Richiesta inviata l’8 maggio.'],
-    [0, false, 'Richiesta inviata l’8 maggio. Di solito risponde in giornata.'],
-    [1, false, 'Richiesta inviata l’8 maggio. Di solito risponde entro 1 giorno.'],
-    [3, false, 'Richiesta inviata l’8 maggio. Di solito risponde entro 3 giorni.'],
-    [3, true, 'Richiesta inviata l’8 maggio.'],
-  ])('with a usual response time of %s days (late: %s) shows "%s"', (respondsInDays, isLate, text) =>
-    expect(waitingLine({ sentAt: '2026-05-08T10:00:00.000Z', isLate, artist: { respondsInDays } })).toBe(
-      text,
-    ),
+    [null, 'Richiesta inviata l’8 maggio.'],
+    [-1, 'Richiesta inviata l’8 maggio.'],
+    [0, 'Richiesta inviata l’8 maggio. Di solito risponde in giornata.'],
+    [1, 'Richiesta inviata l’8 maggio. Di solito risponde entro 1 giorno.'],
+    [3, 'Richiesta inviata l’8 maggio. Di solito risponde entro 3 giorni.'],
+  ])('with a usual response time of %s days shows "%s"', (respondsInDays, text) =>
+    expect(waitingLine({ sentAt: '2026-05-08T10:00:00.000Z', artist: { respondsInDays } })).toBe(text),
   );
 
   it.each([
@@ -55,15 +52,9 @@ describe('a reply', () => {
     [null, 'Ha declinato il progetto.'],
   ])('that declines with %o says "%s"', (decline, text) => expect(declineText(decline)).toBe(text));
 
-  it('counts a requested change as pending until a newer proposal arrives', () => {
+  it('names the day on which the client asked for another proposal', () => {
     const changeRequestedAt = '2026-05-11T10:00:00.000Z';
-    const withProposalOf = (sentAt: string | null): Reply =>
-      fakeReply('PROPOSAL', { changeRequestedAt, proposal: fakeProposal({ sentAt }) });
-    expect(isChangePending(withProposalOf('2026-05-10T10:00:00.000Z'))).toBe(true);
-    expect(isChangePending(withProposalOf(null))).toBe(true);
-    expect(isChangePending(withProposalOf('2026-05-12T10:00:00.000Z'))).toBe(false);
-    expect(isChangePending(fakeReply('PROPOSAL'))).toBe(false);
-    expect(changeLine(withProposalOf(null))).toBe(
+    expect(changeLine(fakeReply('PROPOSAL', { changeRequestedAt }))).toBe(
       'Hai chiesto una modifica l’11 maggio: Noa Riva ti manda una nuova proposta.',
     );
   });

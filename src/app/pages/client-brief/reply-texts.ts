@@ -26,16 +26,16 @@ export function shownState({ state, appointment }: Reply, now: Instant = Date.no
   return state === 'BOOKED' ? 'SESSION_DONE' : 'DATE_PASSED';
 }
 
-type Awaited = Pick<Reply, 'sentAt' | 'isLate'> & {
+type Awaited = Pick<Reply, 'sentAt'> & {
   readonly artist: Pick<Reply['artist'], 'respondsInDays'>;
 };
 
-/** Says when the request was sent, and how soon the artist usually responds, unless that time has passed. */
-export function waitingLine({ sentAt, isLate, artist }: Awaited, zone = DEFAULT_TIME_ZONE): string {
+/** Says when the request was sent, and how soon the artist usually responds, if that is known. */
+export function waitingLine({ sentAt, artist }: Awaited, zone = DEFAULT_TIME_ZONE): string {
   const date = formatPrepositionDate('il', sentAt, zone, true);
   const sent = translate('Richiesta inviata {date}.', { date });
   const { respondsInDays: days } = artist;
-  return days === null || days < 0 || isLate ? sent : `${sent} ${responseHabit(days)}`;
+  return days === null || days < 0 ? sent : `${sent} ${responseHabit(days)}`;
 }
 
 /** Days after which a studio's desk is overdue. */
@@ -150,11 +150,8 @@ export function withdrawUndoLabel({ state, artist }: Reply): string {
     : translate('Hai rinunciato alla proposta di {name}', { name });
 }
 
-/** The client asked for another proposal and hasn't got it yet. */
-export function isChangePending({ changeRequestedAt, proposal }: Reply): boolean {
-  if (!changeRequestedAt) return false;
-  return !proposal?.sentAt || Date.parse(changeRequestedAt) > Date.parse(proposal.sentAt);
-}
+/** Whether the client asked for another proposal and hasn't got it yet. */
+export const isChangePending = ({ changeRequestedAt }: Reply): boolean => changeRequestedAt !== null;
 
 export function changeLine({ changeRequestedAt, artist }: Reply, zone = DEFAULT_TIME_ZONE): string {
   if (!changeRequestedAt) return '';

@@ -266,19 +266,13 @@ it('says on a booked appointment how to cancel it, and links to the calendar onl
   expect(client.find('Vedi in Agenda')).toBeDefined();
 });
 
-it.each([1, null])(
-  'suggests other artists once the usual response time is over (%s days), and lets the client withdraw the request',
-  async (respondsInDays) => {
-    const { artist } = fakeReply('WAITING');
-    const late = fakeReply('WAITING', { isLate: true, artist: { ...artist, respondsInDays } });
-    server.on('GET /me/projects/t1', detail(late));
-    const page = await open();
-    expect(page.text()).not.toContain('Di solito risponde');
-    expect(page.text()).toContain('Cerca altri artisti');
-    await page.tap('Ritira la richiesta');
-    expect(page.text()).toContain('Hai ritirato la richiesta a');
-  },
-);
+it('suggests other artists once the usual response time is over, and lets the client withdraw the request', async () => {
+  server.on('GET /me/projects/t1', detail(fakeReply('WAITING', { isLate: true })));
+  const page = await open();
+  expect(page.text()).toContain('Cerca altri artisti');
+  await page.tap('Ritira la richiesta');
+  expect(page.text()).toContain('Hai ritirato la richiesta a');
+});
 
 it.each([
   ['none while the studio is looking for another one of its own', '2026-05-05T09:00:00.000Z', false],
