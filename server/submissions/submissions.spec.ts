@@ -937,8 +937,17 @@ describe('a proposal', () => {
   it('made up of dates offered one by one disappears once all of them are withdrawn', async () => {
     const { artist, id, where } = await requestAt('asked');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
+    /** The unsent emails that the client wants another proposal. */
+    const wishes = () =>
+      db
+        .select()
+        .from(outbox)
+        .where(and(eq(outbox.cause, `change:${id}`), isNull(outbox.droppedAt)));
     const first = await offer(3);
+    await requestChange(db, where);
+    expect(await wishes()).not.toEqual([]);
     const second = await offer(4);
+    expect(await wishes()).toEqual([]);
     expect(await offer(4)).toBe(second);
     await takeDateBack(db, artist, id, first);
     expect(await stageOfRequest(db, id)).toBe('quoted');
@@ -947,7 +956,13 @@ describe('a proposal', () => {
     await takeDateBack(db, artist, id, second);
     // The client has to answer the artist's question, and no longer waits for another proposal.
     expect(await readReply(db, id)).toMatchObject({ state: 'INFO_REQUESTED', changeRequestedAt: null });
-    expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED', 'CHANGE_REQUESTED']);
+    expect(await wishes()).toEqual([]);
+    expect(await kindsOf(id)).toEqual([
+      'BRIEF_RECEIVED',
+      'INFO_REQUESTED',
+      'CHANGE_REQUESTED',
+      'CHANGE_REQUESTED',
+    ]);
   });
 
   it.each<[string, (request: Request, date: string) => Promise<unknown>]>([

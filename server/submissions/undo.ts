@@ -9,6 +9,7 @@ export interface Undoable {
 
 export const closingCause = (submissionId: string) => `close:${submissionId}`;
 export const offerCause = (dateId: string) => `offer:${dateId}`;
+/** Cause of the email that the client wants another proposal. Drop it once the artist has sent one. */
 export const changeCause = (submissionId: string) => `change:${submissionId}`;
 
 const waiting = (cause: string): Undoable => ({ cause, sendAfter: isoNow(UNDO_TIME) });

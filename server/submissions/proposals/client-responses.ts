@@ -82,7 +82,7 @@ async function takeDate(
   await tellArtist(tx, locked, { template: 'client-reply', data });
 }
 
-/** How long the artist isn't notified of a wish for another proposal, because a message with the details may follow. */
+/** Delay of the email that the client wants another proposal, because a message with the details may follow. */
 const DETAILS_FOLLOW = 5 * MINUTE;
 
 /** Asks the artist for another proposal. Has no effect if the client is already waiting for one. */

@@ -21,7 +21,7 @@ import {
 import { canMove, STAGE_VIEWS } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
-import { offerCause, undoableOffer } from '../undo.ts';
+import { changeCause, offerCause, undoableOffer } from '../undo.ts';
 import { offerMail } from './proposals.ts';
 
 /** Offers an additional date. Returns its id, even if it was already offered. */
@@ -53,6 +53,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
       .update(submissions)
       .set({ state: 'QUOTED', respondedAt: isoNow(), changeRequestedAt: null })
       .where(eq(submissions.id, id));
+    await cancelQueued(tx, changeCause(id));
     await keepDesign(tx, locked, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
@@ -118,6 +119,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
       const { previousState } = date;
       if (next) await tx.update(offeredDates).set({ previousState }).where(eq(offeredDates.id, next.id));
       else {
+        await cancelQueued(tx, changeCause(id));
         await tx
           .update(submissions)
           .set({ state: previousState ?? 'NEW' })
