@@ -76,7 +76,7 @@ export async function changeWindow(
     if (isOtherCity(before.city, after.city)) await removeWalkIns(tx, eq(openSlots.windowId, id));
     const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
     await openWalkIns(tx, artist.timezone, window);
-    if (id) await relocateJourney(tx, artist.userId, id);
+    await relocateJourney(tx, artist.userId, id);
   });
 }
 

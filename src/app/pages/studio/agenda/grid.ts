@@ -139,7 +139,6 @@ export function agendaRowStarts(
   openMin: number,
   closeMin: number,
   intervals: readonly Pick<Interval, 'start' | 'end'>[],
-  length = ROW_MIN,
 ): number[] {
   const low = Math.max(0, Math.min(openMin, closeMin));
   const high = Math.min(DAY_MIN, Math.max(openMin, closeMin));
@@ -147,21 +146,16 @@ export function agendaRowStarts(
   for (const interval of intervals) {
     const [start, end] = [Math.max(0, interval.start), Math.min(DAY_MIN, interval.end)];
     if (end <= start) continue;
-    while (first > start) first -= length;
-    while (last + length < end) last += length;
+    while (first > start) first -= ROW_MIN;
+    while (last + ROW_MIN < end) last += ROW_MIN;
   }
   const starts: number[] = [];
-  for (let start = Math.max(0, first); start < high; start += length) starts.push(start);
-  for (let start = high; start <= last && start < DAY_MIN; start += length) starts.push(start);
+  for (let start = Math.max(0, first); start < high; start += ROW_MIN) starts.push(start);
+  for (let start = high; start <= last && start < DAY_MIN; start += ROW_MIN) starts.push(start);
   return starts;
 }
 
-export function agendaCell(
-  intervals: readonly Interval[],
-  start: number,
-  length = ROW_MIN,
-  end = start + length,
-): AgendaCell {
+export function agendaCell(intervals: readonly Interval[], start: number, end = start + ROW_MIN): AgendaCell {
   const until = Math.max(end, start + 1);
   const touching = intervals.filter((interval) => interval.start < until && interval.end > start);
   const inCell = touching.filter(({ isBlock }) => !isBlock);
@@ -184,7 +178,6 @@ export function agendaGrid(
   day: DateKey,
   zone = DEFAULT_TIME_ZONE,
   rules: readonly HoursRule[] | null = null,
-  length = ROW_MIN,
 ): AgendaGrid {
   const minutesOf = ({ startsAt, endsAt }: Pick<AgendaEntry, 'startsAt' | 'endsAt'>) => ({
     start: minuteOffsetInDay(startsAt, day, zone),
@@ -215,18 +208,18 @@ export function agendaGrid(
     ...column.off.map((time) => ({ ...away, ...minutesOf(time) })),
   ]);
   const booked = taken.flat().filter(({ isBlock }) => !isBlock);
-  const starts = agendaRowStarts(openMin, closeMin, booked, length);
+  const starts = agendaRowStarts(openMin, closeMin, booked);
   return {
     heads: columns.map(({ key, head }) => ({ key, label: head })),
     rows: starts.map((startMin, place) => {
-      const endMin = starts[place + 1] ?? Math.min(startMin + length, DAY_MIN);
+      const endMin = starts[place + 1] ?? Math.min(startMin + ROW_MIN, DAY_MIN);
       // A row in which the artist works only some of the time can still be booked.
       const isWhole = ({ start, end }: Interval) => start <= startMin && end >= endMin;
       return {
         startMin,
         time: formatMinutes(startMin),
         cells: taken.map((intervals, column) =>
-          agendaCell([...off[column].filter(isWhole), ...intervals], startMin, length, endMin),
+          agendaCell([...off[column].filter(isWhole), ...intervals], startMin, endMin),
         ),
       };
     }),
