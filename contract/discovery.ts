@@ -159,7 +159,7 @@ export const GuestSpot = Type.Object({
   /** Null if unknown. */
   slotsFree: Nullable(Type.Integer()),
   waitlistOpen: Type.Boolean(),
-  /** `city` is the artist's home city. */
+  /** `city` is the artist's home city. Null if it is unknown, or if the guest spot is there too. */
   artist: Type.Object({
     slug: Type.String(),
     displayName: Type.String(),

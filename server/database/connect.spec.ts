@@ -173,7 +173,7 @@ describe('the embedded database', () => {
     syncBuiltinESMExports();
   });
 
-  it('says whose files to check if it doesn’t open', async () => {
+  it('says to which user its files must belong if it can’t be opened', async () => {
     // A folder in place of this file fails like a file that belongs to another user, also for root.
     const lock = join(dataDir, 'db/postmaster.pid');
     rmSync(lock, { force: true });

@@ -296,7 +296,7 @@ describe('a booked appointment', () => {
     expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
   });
 
-  it('keeps the client informed when the journey to its studio is cancelled, whoever booked it', async () => {
+  it('emails the client when the journey to its studio is cancelled, even if the desk booked it', async () => {
     const nina = await traveller('ARTIST');
     const { other, browser } = nina;
     const owner = await joinStudio(app, db, other.id, 'OWNER');

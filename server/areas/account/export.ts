@@ -136,7 +136,7 @@ async function exportProjects(db: Database, person: Person) {
   });
 }
 
-/** Returns the deposits by appointment. One that covers several belongs to the first, so that totals are right. */
+/** Returns each request's deposit, keyed by its first appointment. Listed only once, so that totals are right. */
 function depositsOf(entries: readonly EntryRow[]) {
   const created = entries.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
   const ofRequests = Map.groupBy(created, ({ id, submissionId }) => submissionId ?? id);

@@ -11,9 +11,9 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { agreedPlacesOf, asPlanned, isSamePlace, journeys, placeLine } from '../../workplaces/workplace.ts';
 
 /**
- * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or in
- * another city. The city may differ because a guest spot or convention was announced or cancelled after the
- * client had agreed. `place` is the agreed place.
+ * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or working
+ * somewhere else. A guest spot or convention may have been announced or cancelled after the client had agreed.
+ * `place` is the agreed place.
  */
 export async function missedSessions(db: Database, artist: ArtistRef, where?: SQL) {
   const { userId, timezone } = artist;

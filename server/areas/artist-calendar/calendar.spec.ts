@@ -289,7 +289,7 @@ describe('an appointment', () => {
     ]);
   });
 
-  it('warns exactly when the Today page does that the artist won’t be there', async () => {
+  it('warns that the artist won’t be there whenever the Today page does', async () => {
     const { browser, artist } = await openCalendar();
     const home = { city: 'Milano', citySlug: 'milano' };
     await db.update(artists).set(home).where(eq(artists.id, artist.id));

@@ -21,7 +21,7 @@ import { wouldGoTo } from '../../submissions/travel-range.ts';
 import { readFits } from '../requests/records.ts';
 
 /** Matches requests whose client has missed an appointment, unless the artist has responded since. */
-const isMissed = sql`EXISTS (
+const hasNoShow = sql`EXISTS (
   SELECT FROM ${calendarEntries} WHERE ${calendarEntries.submissionId} = ${submissions.id} AND ${isNoShow}
     AND (${submissions.respondedAt} > ${calendarEntries.cancelledAt}) IS NOT TRUE)`;
 
@@ -64,7 +64,7 @@ export async function readGapCandidates(
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
-    .where(and(eq(submissions.artistId, artistId), isOpenRequest, not(isBookedElsewhere), not(isMissed)))
+    .where(and(eq(submissions.artistId, artistId), isOpenRequest, not(isBookedElsewhere), not(hasNoShow)))
     .orderBy(desc(receivedAt), id);
   if (!requests.length) return [];
   const ids = requests.map(({ submission }) => submission.id);

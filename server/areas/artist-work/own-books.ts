@@ -81,8 +81,8 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
     const isUntold = before.booksClosedAt && (before.booksOpenedAt ?? '') < before.booksClosedAt;
     if (!isUntold) changes.booksClosedAt = isoNow();
   }
-  // No closing time is stored when the end date closes the books. Store the end date as such, because followers
-  // are only notified of an opening that follows a closing.
+  // The end date closed the books, but no closing time was stored. Store the end date as the closing time, because
+  // followers are only notified of an opening that follows a closing.
   if (!wasOpen && before.booksOpen) changes.booksClosedAt = before.booksUntil;
   return changes;
 }

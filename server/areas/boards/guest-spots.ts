@@ -117,7 +117,7 @@ async function readStays(
       artist: {
         ...artist,
         photoUrl: publicImageUrl(artist.photoUrl),
-        // Not "Milano → Milano".
+        // Leave out the home city if the guest spot is there. The page would show "Milano → Milano".
         city: isOtherCity(artist.city, stay.city) ? artist.city : null,
       },
     }));

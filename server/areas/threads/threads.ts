@@ -236,7 +236,7 @@ export function postMessage(
     }
     if (side === 'CLIENT') {
       await completeAnswer(tx, locked, message);
-      // This message says which change the client wants.
+      // Replaces the unsent email that the client wants another proposal: this message says why.
       await cancelQueued(tx, changeCause(submissionId));
       // Puts the request back on the artist's list if it was removed. The artist wouldn't find the message otherwise.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, submissionId));

@@ -13,7 +13,7 @@ import { LOST_AT } from '../terms.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 
-/** SQL condition: the appointment is lost if its deposit isn't paid by `depositDueAt`, which has an index. */
+/** SQL condition: the appointment is lost if its deposit isn't paid by `depositDueAt`. */
 const isUnpaid = and(IS_DUE, isNotNull(LOST_AT));
 
 /** SQL condition: the deposit is due within this time, in milliseconds. */
@@ -63,7 +63,7 @@ const EXTENSION = DAY + HOUR;
  * Extends deadlines that clients would miss through no fault of their own:
  * - Those missed while the server was down. Artists couldn't confirm deposits, and a restored backup may have lost
  *   their confirmations.
- * - Those of which the artist is about to be warned, while the client waits for a reply about the payment.
+ * - Those that end soon, while the client waits for a reply about the payment.
  */
 export async function extendDeadlines(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;

@@ -57,8 +57,8 @@ export async function remindOfAppointments(db: Database): Promise<void> {
 const OLDEST_REQUEST = 180 * DAY;
 
 /**
- * Reminds artists of clients who have waited longer than promised. The email is sent on the first day after the promised
- * time and names all clients for whom this is that day, so each of them is named only once.
+ * Reminds artists of clients who have waited longer than promised. Sends each artist one email a day, about the clients
+ * for whom the promised time ended the day before. So each client is named only once.
  */
 export async function remindOfWaitingClients(db: Database): Promise<void> {
   const dedupeKey = sql<string>`'waiting:' || ${artists.id} || ':' || ${TODAY}`;

@@ -90,8 +90,8 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
 }
 
 /**
- * Returns since when projects have been waiting at a studio, by project id. No artist has them, or only a member without
- * an artist page.
+ * Returns the projects that wait at a studio, keyed by id: since when, and the member without an artist page who has them,
+ * if any.
  */
 export async function waitingAtStudios(
   db: Database,

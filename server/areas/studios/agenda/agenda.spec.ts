@@ -612,7 +612,7 @@ describe('an appointment of a client without an email address', () => {
     expect(action.label).toBe(link);
   });
 
-  it('is announced by the studio only while somebody else works at the desk', async () => {
+  it('says that the desk notifies the client only while another member works there', async () => {
     const place = await openStudio();
     const { nina, desk, window } = place;
     const { id } = await book(place, session(nina, window));

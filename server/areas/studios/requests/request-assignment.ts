@@ -256,8 +256,8 @@ export async function giveOutAgain(db: Database): Promise<void> {
 const NO_REASON = { reason: 'OTHER', suggestAlternatives: false } as const;
 
 /**
- * Closes the request for the whole studio. Artists decline only for themselves. Emails are delayed, so that both can be
- * undone.
+ * Closes the request for the whole studio. If the caller is an artist, declines it only for them. Emails are delayed, so
+ * that closing and declining can be undone.
  */
 export function archiveRequest(
   db: Database,

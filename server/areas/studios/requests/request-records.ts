@@ -142,7 +142,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   };
 }
 
-/** Tells the desk that the client won't come here. */
+/** Returns the session's place if it isn't in this studio. Null if the artist won't be there. */
 async function sessionPlace(
   db: Database,
   { row, details }: StudioRequestDetails,

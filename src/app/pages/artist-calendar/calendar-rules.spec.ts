@@ -307,7 +307,7 @@ describe('the sheet of an appointment', () => {
 
   it('shows the time, the work, the price and the status', () => {
     const view = (loaded: Booking) => buildBookingVm(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
-    // The studio is only asked to notify the client.
+    // With `toldByStudio`, the studio is only asked to notify the client, so the sheet doesn't promise it.
     expect(view({ ...detail, toldByStudio: true })).toMatchObject({
       whenLine: 'LUN 4 MAG · 10:00 – 13:00 · 3 ORE',
       whatLine: '280 €',

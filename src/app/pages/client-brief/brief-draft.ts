@@ -539,7 +539,7 @@ export class BriefDraft {
    * kept here, so that the next save isn't refused as outdated.
    */
   private noteOwnChange(project: Project): void {
-    // The artist may require images.
+    // An added or removed image may change what the artist still requires.
     this.takeAddress(project, null);
     const { saved } = this.current();
     if (!saved) return;

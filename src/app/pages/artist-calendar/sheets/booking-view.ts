@@ -96,15 +96,15 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     canMove: item.movable && isLiveStatus(status),
     menu: isBooking(item) ? menuOf(item, status, detail, now) : [],
     info: INFOS[item.source] ?? null,
-    cancelNotice: detail !== null && isEmailed(detail) && !isOver(item, now),
+    cancelNotice: detail !== null && isNotified(detail) && !isOver(item, now),
   };
 }
 
 /** Whether the client can be notified of changes: by email, in a conversation, or by the studio that booked them. */
 export const hearsOfChanges = (booking: Booking): boolean =>
-  isEmailed(booking) || Boolean(booking.toldByStudio);
+  isNotified(booking) || Boolean(booking.toldByStudio);
 
-const isEmailed = ({ client, hasThread }: Booking): boolean => Boolean(client.email) || hasThread;
+const isNotified = ({ client, hasThread }: Booking): boolean => Boolean(client.email) || hasThread;
 
 const INFOS: Partial<Record<CalendarItemSource, string>> = {
   busy: msg('Arriva dal calendario collegato: si cambia lì.'),

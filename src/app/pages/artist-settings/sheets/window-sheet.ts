@@ -86,7 +86,7 @@ export class WindowSheet {
   protected readonly walkIns = formState(() => this.before().walkIns);
   protected readonly flashOnly = formState(() => this.before().flashOnly);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
-  /** The days before and after the change. */
+  /** The saved period and the edited one. Appointments in either may have to be moved. */
   protected readonly periods = computed(() => {
     const { from, to } = this.before();
     return [[from, to] as const, ...(this.problem() ? [] : [[this.from(), this.to()] as const])];
