@@ -135,22 +135,28 @@ describe('the embedded database', () => {
   afterAll(() => rmSync(dataDir, { recursive: true, force: true }));
 
   it('keeps every acknowledged write when its process is killed', { timeout: 60_000 }, async () => {
+    // The embedded database never lets the event loop run, so the script waits until each line is written.
+    // Otherwise a slow reader would get no more lines once the pipe is full.
     const script = `
       import { connect } from '${join(import.meta.dirname, 'connect.ts')}';
       import { pageSlugs } from '${join(import.meta.dirname, 'schema/artists.ts')}';
       const { db } = await connect({ databaseUrl: null, dataDir: '${dataDir}' });
       for (let number = 1; ; number++) {
         await db.insert(pageSlugs).values({ slug: 'page-' + number });
-        console.log(number);
+        await new Promise((done) => process.stdout.write(number + '\\n', done));
       }`;
-    const writer = spawn(process.execPath, ['--input-type=module', '-e', script]);
+    const writer = spawn(process.execPath, ['--input-type=module', '-e', script], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    const ended = once(writer, 'exit');
     let acknowledged = 0;
     for await (const text of writer.stdout) {
       acknowledged = Number(String(text).trim().split('\n').at(-1));
       if (acknowledged > 200) break;
     }
     writer.kill('SIGKILL');
-    await once(writer, 'exit');
+    await ended;
+    expect(acknowledged).toBeGreaterThan(200);
 
     const { db: reopened, close } = await connect({ databaseUrl: null, dataDir });
     const [{ kept }] = await reopened.select({ kept: count() }).from(pageSlugs);
