@@ -231,7 +231,8 @@ export const Reply = Type.Object({
   state: ReplyState,
   sentAt: Instant,
   /**
-   * The client is waiting for this artist, and for longer than promised. False once they have a date with another artist.
+   * The client is waiting for this artist, and for longer than promised. False once they have a date with
+   * another artist.
    */
   isLate: Type.Optional(Type.Boolean()),
   artist: Type.Object({
@@ -314,7 +315,10 @@ export const Project = Type.Object({
   declinedByStudio: Type.Boolean(),
   /** Since when the project has been waiting for an artist of the studio who can reply here. Null if it isn't. */
   waitsAtStudio: Nullable(Instant),
-  /** The member to whom the studio has assigned the project. They have no artist page, so they reply outside Vellora. */
+  /**
+   * The member to whom the studio has assigned the project. They have no artist page, so they reply outside
+   * Vellora.
+   */
   studioMember: Type.Optional(Type.Object({ name: Type.String(), hasBooked: Type.Boolean() })),
   source: Nullable(BriefSource),
   /** Null for drafts. For a studio, `artists` is empty until the project is assigned. */

@@ -82,8 +82,8 @@ export async function findCandidates(
 }
 
 /**
- * SQL condition: published artists who take work of this kind, size and budget, and haven't received this project. Leaves
- * out those who have declined another copy of it, or should have responded to one by now.
+ * SQL condition: published artists who take work of this kind, size and budget, and haven't received this
+ * project. Leaves out those who have declined another copy of it, or should have responded to one by now.
  */
 function takesWork(project: ProjectRow): SQL {
   const { acceptsCustom, acceptsCoverUp, minSizeCm, maxSizeCm, priceMinCents, minProjectCents } =

@@ -12,8 +12,8 @@ interface ColleagueRow {
 }
 
 /**
- * Returns the other artists in the user's studios who take requests, sorted by name. With `projectId`, only those who may
- * take over the project.
+ * Returns the other artists in the user's studios who take requests, sorted by name. With `projectId`, only
+ * those who may take over the project.
  */
 export function colleaguesOf(db: Database, userId: string, projectId?: string): Promise<ColleagueRow[]> {
   const own = db

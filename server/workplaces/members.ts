@@ -32,8 +32,8 @@ export const tattoosHere = or(
 );
 
 /**
- * Members to whom the desk can assign requests. Guests need a stay that isn't over, and an artist page, which lists their
- * requests. For queries that left-join `artists`.
+ * Members to whom the desk can assign requests. Guests need a stay that isn't over, and an artist page, which
+ * lists their requests. For queries that left-join `artists`.
  */
 export const takesRequests = and(
   isActiveMember,

@@ -42,9 +42,9 @@ interface WindowsQuery {
 }
 
 /**
- * Returns the artist's free times for a session of this length in the next four weeks. If the client lives far away, the
- * search includes the artist's next visit to their city. For a request, leaves out cities that are too far for the client, unless
- * all are.
+ * Returns the artist's free times for a session of this length in the next four weeks. If the client lives
+ * far away, the search includes the artist's next visit to their city. For a request, leaves out cities that
+ * are too far for the client, unless all are.
  */
 export async function freeWindows(
   db: Database,
@@ -85,8 +85,8 @@ export async function freeWindows(
 }
 
 /**
- * Returns the end of the artist's next guest spot or convention in the client's city, or 0 if the artist lives nearby or
- * the client won't wait that long.
+ * Returns the end of the artist's next guest spot or convention in the client's city, or 0 if the artist
+ * lives nearby or the client won't wait that long.
  */
 async function nextVisitEnd(
   db: Database,
@@ -124,8 +124,8 @@ async function withinReach(
   // If every city is too far for the client, keep all windows, because the artist can still ask.
   const possible = near.length ? near : windows;
   const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
-  // The distance to a small town is unknown, so treat it as far away. The artist's own town counts as 1 km away, because
-  // only the client's own city is nearer.
+  // The distance to a small town is unknown, so treat it as far away. The artist's own town counts as 1 km
+  // away, because only the client's own city is nearer.
   const wayTo = (window: FreeWindow) =>
     cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 1 : Infinity);
   const shortest = Math.min(...possible.map(wayTo));

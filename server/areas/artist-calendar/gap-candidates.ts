@@ -48,8 +48,8 @@ interface CandidateRequest {
 }
 
 /**
- * Returns the artist's requests that have no date yet, best match first. Leaves out clients who have a date with another
- * artist, or didn't come to theirs.
+ * Returns the artist's requests that have no date yet, best match first. Leaves out clients who have a date
+ * with another artist, or didn't come to theirs.
  */
 export async function readGapCandidates(
   db: Database,

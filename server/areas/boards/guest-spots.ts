@@ -39,7 +39,8 @@ function comingStays(db: Database) {
 const NEAR_KM = 150;
 
 /**
- * Current and upcoming guest spots, soonest first. Without a chosen city, those near the viewer, or all if none is near.
+ * Current and upcoming guest spots, soonest first. Without a chosen city, those near the viewer, or all if
+ * none is near.
  */
 export async function guestSpots(db: Database, filter: StayFilter): Promise<GuestSpot[]> {
   const viewer = filter.city ? null : findCity(filter.from);

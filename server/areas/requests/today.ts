@@ -229,8 +229,9 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
 }
 
 /**
- * Dates that the artist still has to confirm, most of them once the deposit has arrived. Only those that start or expire
- * within a day (`urgent`) come before new requests. The others may only just have been chosen.
+ * Dates that the artist still has to confirm, most of them once the deposit has arrived. Only those that
+ * start or expire within a day (`urgent`) come before new requests. The others may only just have been
+ * chosen.
  */
 async function datesToConfirm(
   db: Database,

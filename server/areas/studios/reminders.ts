@@ -11,8 +11,8 @@ import { readUnanswered } from './requests/unanswered.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, HAS_ACCEPTED, isAboutToCome } from './team/guests.ts';
 
 /**
- * Reminds desks of requests that have had no artist for a day: unassigned ones, and those that their artist has declined.
- * Skips those older than two days, so that no late reminders go out after the server was down.
+ * Reminds desks of requests that have had no artist for a day: unassigned ones, and those that their artist
+ * has declined. Skips those older than two days, so that no late reminders go out after the server was down.
  */
 export async function remindOfUnassigned(db: Database): Promise<void> {
   const { id, state, unassignedSince, declinedAt, remindedAt } = studioRequests;

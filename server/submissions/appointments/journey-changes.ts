@@ -17,8 +17,8 @@ import { announceMoves } from './appointment-mails.ts';
 
 /**
  * Runs a change that may take these artists to another city, and then:
- * - Takes open slots off the board if clients have asked for them in the old city. Entering a missing city doesn't count
- *   as a change.
+ * - Takes open slots off the board if clients have asked for them in the old city. Entering a missing city
+ *   doesn't count as a change.
  * - Emails clients whose appointment for a guest spot, convention or stay has lost its place, or got it back.
  */
 export function changeJourneys<Result>(
@@ -62,8 +62,8 @@ export function changeJourneys<Result>(
 }
 
 /**
- * Updates `placeLost` of these appointments. They have lost their place if their journey no longer covers the day, unless
- * the artist is going to be at the same place anyway.
+ * Updates `placeLost` of these appointments. They have lost their place if their journey no longer covers the
+ * day, unless the artist is going to be at the same place anyway.
  */
 async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
   const plans = await agreeOnPlaces(tx, entries.map(asPlanned));

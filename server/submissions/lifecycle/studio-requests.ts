@@ -90,8 +90,8 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
 }
 
 /**
- * Returns the projects that wait at a studio, keyed by id: since when, and the member without an artist page who has them,
- * if any.
+ * Returns the projects that wait at a studio, keyed by id: since when, and the member without an artist page
+ * who has them, if any.
  */
 export async function waitingAtStudios(
   db: Database,

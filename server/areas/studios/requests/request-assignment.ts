@@ -138,7 +138,8 @@ export function assignRequest(
         submissionId,
       })
       .where(eq(studioRequests.id, id));
-    // Drops the email about a reopened request if it is still unsent. Its artist then doesn't know that it was reopened.
+    // Drops the email about a reopened request if it is still unsent. Its artist then doesn't know that it
+    // was reopened.
     const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
     const hadIt = !isUnaware && !row.declinedAt && (!current || isOpenStage(current.stage));
     if (hadIt && !isTheirs) await tellFormer(tx, member, held, assignee.name);
@@ -256,8 +257,8 @@ export async function giveOutAgain(db: Database): Promise<void> {
 const NO_REASON = { reason: 'OTHER', suggestAlternatives: false } as const;
 
 /**
- * Closes the request for the whole studio. If the caller is an artist, declines it only for them. Emails are delayed, so
- * that closing and declining can be undone.
+ * Closes the request for the whole studio. If the caller is an artist, declines it only for them. Emails are
+ * delayed, so that closing and declining can be undone.
  */
 export function archiveRequest(
   db: Database,

@@ -28,8 +28,8 @@ const RESPONSE_TIMEOUT_MS = 60_000;
 const BYTES_PER_MS = 2.5;
 
 /**
- * The `failed` option of a `Mutation` that uploads a photo for an unsaved form. Without a response, `Mutation` would ask
- * the user to check whether the photo was stored, but no page shows it yet.
+ * The `failed` option of a `Mutation` that uploads a photo for an unsaved form. Without a response,
+ * `Mutation` would ask the user to check whether the photo was stored, but no page shows it yet.
  */
 export const photoNotSent = (error: unknown): (() => string) | undefined =>
   isNoResponseError(error)

@@ -76,7 +76,10 @@ export class PropostaSheet {
   protected readonly who = computed(() =>
     joinParts(this.reply().artist.displayName, placeLine(this.chosen()?.place ?? null)),
   );
-  /** Warnings about upcoming appointments for the same project. Some clients want several artists, so they may go on. */
+  /**
+   * Warnings about upcoming appointments for the same project. Some clients want several artists, so they may
+   * go on.
+   */
   protected readonly alreadyBooked = computed(() =>
     this.replies().flatMap(({ artist, appointment }) =>
       appointment && Date.parse(appointment.startsAt) > Date.now()
