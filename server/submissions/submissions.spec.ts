@@ -946,6 +946,10 @@ describe('a proposal', () => {
     const first = await offer(3);
     await requestChange(db, where);
     expect(await wishes()).not.toEqual([]);
+    const mistaken = await offer(5);
+    expect(await wishes()).toEqual([]);
+    await takeDateBack(db, artist, id, mistaken);
+    expect(await wishes()).not.toEqual([]);
     const second = await offer(4);
     expect(await wishes()).toEqual([]);
     expect(await offer(4)).toBe(second);

@@ -7,7 +7,7 @@ import { clashes } from '../../calendar/availability.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import type { Database } from '../../database/connect.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
-import { cancelQueued } from '../../outbox/enqueue.ts';
+import { cancelQueued, holdQueued, releaseQueued } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
 import { lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
@@ -53,7 +53,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
       .update(submissions)
       .set({ state: 'QUOTED', respondedAt: isoNow(), changeRequestedAt: null })
       .where(eq(submissions.id, id));
-    await cancelQueued(tx, changeCause(id));
+    await holdQueued(tx, changeCause(id));
     await keepDesign(tx, locked, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
@@ -127,10 +127,12 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
       }
     }
     await dropEmptyProposal(tx, date.proposalId);
-    await tx
+    const [{ wishedAt }] = await tx
       .update(submissions)
       .set({ respondedAt: lastAnswerAt, changeRequestedAt: openWish })
-      .where(eq(submissions.id, id));
+      .where(eq(submissions.id, id))
+      .returning({ wishedAt: submissions.changeRequestedAt });
+    if (wishedAt) await releaseQueued(tx, wishedAt, changeCause(id));
     await shortenHold(tx, id, await lastOfferedDate(tx, id));
   });
 }
