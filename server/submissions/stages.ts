@@ -13,6 +13,8 @@ import type {
 } from '../../contract/requests.ts';
 import type { BookingStatus } from '../../contract/shared.ts';
 import { HttpError } from '../base/errors.ts';
+import { isNoShow } from '../calendar/entries.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 
 export type Stage =
@@ -98,6 +100,14 @@ export const isOpenRequest = and(inArray(submissions.state, OPEN_STATES), isList
 export const isBookedElsewhere = sql`EXISTS (
   SELECT FROM ${submissions} AS chosen WHERE chosen.project_id = ${submissions.projectId}
     AND chosen.id <> ${submissions.id} AND chosen.state = 'ACCEPTED')`;
+
+/**
+ * Matches requests whose client has missed an appointment, unless the artist has responded since. Only the artist can
+ * offer another date.
+ */
+export const hasNoShow = sql`EXISTS (
+  SELECT FROM ${calendarEntries} WHERE ${calendarEntries.submissionId} = ${submissions.id} AND ${isNoShow}
+    AND (${submissions.respondedAt} > ${calendarEntries.cancelledAt}) IS NOT TRUE)`;
 
 /** The stages at which each move is allowed. */
 const MOVES = {

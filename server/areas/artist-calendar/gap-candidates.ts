@@ -3,7 +3,6 @@ import type { ShortClient } from '../../../contract/shared.ts';
 import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { MINUTE } from '../../base/clock.ts';
 import { CLIENT_NAME } from '../../calendar/client-name.ts';
-import { isNoShow } from '../../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
 import { spanOf, type Span } from '../../calendar/spans.ts';
 import { isExpected, readStudio, type StudioTimes } from '../../calendar/studio-times.ts';
@@ -11,19 +10,13 @@ import { readWeek } from '../../calendar/working-week.ts';
 import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
-import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../../database/schema/projects.ts';
 import { WISH } from '../../matching/score.ts';
 import type { Owner } from '../../submissions/locked-submission.ts';
 import { choosableDates, newestProposals } from '../../submissions/offered-dates.ts';
-import { isBookedElsewhere, isOpenRequest } from '../../submissions/stages.ts';
+import { hasNoShow, isBookedElsewhere, isOpenRequest } from '../../submissions/stages.ts';
 import { wouldGoTo } from '../../submissions/travel-range.ts';
 import { readFits } from '../requests/records.ts';
-
-/** Matches requests whose client has missed an appointment, unless the artist has responded since. */
-const hasNoShow = sql`EXISTS (
-  SELECT FROM ${calendarEntries} WHERE ${calendarEntries.submissionId} = ${submissions.id} AND ${isNoShow}
-    AND (${submissions.respondedAt} > ${calendarEntries.cancelledAt}) IS NOT TRUE)`;
 
 /** A request that has no date yet, with everything needed to match it to free time. */
 interface CandidateRequest {

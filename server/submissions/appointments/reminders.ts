@@ -11,8 +11,8 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
 import { clientOf, isStillHere } from '../locked-submission.ts';
-import { askingCause, readDates, reminderKey } from '../offered-dates.ts';
-import { isBookedElsewhere } from '../stages.ts';
+import { askingCause, newestProposals, readDates, reminderKey } from '../offered-dates.ts';
+import { hasNoShow, isBookedElsewhere } from '../stages.ts';
 import { isArtistsTurn, LATE_FROM, TODAY, WAITS_SINCE } from '../waiting-clients.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
@@ -148,15 +148,15 @@ export async function remindOfProposals(db: Database): Promise<void> {
         isStillHere,
         isNull(submissions.changeRequestedAt),
         not(isBookedElsewhere),
+        not(hasNoShow),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
         isNotNotified(db, sql`'proposal:' || ${id}`),
       ),
     );
-  const dates = await readDates(
-    db,
-    waiting.map((proposal) => proposal.submissionId),
-  );
+  const ids = waiting.map((proposal) => proposal.submissionId);
+  const [newest, dates] = [await newestProposals(db, ids), await readDates(db, ids)];
   for (const { id, submissionId, project, artist, isPlain, isDue } of waiting) {
+    if (newest.get(submissionId)?.id !== id) continue;
     const offered = dates.filter(({ proposalId }) => proposalId === id);
     const last = offered.findLast(({ status }) => status === 'OFFERED');
     if (!isDue && !(last && isPast(last.startsAt, -LAST_CHANCE))) continue;
