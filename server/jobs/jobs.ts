@@ -20,6 +20,7 @@ import {
   remindOfDeposits,
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
+import { findLost } from '../submissions/appointments/journey-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import {
   remindOfAppointments,
@@ -70,6 +71,7 @@ export const JOBS: readonly Job[] = [
     byDay: true,
     run: ({ db }) => warnOfUnpaidDates(db),
   },
+  { name: 'appointments without a place', every: HOUR, byDay: true, run: ({ db }) => findLost(db) },
   {
     name: 'reminders of appointments',
     every: 5 * MINUTE,

@@ -12,7 +12,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { changeJourneys } from '../submissions/appointments/journey-changes.ts';
+import { changeJourneys, findLost } from '../submissions/appointments/journey-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
@@ -226,13 +226,14 @@ describe('a booked appointment', () => {
     const nina = await traveller('GUEST');
     const tour = { kind: 'GUEST_SPOT', title: 'Tour', venue: null };
     const path = '/studio/settings/windows';
+    const ofNina = eq(workWindows.artistId, nina.artist.id);
+    const announced = async () => `${path}/${(await db.select().from(workWindows).where(ofNina))[0].id}`;
     const change = async (city: string, [first, last]: [number, number]) => {
       const days = { startsAt: inDays(first, 0), endsAt: inDays(last, 23) };
-      const answer = await nina.browser.call('PATCH', `${path}/${window.id}`, { ...tour, ...days, city });
+      const answer = await nina.browser.call('PATCH', await announced(), { ...tour, ...days, city });
       expect(answer.statusCode).toBe(200);
     };
     await nina.announce('Bologne', [3, 5]);
-    const [window] = await db.select().from(workWindows).where(eq(workWindows.artistId, nina.artist.id));
     const { read } = await agree(nina, 4);
     expect(await read()).toEqual(['Bologne']);
     // Another name of the same city is no news.
@@ -244,8 +245,38 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual([null, ['Ferrara', null]]);
     await change('Ferrara', [4, 9]);
     expect(await read()).toEqual(['Ferrara', [null, 'Ferrara']]);
-    await nina.browser.call('DELETE', `${path}/${window.id}`);
+    await nina.browser.call('DELETE', await announced());
     expect(await read()).toEqual([null, ['Ferrara', null]]);
+    // The appointment then belongs to the new guest spot.
+    await nina.browser.post(path, {
+      ...tour,
+      city: 'Ferrara',
+      startsAt: inDays(3, 0),
+      endsAt: inDays(5, 23),
+    });
+    expect(await read()).toEqual(['Ferrara', [null, 'Ferrara']]);
+    await change('Modena', [3, 5]);
+    expect(await read()).toEqual(['Modena', ['Ferrara', 'Modena']]);
+    // A guest spot may also disappear while a client is choosing a date.
+    await db.delete(workWindows).where(ofNina);
+    await findLost(db);
+    expect(await read()).toEqual([null, ['Modena', null]]);
+    await findLost(db);
+    expect(await read()).toEqual([null]);
+  });
+
+  it('has no place after its artist, a guest, was removed from the studio', async () => {
+    const { other, member, ...nina } = await traveller('GUEST');
+    const owner = await joinStudio(app, db, other.id, 'OWNER');
+    const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
+    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
+    const { read, stored } = await agree({ other, member, ...nina }, 4);
+    expect(await read()).toEqual(['Po, Torino']);
+    await owner.browser.call('DELETE', `/studios/${other.id}/team/${member.id}`);
+    expect(await read()).toEqual([null, ['Po, Torino', null]]);
+    expect(await missedSessions(db, nina.artist)).toMatchObject([{ place: 'Po, Torino' }]);
+    // The studio no longer sees the guest's clients.
+    expect(await stored()).toMatchObject({ studioId: null });
   });
 
   it('keeps its place when moved within the day, unless its guest spot was cancelled, and emails the client any new place', async () => {

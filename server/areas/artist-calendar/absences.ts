@@ -40,7 +40,7 @@ export async function missedSessions(db: Database, artist: ArtistRef, where?: SQ
   return coming.flatMap((session, index) => {
     const place = placeLine(agreed[index]);
     const plan = plans[away.indexOf(session)];
-    const isMoved = place && plan && !isSamePlace(agreed[index], plan);
+    const isMoved = session.placeLost || (place && plan && !isSamePlace(agreed[index], plan));
     return isOff(session) || isElsewhere(session) || isMoved ? { ...session, place } : [];
   });
 }

@@ -237,7 +237,8 @@ async function datesToConfirm(
   db: Database,
   artist: ArtistRef,
 ): Promise<Record<'urgent' | 'patient', Card[]>> {
-  const { id, personId, status, startsAt, clientName, submissionId, depositDueAt } = calendarEntries;
+  const { id, personId, status, placeLost, startsAt, clientName, submissionId, depositDueAt } =
+    calendarEntries;
   const end = sql`least(${LOST_AT}, ${startsAt})`;
   const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
   const dates = await db
@@ -256,6 +257,8 @@ async function datesToConfirm(
         eq(personId, artist.userId),
         isLiveBooking,
         eq(status, 'PENDING'),
+        // Those that have to be moved have a card of their own.
+        eq(placeLost, false),
         beginsWithin({ start: Date.now() }),
       ),
     )

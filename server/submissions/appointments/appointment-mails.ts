@@ -269,7 +269,10 @@ async function newsOfMove(
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
   const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
   if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
-  const placeKnown = entry.placeLost ? appointment.placeBefore : wrongPlace;
+  // If the appointment has lost its place, the email names the place that the client knows for this time.
+  const isMoved = known !== undefined && known !== entry.startsAt;
+  const placeKnown =
+    entry.placeLost && (isMoved || wrongPlace === undefined) ? appointment.placeBefore : wrongPlace;
   const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: placeKnown };
   return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
 }

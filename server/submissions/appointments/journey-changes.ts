@@ -1,4 +1,4 @@
-import { and, isNotNull, type SQL } from 'drizzle-orm';
+import { and, eq, isNotNull, sql, type SQL } from 'drizzle-orm';
 import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
@@ -9,6 +9,7 @@ import {
   agreedPlacesOf,
   agreeOnPlaces,
   asPlanned,
+  awayOn,
   isOtherCity,
   isSamePlace,
   placeLine,
@@ -63,7 +64,7 @@ export function changeJourneys<Result>(
 
 /**
  * Updates `placeLost` of these appointments. They have lost their place if their journey no longer covers the
- * day, unless the artist is going to be at the same place anyway.
+ * day, unless the artist is going to be at the same place anyway. In that case they belong to the new journey, if any.
  */
 async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
   const plans = await agreeOnPlaces(tx, entries.map(asPlanned));
@@ -80,7 +81,37 @@ async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<voi
     const ids = some.map(({ id }) => id);
     return tx.update(calendarEntries).set(state).where(isAnyOf(calendarEntries.id, ids));
   };
+  for (const [index, entry] of entries.entries()) {
+    const { journeyId } = plans[index];
+    const isKept = lost.includes(entry) || journeyId === entry.journeyId;
+    if (!isKept) await mark([entry], { journeyId });
+  }
   await mark(entries, { placeLost: false });
   // Clients needn't hurry to pay the deposit for a date that has to be moved.
   await mark(lost, { placeLost: true, depositDueAt: null, depositRelease: false });
+}
+
+/**
+ * Updates appointments whose journey has disappeared without `changeJourneys`: under an older version, or while the
+ * client was choosing the date.
+ */
+export async function findLost(db: Database): Promise<void> {
+  const { personId, journeyId, placeLost, startsAt } = calendarEntries;
+  const away = awayOn(db, startsAt, journeyId);
+  const affected = await db
+    .selectDistinct({ userId: personId })
+    .from(calendarEntries)
+    .innerJoin(artists, eq(artists.userId, personId))
+    .leftJoinLateral(away, sql`true`)
+    .where(
+      and(
+        isUpcoming,
+        eq(placeLost, false),
+        isNotNull(journeyId),
+        sql`${away.id} IS DISTINCT FROM ${journeyId}`,
+      ),
+    );
+  for (const { userId } of affected) {
+    await changeJourneys(db, eq(artists.userId, userId), () => Promise.resolve());
+  }
 }

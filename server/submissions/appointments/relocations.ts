@@ -8,6 +8,7 @@ import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { findChair, seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
@@ -23,6 +24,7 @@ import {
 } from '../../workplaces/workplace.ts';
 import { takeUpAgain } from '../lifecycle/studio-requests.ts';
 import { announceMoves, consentCause } from './appointment-mails.ts';
+import { changeJourneys } from './journey-changes.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
 
@@ -80,17 +82,21 @@ export async function formerPlace(
   return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
 }
 
-/** Recalculates where an artist's appointments take place, and moves those whose new place passes `willDo`. */
+/**
+ * Moves an artist's appointments to where the artist is now going to be. `choose` can return another place, or null to
+ * leave the appointment where it is.
+ */
 async function placeAnew(
   tx: Database,
   where: SQL | undefined,
-  willDo: (place: AgreedPlace) => boolean = () => true,
+  choose: (plan: AgreedPlace, entry: EntryRow) => AgreedPlace | null,
 ): Promise<void> {
   await announceRelocations(tx, where, async (coming) => {
-    const places = await agreeOnPlaces(tx, coming);
+    const plans = await agreeOnPlaces(tx, coming);
     for (const [index, entry] of coming.entries()) {
-      if (!willDo(places[index])) continue;
-      const seat = await seatAt(tx, entry, places[index]);
+      const place = choose(plans[index], entry);
+      if (!place) continue;
+      const seat = await seatAt(tx, entry, place);
       await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
       if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
     }
@@ -98,8 +104,8 @@ async function placeAnew(
 }
 
 /**
- * Moves the appointments of an artist who has left a studio to their next workplace. Returns the ids of the upcoming
- * ones.
+ * Moves the appointments of an artist who has left a studio to their next workplace. Those of a guest whose stay has
+ * ended lose their place instead, and `changeJourneys` notifies their clients. Returns the ids of the upcoming ones.
  */
 export async function relocateAfterLeaving(
   tx: Database,
@@ -113,7 +119,15 @@ export async function relocateAfterLeaving(
     .set({ leftStudioId: formerStudioId })
     .where(and(isThere, isUpcoming))
     .returning({ id });
-  await placeAnew(tx, isThere);
+  const [former] = await tx
+    .select({ venue: studios.name, city: studios.city })
+    .from(studios)
+    .where(eq(studios.id, formerStudioId));
+  await placeAnew(tx, isThere, (plan, { journeyId }) =>
+    journeyId && plan.journeyId !== journeyId
+      ? { ...former, studioId: null, journeyId, placeLost: true }
+      : plan,
+  );
   return coming.map((entry) => entry.id);
 }
 
@@ -137,7 +151,7 @@ export async function relocateAfterReturning(tx: Database, userId: string, studi
   const isElsewhere = sql`${studioId} IS DISTINCT FROM ${studio}`;
   const wasThere = or(inArray(calendarEntries.submissionId, given), eq(calendarEntries.leftStudioId, studio));
   const isTheirs = and(eq(personId, userId), isElsewhere, wasThere);
-  await placeAnew(tx, isTheirs, (place) => place.studioId === studio);
+  await placeAnew(tx, isTheirs, (plan) => (plan.studioId === studio ? plan : null));
 }
 
 /** Runs `relocateAfterLeaving` for artists who left a studio without it, for example under an older version. */
@@ -153,7 +167,7 @@ export async function relocateStranded(db: Database): Promise<void> {
     .where(and(isUpcoming, isNotNull(studioId), notExists(stillThere)));
   for (const { userId, studio } of stranded) {
     if (!studio) continue;
-    await db.transaction(async (tx) => {
+    await changeJourneys(db, eq(artists.userId, userId), async (tx) => {
       if (await lockPerson(tx, userId)) await relocateAfterLeaving(tx, userId, studio);
     });
   }
@@ -168,7 +182,7 @@ export async function relocateJourney(tx: Database, userId: string, journey: str
   await lockCalendar(tx, userId);
   const { journeyId, deskStudioId } = calendarEntries;
   const isForIt = and(eq(personId, userId), eq(journeyId, journey), isNull(deskStudioId));
-  await placeAnew(tx, isForIt, (place) => place.journeyId === journey);
+  await placeAnew(tx, isForIt, (plan) => (plan.journeyId === journey ? plan : null));
 }
 
 /**
