@@ -31,15 +31,22 @@ export const HAS_EMAIL = or(isNotNull(calendarEntries.clientUserId), isNotNull(c
 
 /**
  * The effective status of an appointment. Not every artist ticks off past appointments, so a confirmed one
- * counts as completed once it is over. One that was unconfirmed or had to be moved doesn't, because nobody knows
+ * counts as completed once it is over. If it had to be moved, it counts as unconfirmed, because nobody knows
  * whether it took place.
  */
-export const statusNow = (entry: Pick<EntryRow, 'status' | 'endsAt' | 'placeLost'>): BookingStatus =>
-  entry.status === 'CONFIRMED' && isPast(entry.endsAt) && !mustMove(entry) ? 'COMPLETED' : entry.status;
+export function statusNow({
+  status,
+  endsAt,
+  placeLost,
+}: Pick<EntryRow, 'status' | 'endsAt' | 'placeLost'>): BookingStatus {
+  if (status !== 'CONFIRMED' || !isPast(endsAt)) return status;
+  return placeLost ? 'PENDING' : 'COMPLETED';
+}
 
 /** `statusNow` in SQL. */
 export const STATUS_NOW = sql<BookingStatus>`
-  CASE WHEN ${status} = 'CONFIRMED' AND ${endsAt} <= now() AND NOT ${placeLost} THEN 'COMPLETED' ELSE ${status} END`;
+  CASE WHEN ${status} <> 'CONFIRMED' OR ${endsAt} > now() THEN ${status}
+    WHEN ${placeLost} THEN 'PENDING' ELSE 'COMPLETED' END`;
 
 /**
  * Matches appointments that weren't cancelled, even if the artist has hidden them: they still count for the

@@ -719,30 +719,33 @@ export const REQUEST_TEMPLATES = {
   })),
 
   /** `others` are the artists who still have an open request for the same project. */
-  booked: appointmentTemplate((data: AppointmentData & { isKept?: boolean; others?: string[] }) => ({
-    subject: data.isKept
-      ? keptText(data)
-      : data.confirmed
-        ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
-        : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
-    lines: [
-      ...changeLines(data),
-      ...isOpenYet(data),
-      translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
-      ...askTheWay(data),
-      ...ifYouCannotCome(data),
-      ...(data.others?.length
-        ? [
-            translate(
-              'Hai mandato il progetto anche a {artists}, e lì è ancora aperto. Se non ti serve più, puoi ritirarlo dalla pagina del progetto.',
-              { artists: joinWithAnd(data.others) },
-            ),
-          ]
-        : []),
-    ],
-    action: openAppointment(data),
-    event: calendarEvent(data),
-  })),
+  booked: appointmentTemplate((data: AppointmentData & { isKept?: boolean; others?: string[] }) => {
+    if (data.placeLost) return toBeMoved(data);
+    return {
+      subject: data.isKept
+        ? keptText(data)
+        : data.confirmed
+          ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
+          : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
+      lines: [
+        ...changeLines(data),
+        ...isOpenYet(data),
+        translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+        ...askTheWay(data),
+        ...ifYouCannotCome(data),
+        ...(data.others?.length
+          ? [
+              translate(
+                'Hai mandato il progetto anche a {artists}, e lì è ancora aperto. Se non ti serve più, puoi ritirarlo dalla pagina del progetto.',
+                { artists: joinWithAnd(data.others) },
+              ),
+            ]
+          : []),
+      ],
+      action: openAppointment(data),
+      event: calendarEvent(data),
+    };
+  }),
 
   'deposit-due': appointmentTemplate((data: DepositData & { isKept?: boolean }) => {
     const { lines, action } = howToPay(data);

@@ -51,16 +51,19 @@ const DATED_DEPOSIT = {
 type DatedDeposit = Pick<EntryRow, keyof typeof DATED_DEPOSIT>;
 
 /**
- * Whether the appointment is waiting for its deposit. None is due while the appointment has to be moved. Once it has
- * begun, or was confirmed without a deposit, any payment is settled in person.
+ * Whether the artist may still receive the appointment's deposit. Once the appointment has begun, or was confirmed
+ * without a deposit, any payment is settled in person.
  */
-export const isDue = ({
+export const isAwaited = ({
   status,
   startsAt,
   depositState,
-  placeLost,
-}: Pick<EntryRow, 'status' | 'startsAt' | 'depositState' | 'placeLost'>): boolean =>
-  depositState === 'DUE' && status === 'PENDING' && !placeLost && !isPast(startsAt);
+}: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
+  depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
+
+/** Whether the client has to pay the appointment's deposit. Not while the appointment has to be moved. */
+export const isDue = (entry: Pick<EntryRow, 'status' | 'startsAt' | 'depositState' | 'placeLost'>): boolean =>
+  isAwaited(entry) && !entry.placeLost;
 
 /** `isDue` in SQL. */
 export const IS_DUE = and(

@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
-import { depositNote, isDue, readDeposit } from '../../submissions/deposits.ts';
+import { depositNote, isAwaited, isDue, readDeposit } from '../../submissions/deposits.ts';
 import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lossOf } from '../../submissions/terms.ts';
@@ -69,7 +69,7 @@ export async function readBooking(db: Database, artist: ArtistRef, id: string): 
     project: project && { placement: zones[0] ?? null },
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
-    depositDueCents: isDue(entry) ? entry.depositCents : null,
+    depositDueCents: isAwaited(entry) ? entry.depositCents : null,
     lostAt: isDue(entry) ? lossOf(entry) : undefined,
     depositNote:
       entry.submissionId && !entry.clientGone

@@ -24,7 +24,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { placeOnMove } from '../../workplaces/workplace.ts';
-import { heldDeposit, isDue, readDeposit } from '../deposits.ts';
+import { heldDeposit, isAwaited, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
@@ -229,7 +229,7 @@ export async function setAppointmentStatus(
 
     // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
     // settled in person.
-    const wasDue = isDue(entry);
+    const wasDue = isAwaited(entry);
     const [updated] = await tx
       .update(calendarEntries)
       .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })

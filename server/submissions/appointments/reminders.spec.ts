@@ -10,7 +10,7 @@ import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
 import { IS_DUE, isDue } from '../deposits.ts';
-import { chooseDate } from '../proposals/client-responses.ts';
+import { chooseDate, requestChange } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
 import { lossOf, LOST_AT } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
@@ -205,6 +205,21 @@ it('repeats in the appointment reminder that the artist won’t be there, and as
   await db.delete(calendarEntries).where(ofRequest);
 });
 
+it('keeps a deposit that the artist receives before the date is moved to another place', async () => {
+  const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000 });
+  await choose();
+  const [entry] = await db.update(calendarEntries).set({ placeLost: true }).where(ofRequest).returning();
+  await db.delete(outbox);
+  await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
+  const { subject } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
+  expect(subject).toBe('Il tuo appuntamento con Nina Ferri è da spostare');
+  const paid = { appointment: { deposit: { state: 'PAID_VERIFIED', amountCents: 5000 } } };
+  expect(await readReply(db, id)).toMatchObject({ state: 'TO_CONFIRM', ...paid });
+  await moveAppointment(db, artist, entry.id, { startsAt: inDays(8, 10), durationMin: 120, notify: true });
+  expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', ...paid });
+});
+
 it('reminds clients of an open proposal, even if its dates are taken, but not if it was accepted', async () => {
   const waiting = await quoted({ proposalReminderHours: 24 });
   const { choose } = await quoted({ proposalReminderHours: 24 });
@@ -236,6 +251,31 @@ it('reminds clients of an open proposal, even if its dates are taken, but not if
   await waiting.choose();
   const [{ droppedAt }] = await db.select().from(outbox).where(eq(outbox.template, 'proposal-reminder'));
   expect(droppedAt).not.toBeNull();
+});
+
+it('reminds clients only of the latest proposal, and not after they have missed the session', async () => {
+  await db.delete(proposals);
+  const { id, artist, ofRequest } = await quoted({ proposalReminderHours: 24 });
+  const own = eq(submissions.id, id);
+  await requestChange(db, own);
+  const slots = [{ startsAt: inDays(7, 10), durationMin: 120 }];
+  await propose(db, artist, id, { priceCents: 18_000, estimatedHours: 2, sessions: 1, slots });
+  const remindersTomorrow = async () => {
+    const dayBefore = (moment: Column) => sql`${moment} - interval '25 hours'`;
+    await db.update(proposals).set({ sentAt: dayBefore(proposals.sentAt) });
+    await db.update(threadItems).set({ createdAt: dayBefore(threadItems.createdAt) });
+    await db.delete(outbox);
+    await remindOfProposals(db);
+    return db.select({ data: outbox.data }).from(outbox).where(eq(outbox.template, 'proposal-reminder'));
+  };
+  expect(await remindersTomorrow()).toMatchObject([{ data: { lostDates: 0 } }]);
+
+  const [{ id: dateId }] = (await readReply(db, id)).proposal?.slots ?? [];
+  await chooseDate(db, own, dateId);
+  const [startsAt, endsAt] = [-3 * HOUR, -HOUR].map(isoNow);
+  const [session] = await db.update(calendarEntries).set({ startsAt, endsAt }).where(ofRequest).returning();
+  await setAppointmentStatus(db, artist, session.id, 'CANCELLED');
+  expect(await remindersTomorrow()).toEqual([]);
 });
 
 it('sends no proposal reminder while the client has a date with another artist', async () => {
