@@ -12,6 +12,7 @@ import {
   isLive,
   isLiveBooking,
   isNotCancelled,
+  mustMove,
   type EntryRow,
   type NewEntry,
 } from '../../calendar/entries.ts';
@@ -54,6 +55,7 @@ import {
   tellOfFreedTime,
 } from './appointment-mails.ts';
 import { askDeskToNotify } from './desk-notices.ts';
+import { tellOfDeposit } from './received-deposits.ts';
 import { formerPlace, seatAt } from './relocations.ts';
 
 /** A new appointment for the artist's calendar. */
@@ -242,19 +244,24 @@ export async function setAppointmentStatus(
       }
       return;
     }
+    const { depositCents: amountCents, startsAt } = entry;
+    if (locked && wasDue) {
+      await addToThread(tx, locked.submission.id, {
+        side: 'ARTIST',
+        kind: 'DEPOSIT_PAID',
+        data: { amountCents },
+      });
+    }
+    if (mustMove(updated)) {
+      // The client has been told that this date has to be moved, so only the deposit is news.
+      if (locked && wasDue) await tellOfDeposit(tx, locked, { amountCents });
+      return;
+    }
     if (locked) {
-      const { depositCents: amountCents, startsAt } = entry;
-      await addToThread(
-        tx,
-        locked.submission.id,
-        ...(wasDue
-          ? [{ side: 'ARTIST' as const, kind: 'DEPOSIT_PAID' as const, data: { amountCents } }]
-          : []),
-        { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } },
-      );
+      await addToThread(tx, locked.submission.id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } });
     }
     // Don't announce an appointment that has already begun.
-    if (!isPast(updated.startsAt)) await announceAppointment(tx, updated);
+    if (!isPast(startsAt)) await announceAppointment(tx, updated);
   });
 }
 

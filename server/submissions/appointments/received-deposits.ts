@@ -44,8 +44,7 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
   const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
   if (!amountCents) throw new HttpError('STATE_CHANGED');
   const { id } = locked.submission;
-  const cause = depositCause(id);
-  await cancelQueued(tx, cause);
+  await cancelQueued(tx, depositCause(id));
   const ofRequest = eq(submissionId, id);
   const booked = await tx
     .update(calendarEntries)
@@ -67,16 +66,24 @@ async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: Requ
     await sellDesign(tx, locked);
   }
   // The last email to the client said that the deposit was missing, or no longer counted.
-  const { stage } = locked;
+  await tellOfDeposit(tx, locked, { amountCents, mayBeLost: deposit.mayBeLost });
+}
+
+/** Emails the client that the artist has received a deposit that confirms no appointment. */
+export function tellOfDeposit(
+  tx: Database,
+  locked: LockedSubmission,
+  deposit: { amountCents: number; mayBeLost?: boolean },
+): Promise<void> {
+  const { stage, submission } = locked;
   const data = {
     ...forClient(locked),
-    amountCents,
+    ...deposit,
     isClosed: STAGE_VIEWS[stage].closed,
     isBooked: stage === 'booked',
     isUsed: stage === 'done',
-    mayBeLost: deposit.mayBeLost,
   };
-  await tellClient(tx, locked, { template: 'deposit-received', data, cause });
+  return tellClient(tx, locked, { template: 'deposit-received', data, cause: depositCause(submission.id) });
 }
 
 /**

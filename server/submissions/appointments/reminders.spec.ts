@@ -211,9 +211,7 @@ it('keeps a deposit that the artist receives before the date is moved to another
   const [entry] = await db.update(calendarEntries).set({ placeLost: true }).where(ofRequest).returning();
   await db.delete(outbox);
   await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
-  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
-  const { subject } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
-  expect(subject).toBe('Il tuo appuntamento con Nina Ferri è da spostare');
+  expect(await newMails()).toEqual(['deposit-received']);
   const paid = { appointment: { deposit: { state: 'PAID_VERIFIED', amountCents: 5000 } } };
   expect(await readReply(db, id)).toMatchObject({ state: 'TO_CONFIRM', ...paid });
   await moveAppointment(db, artist, entry.id, { startsAt: inDays(8, 10), durationMin: 120, notify: true });
