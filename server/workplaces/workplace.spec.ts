@@ -265,18 +265,26 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual([null]);
   });
 
-  it('has no place after its artist, a guest, was removed from the studio', async () => {
-    const { other, member, ...nina } = await traveller('GUEST');
+  it('has no place after its artist, a guest, was removed from the studio, unless the artist stays in that city', async () => {
+    const nina = await traveller('GUEST');
+    const { other, member, artist } = nina;
     const owner = await joinStudio(app, db, other.id, 'OWNER');
     const stay = { studioId: other.id, memberId: member.id, name: 'Nina' };
-    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(5, 23) });
-    const { read, stored } = await agree({ other, member, ...nina }, 4);
-    expect(await read()).toEqual(['Po, Torino']);
+    await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(6, 23) });
+    const [first, second] = [await agree(nina, 4), await agree(nina, 6)];
+    expect([await first.read(), await second.read()]).toEqual([['Po, Torino'], ['Po, Torino']]);
+    await nina.announce('Torino', [6, 7]);
     await owner.browser.call('DELETE', `/studios/${other.id}/team/${member.id}`);
-    expect(await read()).toEqual([null, ['Po, Torino', null]]);
-    expect(await missedSessions(db, nina.artist)).toMatchObject([{ place: 'Po, Torino' }]);
+    expect([await first.read(), await second.read()]).toEqual([
+      [null, ['Po, Torino', null]],
+      ['Torino', ['Po, Torino', 'Torino']],
+    ]);
+    expect(await missedSessions(db, artist)).toMatchObject([{ id: first.id, place: 'Po, Torino' }]);
     // The studio no longer sees the guest's clients.
-    expect(await stored()).toMatchObject({ studioId: null });
+    expect([await first.stored(), await second.stored()]).toMatchObject([
+      { studioId: null },
+      { studioId: null },
+    ]);
   });
 
   it('keeps its place when moved within the day, unless its guest spot was cancelled, and emails the client any new place', async () => {

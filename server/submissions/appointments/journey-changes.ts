@@ -1,4 +1,5 @@
 import { and, eq, isNotNull, sql, type SQL } from 'drizzle-orm';
+import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
@@ -14,6 +15,7 @@ import {
   isSamePlace,
   placeLine,
 } from '../../workplaces/workplace.ts';
+import { isStillHere } from '../locked-submission.ts';
 import { announceMoves } from './appointment-mails.ts';
 
 /**
@@ -106,12 +108,13 @@ export async function findLost(db: Database): Promise<void> {
     .where(
       and(
         isUpcoming,
+        isStillHere,
         eq(placeLost, false),
         isNotNull(journeyId),
         sql`${away.id} IS DISTINCT FROM ${journeyId}`,
       ),
     );
   for (const { userId } of affected) {
-    await changeJourneys(db, eq(artists.userId, userId), () => Promise.resolve());
+    await changeJourneys(db, eq(artists.userId, userId), (tx) => lockPerson(tx, userId));
   }
 }

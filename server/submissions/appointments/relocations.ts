@@ -17,6 +17,7 @@ import { belongsTo } from '../../workplaces/members.ts';
 import {
   agreedPlacesOf,
   agreeOnPlaces,
+  isOtherCity,
   placeLine,
   wayTo,
   workplacesOf,
@@ -104,8 +105,9 @@ async function placeAnew(
 }
 
 /**
- * Moves the appointments of an artist who has left a studio to their next workplace. Those of a guest whose stay has
- * ended lose their place instead, and `changeJourneys` notifies their clients. Returns the ids of the upcoming ones.
+ * Moves the appointments of an artist who has left a studio to their next workplace. If a guest's stay has ended
+ * and the next workplace is in another city, its appointments lose their place instead, and `changeJourneys`
+ * notifies the clients. Returns the ids of the upcoming appointments.
  */
 export async function relocateAfterLeaving(
   tx: Database,
@@ -124,7 +126,7 @@ export async function relocateAfterLeaving(
     .from(studios)
     .where(eq(studios.id, formerStudioId));
   await placeAnew(tx, isThere, (plan, { journeyId }) =>
-    journeyId && plan.journeyId !== journeyId
+    journeyId && plan.journeyId !== journeyId && isOtherCity(plan.city, former.city)
       ? { ...former, studioId: null, journeyId, placeLost: true }
       : plan,
   );
