@@ -93,9 +93,14 @@ export async function sessionToContinue(db: Database, submissionId: string): Pro
   return plansMore(await newestProposal(db, submissionId), booked.length) ? booked.at(-1)?.id : undefined;
 }
 
-/** When the artist last asked or proposed something. Restores `respondedAt` after a later response is undone. */
+/**
+ * When the artist last asked a question, sent a proposal or offered a date. Restores `respondedAt` after a later
+ * response is undone.
+ */
 export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
-  SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}))`;
+  SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}), (
+  SELECT max(${threadItems.createdAt}) FROM ${threadItems}
+  WHERE ${threadItems.submissionId} = ${submissions.id} AND ${threadItems.kind} = 'SLOT_OFFERED'))`;
 
 /**
  * When the client asked for another proposal, if that is still open. Restores `changeRequestedAt` after a response is
