@@ -20,7 +20,7 @@ import {
   remindOfDeposits,
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
-import { findLost } from '../submissions/appointments/journey-changes.ts';
+import { findLost } from '../submissions/appointments/workplace-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import {
   remindOfAppointments,

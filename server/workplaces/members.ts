@@ -1,5 +1,6 @@
 /** SQL conditions and columns for queries about studios and their members. */
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 
@@ -15,9 +16,9 @@ export const isActiveMember = eq(studioMembers.status, 'ACTIVE');
 export const belongsTo = (userId: unknown): SQL | undefined =>
   and(sql`${studioMembers.userId} = ${userId}`, isActiveMember, isOpenStudio);
 
-/** The artists in this studio's team. For queries that join `artists`. */
+/** SQL condition: the user belongs to this studio's team. For queries that join `users`. */
 export const isInTeam = (studioId: string) => sql`EXISTS (SELECT FROM ${studioMembers}
-  WHERE ${studioMembers.studioId} = ${studioId} AND ${studioMembers.userId} = ${artists.userId})`;
+  WHERE ${studioMembers.studioId} = ${studioId} AND ${studioMembers.userId} = ${users.id})`;
 
 /**
  * Members who tattoo in the studio: artists, guests, and owners or managers with a finished artist profile. Some owners

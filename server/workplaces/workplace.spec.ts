@@ -12,7 +12,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { changeJourneys, findLost } from '../submissions/appointments/journey-changes.ts';
+import { changeWorkplaces, findLost } from '../submissions/appointments/workplace-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
@@ -47,7 +47,7 @@ async function traveller(role: StudioRole) {
     });
   /** Cancels all guest spots, conventions and stays. */
   const stayHome = () =>
-    changeJourneys(db, eq(artists.id, artist.id), async (tx) => {
+    changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
       await tx.delete(workWindows).where(eq(workWindows.artistId, artist.id));
       await tx.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
     });

@@ -308,7 +308,8 @@ const cityId = (city: string | null | undefined) =>
   city ? findCity(city)?.slug || citySlug(city) || city : null;
 
 /** The details that a client needs to find the place. A new name at the same address doesn't count as a change. */
-export const wayTo = ({ venue, address, city }: Place) => [address ?? venue, cityId(city)].join('\n');
+const wayTo = (place: Place | null): string | null =>
+  place && [place.address ?? place.venue, cityId(place.city)].join('\n');
 
 /** Whether this may be the same place as `other`, described in less detail. */
 const saysLess = ({ venue, address, city }: Place, other: Place) =>
@@ -321,6 +322,10 @@ export const isSamePlace = (one: Place, other: Place) =>
 /** Whether the cities certainly differ, and aren't just missing or spelt differently. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
   Boolean(city && other) && cityId(city) !== cityId(other);
+
+/** Returns the former place as one line if the client now has to go elsewhere, or else undefined. */
+export const formerPlace = (before: Place | null, now: Place | null): string | null | undefined =>
+  wayTo(before) === wayTo(now) ? undefined : placeLine(before);
 
 /** Formats a place as one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {

@@ -29,7 +29,7 @@ import {
 } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { acceptImage, publicImageUrl } from '../../media/images.ts';
-import { changeJourneys } from '../../submissions/appointments/journey-changes.ts';
+import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
 import { relocateHome } from '../../submissions/appointments/relocations.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import { takeSlug } from './new-artist.ts';
@@ -112,7 +112,7 @@ export async function changeProfile(
     ...(coverUrl !== undefined && { coverUrl: await acceptImage(db, coverUrl) }),
   };
   const mine = eq(artists.id, artistId);
-  await changeJourneys(db, mine, async (tx) => {
+  await changeWorkplaces(db, mine, async (tx) => {
     const [before] = await tx.select().from(artists).where(mine).for('update');
     const after = { ...changed(before, patch), ...images };
     const isRenamed = after.studioName !== before.studioName;

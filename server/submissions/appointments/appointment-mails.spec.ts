@@ -7,6 +7,7 @@ import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.t
 import { addMinutes, DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { addAppointment } from '../../calendar/calendar-writes.ts';
 import { outbox } from '../../database/schema/accounts.ts';
+import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -21,6 +22,7 @@ import { offerDate } from '../proposals/gap-offers.ts';
 import { announceAppointment } from './appointment-mails.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { relocateHome } from './relocations.ts';
+import { changeWorkplaces } from './workplace-changes.ts';
 
 const { app, db, settings } = await openTestApp({ rateLimits: true });
 
@@ -207,8 +209,12 @@ describe('emails about an appointment', () => {
   const moveTo = (day: number, notify = true, durationMin = 120) =>
     moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin, notify });
   const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
-  const work = (studioName: string) =>
-    db.transaction((tx) => relocateHome(tx, artist.userId, { studioName, city: 'Milano' }));
+  /** Changes the artist's workplace, after `before`. */
+  const work = (studioName: string, before?: (tx: Database) => Promise<unknown>) =>
+    changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
+      await before?.(tx);
+      await relocateHome(tx, artist.userId, { studioName, city: 'Milano' });
+    });
 
   beforeEach(async () => {
     await db.delete(outbox);
@@ -314,20 +320,36 @@ describe('emails about an appointment', () => {
     },
   );
 
-  it('tell each client only what is new to them when several appointments change at once', async () => {
-    await leave();
-    const ada = { clientName: 'Ada', clientEmail: 'ada@example.org', clientPhone: null, submissionId: null };
-    const time = { startsAt: inDays(6, 10), durationMin: 60 };
-    await enterAppointment(db, artist, { ...ada, ...time, status: 'CONFIRMED' });
-    letters.length = 0;
-    await work('B');
-    await leave();
-    const told = letters.map(({ to, text }) => [to, /Prima c’era scritto/.test(text), /Dove: B/.test(text)]);
-    expect(told.sort()).toEqual([
-      ['ada@example.org', false, true],
-      ['marta@example.org', true, true],
-    ]);
-  });
+  it.each([
+    ['before they change', false],
+    ['while they change', true],
+  ])(
+    'tell each client only what is new to them when several appointments change, one made %s',
+    async (_, isMeanwhile) => {
+      await leave();
+      const ada = {
+        clientName: 'Ada',
+        clientEmail: 'ada@example.org',
+        clientPhone: null,
+        submissionId: null,
+      };
+      const time = { startsAt: inDays(6, 10), durationMin: 60 };
+      const book = (tx: Database) => enterAppointment(tx, artist, { ...ada, ...time, status: 'CONFIRMED' });
+      if (!isMeanwhile) await book(db);
+      letters.length = 0;
+      await work('B', isMeanwhile ? book : undefined);
+      await leave();
+      const told = letters.map(({ to, text }) => [
+        to,
+        /Prima c’era scritto/.test(text),
+        /Dove: B/.test(text),
+      ]);
+      expect(told.sort()).toEqual([
+        ['ada@example.org', false, true],
+        ['marta@example.org', true, true],
+      ]);
+    },
+  );
 
   it('update the event in the client’s calendar, and remove it after a cancellation', async () => {
     const writtenAt = isoNow(-HOUR);

@@ -24,7 +24,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { placeOnMove } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, formerPlace, placeOnMove } from '../../workplaces/workplace.ts';
 import { heldDeposit, isAwaited, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
@@ -56,7 +56,7 @@ import {
 } from './appointment-mails.ts';
 import { askDeskToNotify } from './desk-notices.ts';
 import { tellOfDeposit } from './received-deposits.ts';
-import { formerPlace, seatAt } from './relocations.ts';
+import { seatAt } from './relocations.ts';
 
 /** A new appointment for the artist's calendar. */
 type Planned = Omit<NewEntry, 'personId' | 'kind'>;
@@ -399,7 +399,8 @@ export function moveAppointment(
         data: { to: moved.startsAt },
       });
     }
-    const placeBefore = await formerPlace(tx, entry, moved);
+    const [former, current] = await agreedPlacesOf(tx, [entry, moved]);
+    const placeBefore = formerPlace(former, current);
     // Once the appointment has begun, a new length is no news to the client. A new place always is.
     const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
     const startBefore = hasNewStart ? entry.startsAt : undefined;

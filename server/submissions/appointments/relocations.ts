@@ -1,6 +1,6 @@
 /**
  * Updates the places of appointments when they are moved, when their artist leaves a studio, or when a place is
- * corrected.
+ * corrected. Call the functions for one artist within `changeWorkplaces`, which emails the clients.
  */
 import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { lockCalendar, lockPerson } from '../../calendar/calendar-writes.ts';
@@ -8,24 +8,22 @@ import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { findChair, seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
-import { artists } from '../../database/schema/artists.ts';
+import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import {
-  agreedPlacesOf,
   agreeOnPlaces,
   isOtherCity,
   placeLine,
-  wayTo,
   workplacesOf,
   type AgreedPlace,
 } from '../../workplaces/workplace.ts';
 import { takeUpAgain } from '../lifecycle/studio-requests.ts';
-import { announceMoves, consentCause } from './appointment-mails.ts';
-import { changeJourneys } from './journey-changes.ts';
+import { consentCause } from './appointment-mails.ts';
+import { changeWorkplaces } from './workplace-changes.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
 
@@ -49,41 +47,6 @@ async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise
 }
 
 /**
- * Runs `change`, then emails every client whose appointment now takes place elsewhere. Leaves out appointments without
- * a place: their clients know that the artist won't be there.
- */
-export async function announceRelocations(
-  tx: Database,
-  where: SQL | undefined,
-  change: (coming: readonly EntryRow[]) => Promise<unknown>,
-): Promise<void> {
-  const readComing = (some: SQL | undefined) =>
-    tx.select().from(calendarEntries).where(and(some, isUpcoming)).orderBy(startsAt);
-  const coming = await readComing(where);
-  const places = await agreedPlacesOf(tx, coming);
-  const before = new Map(coming.map((entry, index) => [entry.id, places[index]]));
-  await change(coming);
-  if (!coming.length) return;
-  const changed = await readComing(inArray(id, [...before.keys()]));
-  const moves = (await workplacesOf(tx, changed)).flatMap((place, index) => {
-    const entry = changed[index];
-    const former = before.get(entry.id);
-    return place && former && wayTo(former) !== wayTo(place) ? { entry, placeBefore: placeLine(former) } : [];
-  });
-  await announceMoves(tx, moves);
-}
-
-/** Returns the appointment's previous place, or undefined if it hasn't changed. */
-export async function formerPlace(
-  tx: Database,
-  before: EntryRow,
-  after: EntryRow,
-): Promise<string | null | undefined> {
-  const [former, current] = await agreedPlacesOf(tx, [before, after]);
-  return wayTo(former) === wayTo(current) ? undefined : placeLine(former);
-}
-
-/**
  * Moves an artist's appointments to where the artist is now going to be. `choose` can return another place, or null to
  * leave the appointment where it is.
  */
@@ -92,21 +55,20 @@ async function placeAnew(
   where: SQL | undefined,
   choose: (plan: AgreedPlace, entry: EntryRow) => AgreedPlace | null,
 ): Promise<void> {
-  await announceRelocations(tx, where, async (coming) => {
-    const plans = await agreeOnPlaces(tx, coming);
-    for (const [index, entry] of coming.entries()) {
-      const place = choose(plans[index], entry);
-      if (!place) continue;
-      const seat = await seatAt(tx, entry, place);
-      await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
-      if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
-    }
-  });
+  const coming = await tx.select().from(calendarEntries).where(and(where, isUpcoming)).orderBy(startsAt);
+  const plans = await agreeOnPlaces(tx, coming);
+  for (const [index, entry] of coming.entries()) {
+    const place = choose(plans[index], entry);
+    if (!place) continue;
+    const seat = await seatAt(tx, entry, place);
+    await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
+    if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+  }
 }
 
 /**
  * Moves the appointments of an artist who has left a studio to their next workplace. If a guest's stay has ended
- * and the next workplace is in another city, its appointments lose their place instead, and `changeJourneys`
+ * and the next workplace is in another city, its appointments lose their place instead, and `changeWorkplaces`
  * notifies the clients. Returns the ids of the upcoming appointments.
  */
 export async function relocateAfterLeaving(
@@ -169,7 +131,7 @@ export async function relocateStranded(db: Database): Promise<void> {
     .where(and(isUpcoming, isNotNull(studioId), notExists(stillThere)));
   for (const { userId, studio } of stranded) {
     if (!studio) continue;
-    await changeJourneys(db, eq(artists.userId, userId), async (tx) => {
+    await changeWorkplaces(db, eq(users.id, userId), async (tx) => {
       if (await lockPerson(tx, userId)) await relocateAfterLeaving(tx, userId, studio);
     });
   }
@@ -177,7 +139,7 @@ export async function relocateStranded(db: Database): Promise<void> {
 
 /**
  * Moves appointments when their guest spot or convention gets another city or venue. Leaves out:
- * - those on days that it no longer covers, because `changeJourneys` notifies their clients
+ * - those on days that it no longer covers, because `changeWorkplaces` notifies their clients
  * - those booked by a studio's desk, because their clients come to the studio
  */
 export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
@@ -197,14 +159,12 @@ export async function relocateHome(
   { studioName: venue, city, from }: { studioName: string | null; city: string | null; from?: string | null },
 ): Promise<void> {
   const isAtHome = and(
+    isUpcoming,
     eq(personId, userId),
     isNull(studioId),
     isNull(calendarEntries.journeyId),
     from ? eq(calendarEntries.venue, from) : undefined,
     from || venue ? undefined : sql`${calendarEntries.city} IS DISTINCT FROM ${city}`,
   );
-  await announceRelocations(tx, isAtHome, async (coming) => {
-    const ids = coming.map((entry) => entry.id);
-    if (ids.length) await tx.update(calendarEntries).set({ venue, city }).where(inArray(id, ids));
-  });
+  await tx.update(calendarEntries).set({ venue, city }).where(isAtHome);
 }

@@ -6,11 +6,9 @@ import { emailAddress } from '../../../base/email-address.ts';
 import { HttpError } from '../../../base/errors.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
-import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { studios } from '../../../database/schema/studios.ts';
 import { acceptImage } from '../../../media/images.ts';
-import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
-import { announceRelocations } from '../../../submissions/appointments/relocations.ts';
+import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isInTeam } from '../../../workplaces/members.ts';
 import { renameStudioOnPages } from '../../artist-work/own-profile.ts';
@@ -32,12 +30,10 @@ export async function changeProfile(
     ...(logoUrl !== undefined && { logoUrl: await acceptImage(db, logoUrl) }),
   };
   if (!Object.keys(changes).length) return;
-  await changeJourneys(db, isInTeam(studioId), async (tx) => {
-    const { name, address, city } = await lockStudio(tx, studioId);
-    const { name: newName = name, address: newAddress = address, city: newCity = city } = changes;
-    const save = () => tx.update(studios).set(changes).where(eq(studios.id, studioId));
-    if (newName === name && newAddress === address && newCity === city) await save();
-    else await announceRelocations(tx, eq(calendarEntries.studioId, studioId), save);
+  await changeWorkplaces(db, isInTeam(studioId), async (tx) => {
+    const { name } = await lockStudio(tx, studioId);
+    const { name: newName = name } = changes;
+    await tx.update(studios).set(changes).where(eq(studios.id, studioId));
     if (newName !== name) await renameStudioOnPages(tx, eq(artists.studioId, studioId), newName);
   });
 }

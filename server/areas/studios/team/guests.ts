@@ -21,7 +21,7 @@ import {
 } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
-import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
+import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, isInTeam, memberStyles } from '../../../workplaces/members.ts';
 import { stationOf } from '../stations/stations.ts';
@@ -115,7 +115,7 @@ export function addGuest(
   const { studioId } = member;
   if (endsTooEarly(stay)) throw new HttpError('INVALID');
   const email = typed ? emailAddress(typed) : null;
-  return changeJourneys(db, isInTeam(studioId), async (tx) => {
+  return changeWorkplaces(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
     const columns = await stayColumns(tx, studioId, stay);
     const same = isExactly(studioGuests, { ...columns, studioId, email });
@@ -165,7 +165,7 @@ export async function changeGuest(
 ): Promise<void> {
   const { studioId } = member;
   const where = guestOf(studioId, id);
-  await changeJourneys(db, isInTeam(studioId), async (tx) => {
+  await changeWorkplaces(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
     const [before] = await tx.select().from(studioGuests).where(where).for('update');
     if (!before) throw new HttpError('NOT_FOUND');
@@ -207,7 +207,7 @@ export async function changeGuest(
  */
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
   const { studioId } = member;
-  await changeJourneys(db, isInTeam(studioId), async (tx) => {
+  await changeWorkplaces(db, isInTeam(studioId), async (tx) => {
     await lockStudio(tx, studioId);
     const where = guestOf(studioId, id);
     const [stay] = await tx.select().from(studioGuests).where(where).for('update');

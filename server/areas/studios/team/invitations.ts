@@ -12,10 +12,9 @@ import { HttpError } from '../../../base/errors.ts';
 import type { RateLimit } from '../../../base/rate-limits.ts';
 import type { Database } from '../../../database/connect.ts';
 import { outbox, users } from '../../../database/schema/accounts.ts';
-import { artists } from '../../../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail, type Recipient } from '../../../outbox/enqueue.ts';
-import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
+import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { relocateAfterReturning } from '../../../submissions/appointments/relocations.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isOpenStudio } from '../../../workplaces/members.ts';
@@ -162,7 +161,7 @@ export async function inviteeOf(tx: Database, memberId: string): Promise<Recipie
  * current member, accepts the change that the studio has asked for.
  */
 export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
-  return changeJourneys(db, eq(artists.userId, user.id), async (tx) => {
+  return changeWorkplaces(db, eq(users.id, user.id), async (tx) => {
     const asked = await acceptApproval(tx, user, token);
     if (asked) return asked;
     const ofToken = eq(studioMembers.inviteHash, linkHash(token));

@@ -20,7 +20,7 @@ import { studioRequests } from '../../../database/schema/projects.ts';
 import { studioApprovals, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellMembers } from '../../../outbox/studio-notices.ts';
-import { changeJourneys } from '../../../submissions/appointments/journey-changes.ts';
+import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import {
   placesOf,
   relocateAfterLeaving,
@@ -54,7 +54,7 @@ export function changeMember(
   { role, splitKind, splitValue }: MemberPatch,
 ): Promise<void> {
   refuseOddSplit({ splitKind, splitValue });
-  return changeJourneys(db, isInTeam(member.studioId), async (tx) => {
+  return changeWorkplaces(db, isInTeam(member.studioId), async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     if (!target) throw new HttpError('NOT_FOUND');
     if (!canEditMember(viewer, target)) throw new HttpError('FORBIDDEN');
@@ -120,7 +120,7 @@ export async function removeMember(
   memberId: string,
   { closes = false }: RemoveMemberQuery,
 ): Promise<void> {
-  await changeJourneys(db, isInTeam(member.studioId), async (tx) => {
+  await changeWorkplaces(db, isInTeam(member.studioId), async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Already removed.
     if (!target) return;

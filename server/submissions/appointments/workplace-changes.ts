@@ -4,6 +4,7 @@ import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
+import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import {
@@ -11,40 +12,49 @@ import {
   agreeOnPlaces,
   asPlanned,
   awayOn,
+  formerPlace,
   isOtherCity,
   isSamePlace,
-  placeLine,
+  workplacesOf,
 } from '../../workplaces/workplace.ts';
 import { isStillHere } from '../locked-submission.ts';
 import { announceMoves } from './appointment-mails.ts';
+import type { Change } from './desk-notices.ts';
 
 /**
- * Runs a change that may take these artists to another city, and then:
+ * Runs a change that may affect where these people work, and then:
  * - Takes open slots off the board if clients have asked for them in the old city. Entering a missing city
  *   doesn't count as a change.
- * - Emails clients whose appointment for a guest spot, convention or stay has lost its place, or got it back.
+ * - Emails clients whose appointment now takes place elsewhere, has lost its place, or got it back.
+ *
+ * `where` is a condition on `users` or `artists`.
  */
-export function changeJourneys<Result>(
+export function changeWorkplaces<Result>(
   db: Database,
   where: SQL,
   change: (tx: Database) => Promise<Result>,
 ): Promise<Result> {
   return db.transaction(async (tx) => {
-    const team = await tx.select({ userId: artists.userId }).from(artists).where(where);
-    const wanted = (await claimedSlots(tx, where)).filter(({ kind }) => kind === 'SLOT');
+    const team = await tx
+      .select({ id: users.id })
+      .from(users)
+      .leftJoin(artists, eq(artists.userId, users.id))
+      .where(where);
+    const ids = team.map(({ id }) => id);
+    const wanted = (await claimedSlots(tx, isAnyOf(artists.userId, ids))).filter(
+      ({ kind }) => kind === 'SLOT',
+    );
     const citiesBefore = await agreedPlacesOf(tx, wanted);
-    const { personId, journeyId, id, startsAt } = calendarEntries;
-    const readComing = (some: SQL | undefined) =>
-      tx.select().from(calendarEntries).where(and(some, isUpcoming)).orderBy(startsAt);
-    const byTeam = isAnyOf(
-      personId,
-      team.map(({ userId }) => userId),
-    );
-    const coming = await readComing(and(byTeam, isNotNull(journeyId)));
-    const places = await agreedPlacesOf(tx, coming);
-    const before = new Map(
-      coming.map(({ id, placeLost }, index) => [id, { placeLost, place: placeLine(places[index]) }]),
-    );
+    const { personId, startsAt } = calendarEntries;
+    const readComing = () =>
+      tx
+        .select()
+        .from(calendarEntries)
+        .where(and(isAnyOf(personId, ids), isUpcoming))
+        .orderBy(startsAt);
+    const coming = await readComing();
+    const places = await workplacesOf(tx, coming);
+    const before = new Map(coming.map(({ id }, index) => [id, places[index]]));
 
     const result = await change(tx);
 
@@ -53,11 +63,18 @@ export function changeJourneys<Result>(
       tx,
       wanted.filter((_, index) => isOtherCity(citiesBefore[index].city, citiesAfter[index].city)),
     );
-    const same = isAnyOf(id, [...before.keys()]);
-    await markLost(tx, await readComing(same));
-    const moves = (await readComing(same)).flatMap((entry) => {
-      const { placeLost, place = null } = before.get(entry.id) ?? {};
-      return entry.placeLost === placeLost ? [] : { entry, placeBefore: placeLost ? null : place };
+    await markLost(
+      tx,
+      (await readComing()).filter(({ journeyId }) => journeyId),
+    );
+    const current = await readComing();
+    const moves = (await workplacesOf(tx, current)).flatMap((place, index): Change[] => {
+      const entry = current[index];
+      const known = before.get(entry.id);
+      // Clients who have just booked only get a new email if the first one hasn't been sent yet.
+      if (known === undefined) return [{ entry, silent: true }];
+      const placeBefore = formerPlace(known, place);
+      return placeBefore === undefined ? [] : [{ entry, placeBefore }];
     });
     await announceMoves(tx, moves);
     return result;
@@ -94,7 +111,7 @@ async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<voi
 }
 
 /**
- * Updates appointments whose journey has disappeared without `changeJourneys`: under an older version, or while the
+ * Updates appointments whose journey has disappeared without `changeWorkplaces`: under an older version, or while the
  * client was choosing the date.
  */
 export async function findLost(db: Database): Promise<void> {
@@ -115,6 +132,6 @@ export async function findLost(db: Database): Promise<void> {
       ),
     );
   for (const { userId } of affected) {
-    await changeJourneys(db, eq(artists.userId, userId), (tx) => lockPerson(tx, userId));
+    await changeWorkplaces(db, eq(users.id, userId), (tx) => lockPerson(tx, userId));
   }
 }
