@@ -21,6 +21,7 @@ const entry = (
 });
 
 const PAST = { days: -2 };
+const LOST = { amountCents: 5000, isPaid: true, mayBeLost: true };
 const LATE = { reason: 'DEPOSIT_EXPIRED' };
 
 const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
@@ -41,12 +42,12 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
   [
     'paid, and cancelled',
     [entry('CANCELLED', 'PAID_VERIFIED')],
-    { paidCents: 5000, openCents: 5000, mayBeLost: false },
+    { paidCents: 5000, openCents: 5000, held: { amountCents: 5000, isPaid: true } },
   ],
   [
     'paid, and the client never came',
     [entry('CANCELLED', 'PAID_VERIFIED', PAST)],
-    { paidCents: 5000, openCents: 5000, mayBeLost: true },
+    { paidCents: 5000, openCents: 5000, held: LOST },
   ],
   [
     'paid, and the next session cancelled late, after a further one',
@@ -54,22 +55,23 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
       entry('CANCELLED', 'PAID_VERIFIED', { days: 1 }),
       { ...entry('CANCELLED', 'PAID_VERIFIED', { days: 30 }), cancelledAt: isoNow(-9 * DAY) },
     ],
-    { mayBeLost: true },
+    { held: LOST },
   ],
   [
     'cancelled before the artist confirmed the payment',
     [entry('CANCELLED', 'DUE')],
-    { unconfirmedCents: 5000, isLate: false, openCents: 5000 },
+    { unconfirmedCents: 5000, lateCents: 0, openCents: 5000 },
   ],
+  ['missed', [entry('CANCELLED', 'DUE', LATE)], { unconfirmedCents: 5000, lateCents: 5000 }],
   [
     'missed, and due again for another date',
     [entry('CANCELLED', 'DUE', LATE), entry('PENDING', 'DUE', { cents: 8000 })],
-    { unconfirmedCents: 5000, isLate: true, dueCents: 8000, openCents: 8000 },
+    { unconfirmedCents: 5000, lateCents: 0, dueCents: 8000, openCents: 8000 },
   ],
   [
     'missed, then paid for another date',
     [entry('CANCELLED', 'DUE', LATE), entry('CONFIRMED', 'PAID_VERIFIED')],
-    { paidCents: 5000, unconfirmedCents: 0, isLate: false },
+    { paidCents: 5000, unconfirmedCents: 0, lateCents: 0 },
   ],
   [
     'paid once for two sessions, of which the first was cancelled',

@@ -2,9 +2,9 @@
  * The deposit for a request. One deposit covers all of its dates. Always get it from this module: when asking
  * for payment, showing the deposit, booking or cancelling an appointment, or closing the request.
  */
-import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
+import { and, asc, eq, gt, lt, sql, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
-import type { DepositNote } from '../../contract/shared.ts';
+import type { DepositNote, Instant } from '../../contract/shared.ts';
 import { isPast, minutesBetween } from '../base/clock.ts';
 import { mustMove, statusNow, type EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
@@ -21,10 +21,11 @@ export interface RequestDeposit {
   readonly dueCents: number;
   /** Was due for a date that was cancelled before the artist confirmed the payment. The client may have paid. */
   readonly unconfirmedCents: number;
-  /** Whether that date was cancelled because the deposit was late. */
-  readonly isLate: boolean;
-  /** Whether the latest cancellation came so late that the artist may keep a paid deposit. */
-  readonly mayBeLost: boolean;
+  /**
+   * The client lost the date because this deposit was late, and has no other date. If the artist books one as
+   * confirmed, the deposit counts as paid.
+   */
+  readonly lateCents: number;
   /** No longer counts, according to the artist: it never arrived, was returned, or the client has forfeited it. */
   readonly droppedCents: number;
   /** An earlier deposit no longer counts, so a client who paid it has to pay again. */
@@ -34,6 +35,8 @@ export interface RequestDeposit {
    * stays open until this is 0.
    */
   readonly openCents: number;
+  /** The deposit that the artist has or may have. The client sees it if no appointment shows it. */
+  readonly held?: HeldDeposit;
 }
 
 /** The columns of an appointment that determine its deposit. */
@@ -54,33 +57,36 @@ type DatedDeposit = Pick<EntryRow, keyof typeof DATED_DEPOSIT>;
  * Whether the artist may still receive the appointment's deposit. Once the appointment has begun, or was confirmed
  * without a deposit, any payment is settled in person.
  */
-export const isAwaited = ({
-  status,
-  startsAt,
-  depositState,
-}: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
+export const isAwaited = ({ status, startsAt, depositState }: DatedDeposit): boolean =>
   depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
 
 /** Whether the client has to pay the appointment's deposit. Not while the appointment has to be moved. */
-export const isDue = (entry: Pick<EntryRow, 'status' | 'startsAt' | 'depositState' | 'placeLost'>): boolean =>
-  isAwaited(entry) && !entry.placeLost;
+export const isDue = (entry: DatedDeposit): boolean => isAwaited(entry) && !entry.placeLost;
 
-/** `isDue` in SQL. */
-export const IS_DUE = and(
+/** `isAwaited` in SQL. */
+export const IS_AWAITED = and(
   eq(calendarEntries.depositState, 'DUE'),
   eq(calendarEntries.status, 'PENDING'),
-  eq(calendarEntries.placeLost, false),
   gt(calendarEntries.startsAt, sql`now()`),
 );
 
-/**
- * Whether the client may have paid already. Payment pages don't notify us, and the artist may not have confirmed the
- * deposit for an earlier date.
- */
-export const mayBePaid = (
-  paymentLink: string | null,
-  { unconfirmedCents, isAnew }: RequestDeposit,
-): boolean => (paymentLink !== null && !isAnew) || unconfirmedCents > 0;
+/** Returns when the appointment's deposit is due. It is settled at the appointment at the latest. */
+export const deadlineOf = ({ startsAt, depositDueAt }: EntryRow): Instant | null =>
+  depositDueAt && depositDueAt > startsAt ? startsAt : depositDueAt;
+
+/** Returns when the client loses the date unless the deposit arrives. Undefined if the date can't be lost. */
+export function lossOf(entry: EntryRow): Instant | undefined {
+  const { startsAt, depositDueAt, depositRelease } = entry;
+  const canBeLost = isAwaited(entry) && depositRelease && depositDueAt && depositDueAt < startsAt;
+  return canBeLost ? depositDueAt : undefined;
+}
+
+/** Matches appointments that are lost at `depositDueAt` unless the deposit arrives, as `lossOf` does. */
+export const CAN_BE_LOST = and(
+  IS_AWAITED,
+  calendarEntries.depositRelease,
+  lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
+);
 
 /**
  * Whether the artist cancelled the date after the free cancellation period. Clients can't cancel themselves, so this
@@ -110,15 +116,22 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
     .sort((one, other) => ((one.cancelledAt ?? '') < (other.cancelledAt ?? '') ? 1 : -1));
   // The client may have paid before the date had to be moved.
   const latest = paid ?? due ?? unconfirmed ?? asked.findLast(mustMove);
+  const isLate =
+    unconfirmed?.cancelReason === 'DEPOSIT_EXPIRED' && entries.every(({ status }) => status === 'CANCELLED');
+  const given = paid ?? unconfirmed;
+  const mayBeLost = paid && cancelled && isCancelledLate(cancelled);
   return {
     paidCents: centsOf(paid),
     dueCents: centsOf(due),
     unconfirmedCents: centsOf(unconfirmed),
-    isLate: unconfirmed?.cancelReason === 'DEPOSIT_EXPIRED',
-    mayBeLost: cancelled !== undefined && isCancelledLate(cancelled),
+    lateCents: isLate ? centsOf(unconfirmed) : 0,
     droppedCents: latest ? 0 : centsOf(dropped),
     isAnew: dropped !== undefined,
     openCents: latest && !isUsed(latest) ? latest.depositCents : 0,
+    held:
+      given && !isUsed(given)
+        ? { amountCents: given.depositCents, isPaid: given === paid, ...(mayBeLost && { mayBeLost }) }
+        : undefined,
   };
 }
 
@@ -144,32 +157,14 @@ export async function readDeposit(db: Database, submissionId: string): Promise<R
 }
 
 /** The artist's record of the deposit, while the artist can correct it. */
-export function depositNote({
-  paidCents,
-  unconfirmedCents,
-  droppedCents,
-  openCents,
-}: RequestDeposit): DepositNote | undefined {
-  const amountCents = openCents ? paidCents || unconfirmedCents : droppedCents;
-  if (!amountCents) return undefined;
-  return { amountCents, received: paidCents ? true : unconfirmedCents ? null : false };
+export function depositNote({ held, droppedCents }: RequestDeposit): DepositNote | undefined {
+  if (held) return { amountCents: held.amountCents, received: held.isPaid || null };
+  return droppedCents ? { amountCents: droppedCents, received: false } : undefined;
 }
 
-/** Returns the deposit that the artist has or may have. The client sees it if no appointment shows it. */
-export function heldDeposit({
-  openCents,
-  paidCents,
-  unconfirmedCents,
-  mayBeLost,
-}: RequestDeposit): HeldDeposit | undefined {
-  const amountCents = paidCents || unconfirmedCents;
-  if (!openCents || !amountCents) return undefined;
-  return { amountCents, isPaid: paidCents > 0, ...(paidCents > 0 && mayBeLost && { mayBeLost }) };
-}
-
-/** Like `heldDeposit`, with the artist's name. For emails to a client whose request with this artist has ended. */
+/** The held deposit with the artist's name. For emails to a client whose request with this artist has ended. */
 export async function moneyWith(tx: Database, { submission, artist }: LockedSubmission) {
-  const held = heldDeposit(await readDeposit(tx, submission.id));
+  const { held } = await readDeposit(tx, submission.id);
   return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};
 }
 
@@ -186,7 +181,7 @@ export async function leftDeposits(db: Database, where: SQL | undefined): Promis
     requests.map(({ id }) => id),
   );
   return requests.flatMap(({ id, artist }) => {
-    const held = heldDeposit(depositOf(id));
+    const { held } = depositOf(id);
     return held ? { artist, ...held } : [];
   });
 }

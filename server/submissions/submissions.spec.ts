@@ -348,6 +348,27 @@ describe('a chosen date', () => {
     ]);
   });
 
+  it('isn’t called confirmed in emails about its deposit while it has to be moved', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    const { id: entryId } = await appointmentOf(id);
+    await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
+    for (const placeLost of [false, true]) {
+      await db.update(calendarEntries).set({ placeLost }).where(eq(calendarEntries.id, entryId));
+      for (const template of ['deposit-dropped', 'deposit-received'] as const) {
+        await noteDeposit(db, artist, id, template === 'deposit-received');
+        const [{ data }] = await db
+          .select({ data: outbox.data })
+          .from(outbox)
+          .where(eq(outbox.template, template))
+          .orderBy(desc(outbox.createdAt));
+        const { lines } = TEMPLATES[template].write(
+          data as TemplateData<'deposit-dropped'> & TemplateData<'deposit-received'>,
+        );
+        expect(lines.includes('Il tuo appuntamento resta confermato.')).toBe(!placeLost);
+      }
+    }
+  });
+
   it('leads to a single email if the artist corrects a mistake about its deposit', async () => {
     const { artist, id } = await requestAt('done');
     await db

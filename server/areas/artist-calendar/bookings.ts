@@ -9,10 +9,9 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
-import { depositNote, isAwaited, isDue, readDeposit } from '../../submissions/deposits.ts';
+import { depositNote, isAwaited, lossOf, readDeposit } from '../../submissions/deposits.ts';
 import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
-import { lossOf } from '../../submissions/terms.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
 import { missedSessions } from './absences.ts';
 
@@ -70,7 +69,7 @@ export async function readBooking(db: Database, artist: ArtistRef, id: string): 
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
     depositDueCents: isAwaited(entry) ? entry.depositCents : null,
-    lostAt: isDue(entry) ? lossOf(entry) : undefined,
+    lostAt: lossOf(entry),
     depositNote:
       entry.submissionId && !entry.clientGone
         ? depositNote(await readDeposit(db, entry.submissionId))

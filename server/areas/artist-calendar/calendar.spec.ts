@@ -759,21 +759,28 @@ it('suggests the client of a cancelled appointment while the request is open, an
   expect(await db.$count(outbox, told)).toBe(1);
 });
 
-it('counts a late deposit as paid once the client is booked again', async () => {
+it('counts a late deposit as paid once the client is booked again, unless they have chosen another date', async () => {
   const terms = { depositCents: 10_000, depositDueHours: 48, releaseUnpaidSlot: true };
   const { browser, artist } = await openCalendar(terms);
-  const request = await newRequest(db, artist);
-  await agreeOn(db, artist, request, inDays(5, 10));
-  const ofRequest = eq(calendarEntries.submissionId, request.id);
-  await db
-    .update(calendarEntries)
-    .set({ depositDueAt: isoNow(-HOUR) })
-    .where(ofRequest);
-  await releaseUnpaidDates(db);
+  for (const [day, another] of [
+    [5, null],
+    [6, 7],
+  ] as const) {
+    const request = await newRequest(db, artist);
+    await agreeOn(db, artist, request, inDays(day, 10));
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: isoNow(-HOUR) })
+      .where(eq(calendarEntries.submissionId, request.id));
+    await releaseUnpaidDates(db);
+    if (another) await agreeOn(db, artist, request, inDays(another, 10));
 
-  const [client] = (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
-  expect(client).toMatchObject({ submissionId: request.id, lateDepositCents: 10_000 });
-  await browser.post('/studio/calendar/bookings', appointment(inDays(5, 10), { submissionId: request.id }));
-  const { appointment: booked } = await readReply(db, request.id);
-  expect(booked?.deposit).toMatchObject({ state: 'PAID_VERIFIED', amountCents: 10_000 });
+    const clients = (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
+    const client = clients.find(({ submissionId }) => submissionId === request.id);
+    expect(client?.lateDepositCents).toBe(another ? undefined : 10_000);
+    const body = appointment(inDays(day, 10), { submissionId: request.id });
+    expect((await browser.post('/studio/calendar/bookings', body)).statusCode).toBeLessThan(300);
+    const { appointment: booked } = await readReply(db, request.id);
+    expect(booked?.deposit).toMatchObject({ state: another ? 'DUE' : 'PAID_VERIFIED', amountCents: 10_000 });
+  }
 });

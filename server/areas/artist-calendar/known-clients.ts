@@ -41,8 +41,8 @@ export async function findClients(db: Database, personId: string, typed: string)
     clients.flatMap(({ submissionId }) => submissionId ?? []),
   );
   return clients.map((client) => {
-    const { isLate, unconfirmedCents } = depositOf(client.submissionId ?? '');
-    return isLate ? { ...client, lateDepositCents: unconfirmedCents } : client;
+    const { lateCents } = depositOf(client.submissionId ?? '');
+    return lateCents ? { ...client, lateDepositCents: lateCents } : client;
   });
 }
 

@@ -5,7 +5,7 @@ import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { projectReferences, projects } from '../../database/schema/projects.ts';
 import { cancelQueuedLinksTo } from '../../outbox/enqueue.ts';
-import { heldDeposit, readDeposit } from '../../submissions/deposits.ts';
+import { readDeposit } from '../../submissions/deposits.ts';
 import { giveUp } from '../../submissions/lifecycle/giving-up.ts';
 import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
@@ -29,7 +29,7 @@ export function takeProjectBack(
     const ofProject = eq(projects.id, id);
     for (const locked of await lockSubmissions(tx, ofProject)) {
       // The client must still be able to reach an artist who may have their deposit.
-      if (heldDeposit(await readDeposit(tx, locked.submission.id))) throw new HttpError('STATE_CHANGED');
+      if ((await readDeposit(tx, locked.submission.id)).held) throw new HttpError('STATE_CHANGED');
       if (!STAGE_VIEWS[locked.stage].closed) await giveUp(tx, locked);
     }
     await endSearches(tx, [id]);

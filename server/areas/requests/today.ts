@@ -18,11 +18,10 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { IS_DUE } from '../../submissions/deposits.ts';
+import { isDue, lossOf } from '../../submissions/deposits.ts';
 import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
-import { LOST_AT } from '../../submissions/terms.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
@@ -237,20 +236,9 @@ async function datesToConfirm(
   db: Database,
   artist: ArtistRef,
 ): Promise<Record<'urgent' | 'patient', Card[]>> {
-  const { id, personId, status, placeLost, startsAt, clientName, submissionId, depositDueAt } =
-    calendarEntries;
-  const end = sql`least(${LOST_AT}, ${startsAt})`;
-  const isUrgent = sql<boolean>`${end} <= now() + interval '1 day'`;
+  const { personId, status, placeLost, startsAt } = calendarEntries;
   const dates = await db
-    .select({
-      id,
-      startsAt,
-      clientName,
-      submissionId,
-      isDue: sql<boolean>`${IS_DUE}`,
-      lostAt: LOST_AT.mapWith(depositDueAt),
-      isUrgent,
-    })
+    .select()
     .from(calendarEntries)
     .where(
       and(
@@ -262,14 +250,15 @@ async function datesToConfirm(
         beginsWithin({ start: Date.now() }),
       ),
     )
-    .orderBy(end, startsAt);
-  const cardOf = (date: (typeof dates)[number]) =>
-    date.isDue
-      ? sessionCard(artist, date, 'DEPOSIT_DUE', 'amber', { lostAt: date.lostAt ?? undefined })
-      : sessionCard(artist, date, 'UNCONFIRMED', 'amber');
+    .orderBy(startsAt);
+  const endOf = (date: EntryRow) => lossOf(date) ?? date.startsAt;
+  const cardOf = (date: EntryRow) =>
+    sessionCard(artist, date, isDue(date) ? 'DEPOSIT_DUE' : 'UNCONFIRMED', 'amber', { lostAt: lossOf(date) });
+  const isUrgent = (date: EntryRow) => isPast(endOf(date), -DAY);
+  dates.sort((one, other) => Date.parse(endOf(one)) - Date.parse(endOf(other)));
   return {
-    urgent: dates.filter(({ isUrgent }) => isUrgent).map(cardOf),
-    patient: dates.filter(({ isUrgent }) => !isUrgent).map(cardOf),
+    urgent: dates.filter(isUrgent).map(cardOf),
+    patient: dates.filter((date) => !isUrgent(date)).map(cardOf),
   };
 }
 

@@ -25,7 +25,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { agreedPlacesOf, formerPlace, placeOnMove } from '../../workplaces/workplace.ts';
-import { heldDeposit, isAwaited, readDeposit } from '../deposits.ts';
+import { deadlineOf, isAwaited, lossOf, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
@@ -45,7 +45,7 @@ import {
   type ProposalRow,
 } from '../offered-dates.ts';
 import { canMove, isOpenStage, STAGE_VIEWS } from '../stages.ts';
-import { deadlineOf, termsOf } from '../terms.ts';
+import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import {
   announceAppointment,
@@ -55,7 +55,7 @@ import {
   tellOfFreedTime,
 } from './appointment-mails.ts';
 import { askDeskToNotify } from './desk-notices.ts';
-import { tellOfDeposit } from './received-deposits.ts';
+import { takeDeposit } from './received-deposits.ts';
 import { seatAt } from './relocations.ts';
 
 /** A new appointment for the artist's calendar. */
@@ -79,16 +79,19 @@ export function fromSubmission(
 }
 
 /**
- * The deposit fields of a new appointment. A deposit that was already paid for the request counts for this date too.
+ * The deposit fields of a new appointment. A deposit that was already paid for the request counts for this date too. If
+ * the artist confirms the date right away, so does one that was late for an earlier date.
  */
 export async function depositFor(
   tx: Database,
   { submission }: LockedSubmission,
   proposal: ProposalRow | undefined,
+  isConfirmed = false,
 ) {
-  const { paidCents } = await readDeposit(tx, submission.id);
-  if (paidCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: paidCents };
-  if (!proposal?.depositCents) return { depositState: 'NONE' as const };
+  const { paidCents, lateCents } = await readDeposit(tx, submission.id);
+  const arrivedCents = paidCents || (isConfirmed ? lateCents : 0);
+  if (arrivedCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: arrivedCents };
+  if (isConfirmed || !proposal?.depositCents) return { depositState: 'NONE' as const };
   const { depositCents, depositDueHours, releaseUnpaid } = proposal;
   return {
     depositState: 'DUE' as const,
@@ -117,13 +120,12 @@ export async function bookSubmission(
   else await reopenStudioRequest(tx, submission.id);
 
   const { startsAt, status, depositState, depositCents: amountCents } = entry;
-  const { dueAt } = deadlineOf(entry);
   await addToThread(
     tx,
     submission.id,
     { side: by, kind: 'DATE_CHOSEN', data: { startsAt } },
     ...(depositState === 'DUE'
-      ? [{ side: by, kind: 'DEPOSIT_DUE' as const, data: { amountCents, dueAt } }]
+      ? [{ side: by, kind: 'DEPOSIT_DUE' as const, data: { amountCents, dueAt: deadlineOf(entry) } }]
       : status === 'CONFIRMED'
         ? [{ side: by, kind: 'BOOKED' as const, data: { startsAt } }]
         : []),
@@ -169,11 +171,10 @@ export async function enterAppointment(
     }
     const proposal = await newestProposal(tx, locked.submission.id);
     const known = fromSubmission(locked, proposal);
-    const isConfirmed = entered.status === 'CONFIRMED';
     // A further session needs no second deposit, and confirming it doesn't prove that the first deposit was paid.
     const deposit =
       canMove('propose', locked.stage) &&
-      (isConfirmed ? await arrivedDeposit(tx, locked) : await depositFor(tx, locked, proposal));
+      (await depositFor(tx, locked, proposal, entered.status === 'CONFIRMED'));
     return bookSubmission(tx, locked, 'ARTIST', {
       ...known,
       ...appointment,
@@ -184,16 +185,6 @@ export async function enterAppointment(
       ...deposit,
     });
   });
-}
-
-/**
- * The deposit of an appointment that the artist confirms right away. If the client lost an earlier date because the
- * deposit was late, it counts as paid, with its original amount.
- */
-async function arrivedDeposit(tx: Database, { submission }: LockedSubmission) {
-  const { paidCents, isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
-  const depositCents = paidCents || (isLate ? unconfirmedCents : 0);
-  return depositCents ? { depositState: 'PAID_VERIFIED' as const, depositCents } : null;
 }
 
 const isOwnAppointment = ({ userId }: Owner, id: string) =>
@@ -231,10 +222,10 @@ export async function setAppointmentStatus(
 
     // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
     // settled in person.
-    const wasDue = isAwaited(entry);
+    if (locked && isAwaited(entry)) return takeDeposit(tx, locked, entry.depositCents);
     const [updated] = await tx
       .update(calendarEntries)
-      .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })
+      .set({ status })
       .where(eq(calendarEntries.id, id))
       .returning();
     if (locked) await announceSale(tx, locked);
@@ -244,19 +235,9 @@ export async function setAppointmentStatus(
       }
       return;
     }
-    const { depositCents: amountCents, startsAt } = entry;
-    if (locked && wasDue) {
-      await addToThread(tx, locked.submission.id, {
-        side: 'ARTIST',
-        kind: 'DEPOSIT_PAID',
-        data: { amountCents },
-      });
-    }
-    if (mustMove(updated)) {
-      // The client has been told that this date has to be moved, so only the deposit is news.
-      if (locked && wasDue) await tellOfDeposit(tx, locked, { amountCents });
-      return;
-    }
+    // The client has been told that this date has to be moved.
+    if (mustMove(updated)) return;
+    const { startsAt } = entry;
     if (locked) {
       await addToThread(tx, locked.submission.id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } });
     }
@@ -288,7 +269,7 @@ export async function cancelAppointment(
     })
     .where(eq(calendarEntries.id, entry.id));
   if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
-  const held = locked && heldDeposit(await readDeposit(tx, locked.submission.id));
+  const held = locked && (await readDeposit(tx, locked.submission.id)).held;
   if (locked) {
     const { submission } = locked;
     const { startsAt } = entry;
@@ -389,7 +370,7 @@ export function moveAppointment(
       // Changing the length doesn't settle a client's request for another time.
       ...(hasNewStart && { rescheduleRequestedAt: null, rescheduleText: null }),
       // A client who was to pay in person knows of no deadline, so they can't lose the new date by missing one.
-      depositRelease: deadlineOf(entry).released,
+      depositRelease: lossOf(entry) !== undefined,
     });
     if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
     if (locked && hasNewStart) {

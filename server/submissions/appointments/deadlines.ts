@@ -1,5 +1,5 @@
 /** Deadlines for deposits: extensions, reminders, warnings and cancellations. */
-import { and, eq, gt, isNotNull, lte, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, lte, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
@@ -7,19 +7,15 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { enqueueMail, forgetNotified, isNotNotified } from '../../outbox/enqueue.ts';
-import { IS_DUE } from '../deposits.ts';
+import { CAN_BE_LOST } from '../deposits.ts';
 import { lockSubmissions } from '../locked-submission.ts';
-import { LOST_AT } from '../terms.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
-
-/** SQL condition: the appointment is lost if its deposit isn't paid by `depositDueAt`. */
-const isUnpaid = and(IS_DUE, isNotNull(LOST_AT));
 
 /** SQL condition: the deposit is due within this time, in milliseconds. */
 const isDueWithin = (time: number) =>
   and(
-    isUnpaid,
+    CAN_BE_LOST,
     gt(calendarEntries.depositDueAt, sql`now()`),
     lte(calendarEntries.depositDueAt, isoNow(time)),
   );
@@ -72,7 +68,7 @@ export async function extendDeadlines(db: Database): Promise<void> {
   const extended = await db
     .update(calendarEntries)
     .set({ depositDueAt: later })
-    .where(and(isUnpaid, lte(depositDueAt, isoNow(WARNING)), gt(later, depositDueAt)))
+    .where(and(CAN_BE_LOST, lte(depositDueAt, isoNow(WARNING)), gt(later, depositDueAt)))
     .returning({ id });
   // Allow another warning and reminder, for the new deadline.
   await forgetNotified(
@@ -83,7 +79,7 @@ export async function extendDeadlines(db: Database): Promise<void> {
 
 /** Cancels the appointments whose deposit hasn't arrived in time. */
 export async function releaseUnpaidDates(db: Database): Promise<void> {
-  const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
+  const isOver = and(CAN_BE_LOST, lte(calendarEntries.depositDueAt, sql`now()`));
   const over = await db.select().from(calendarEntries).where(isOver);
   for (const unpaid of over) {
     const { id, submissionId, personId } = unpaid;

@@ -1,11 +1,12 @@
 import { and, eq, gt, or, type SQL } from 'drizzle-orm';
 import { HttpError } from '../../base/errors.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
+import { mustMove } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { IS_DUE, readDeposit, type RequestDeposit } from '../deposits.ts';
+import { IS_AWAITED, readDeposit, type RequestDeposit } from '../deposits.ts';
 import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forClient,
@@ -18,6 +19,7 @@ import {
 import { lastOfferedDate } from '../offered-dates.ts';
 import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
+import { readReply } from '../views/replies.ts';
 import { announceAppointment } from './appointment-mails.ts';
 
 const { submissionId, status, depositState, depositCents } = calendarEntries;
@@ -33,57 +35,56 @@ export function noteDeposit(db: Database, artist: Owner, id: string, received: b
     const locked = await lockSubmission(tx, requestOf(artist.id, id));
     await lockCalendar(tx, artist.userId);
     const deposit = await readDeposit(tx, id);
-    if (received) await takeDeposit(tx, locked, deposit);
-    else await dropDeposit(tx, locked, deposit);
+    if (!received) return dropDeposit(tx, locked, deposit);
+    if (deposit.paidCents) return;
+    const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
+    if (!amountCents) throw new HttpError('STATE_CHANGED');
+    await cancelQueued(tx, depositCause(id));
+    await takeDeposit(tx, locked, amountCents);
   });
 }
 
 /** Marks the deposit as paid. It counts for all dates, and confirms one that was waiting for it. */
-async function takeDeposit(tx: Database, locked: LockedSubmission, deposit: RequestDeposit): Promise<void> {
-  if (deposit.paidCents) return;
-  const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
-  if (!amountCents) throw new HttpError('STATE_CHANGED');
-  const { id } = locked.submission;
-  await cancelQueued(tx, depositCause(id));
+export async function takeDeposit(
+  tx: Database,
+  locked: LockedSubmission,
+  amountCents: number,
+): Promise<void> {
+  const { submission, stage } = locked;
+  const { id } = submission;
   const ofRequest = eq(submissionId, id);
-  const booked = await tx
+  const [confirmed] = await tx
     .update(calendarEntries)
     .set({ status: 'CONFIRMED' })
-    .where(and(ofRequest, IS_DUE))
+    .where(and(ofRequest, IS_AWAITED))
     .returning();
   await tx
     .update(calendarEntries)
     .set({ depositState: 'PAID_VERIFIED', depositCents: amountCents })
     .where(and(ofRequest, gt(depositCents, 0)));
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DEPOSIT_PAID', data: { amountCents } });
-  for (const entry of booked) {
-    await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt: entry.startsAt } });
-    await announceAppointment(tx, entry);
+  if (confirmed) await announceSale(tx, locked);
+  if (confirmed && !mustMove(confirmed)) {
+    const { startsAt } = confirmed;
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } });
+    return announceAppointment(tx, confirmed);
   }
-  if (booked.length) return announceSale(tx, locked);
   // The design was released with the cancelled date. Give it back to the client.
-  if (isOpenStage(locked.stage) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
+  if (isOpenStage(stage) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
     await sellDesign(tx, locked);
   }
-  // The last email to the client said that the deposit was missing, or no longer counted.
-  await tellOfDeposit(tx, locked, { amountCents, mayBeLost: deposit.mayBeLost });
-}
-
-/** Emails the client that the artist has received a deposit that confirms no appointment. */
-export function tellOfDeposit(
-  tx: Database,
-  locked: LockedSubmission,
-  deposit: { amountCents: number; mayBeLost?: boolean },
-): Promise<void> {
-  const { stage, submission } = locked;
+  // The last email to the client said that the deposit was missing or no longer counted, or that the date has to be
+  // moved.
+  const { state, held } = await readReply(tx, id);
   const data = {
     ...forClient(locked),
-    ...deposit,
+    amountCents,
+    mayBeLost: held?.mayBeLost,
     isClosed: STAGE_VIEWS[stage].closed,
-    isBooked: stage === 'booked',
+    isBooked: stage === 'booked' && state === 'BOOKED',
     isUsed: stage === 'done',
   };
-  return tellClient(tx, locked, { template: 'deposit-received', data, cause: depositCause(submission.id) });
+  await tellClient(tx, locked, { template: 'deposit-received', data, cause: depositCause(id) });
 }
 
 /**
@@ -113,6 +114,7 @@ async function dropDeposit(
   }
   // The conversation ends with the deposit, so the client can only reply by email.
   const isClosed = STAGE_VIEWS[stage].closed;
+  const { state } = await readReply(tx, submission.id);
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
   await tellClient(tx, locked, {
     template: 'deposit-dropped',
@@ -122,7 +124,7 @@ async function dropDeposit(
       amountCents,
       dueCents,
       isClosed,
-      isBooked: stage === 'booked',
+      isBooked: stage === 'booked' && state === 'BOOKED',
     },
     replyTo: isClosed ? email : undefined,
     cause,

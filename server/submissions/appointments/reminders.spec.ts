@@ -9,15 +9,16 @@ import { offeredDates, proposals, submissions, threadItems } from '../../databas
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
-import { IS_DUE, isDue } from '../deposits.ts';
+import { CAN_BE_LOST, IS_AWAITED, isAwaited, lossOf } from '../deposits.ts';
+import type { Owner } from '../locked-submission.ts';
 import { chooseDate, requestChange } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
-import { lossOf, LOST_AT } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { readReply } from '../views/replies.ts';
 import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates } from './deadlines.ts';
+import { noteDeposit } from './received-deposits.ts';
 import { remindOfAppointments, remindOfProposals, remindOfWaitingClients } from './reminders.ts';
 
 const { db } = await openTestDatabase();
@@ -205,18 +206,31 @@ it('repeats in the appointment reminder that the artist won’t be there, and as
   await db.delete(calendarEntries).where(ofRequest);
 });
 
-it('keeps a deposit that the artist receives before the date is moved to another place', async () => {
-  const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000 });
-  await choose();
-  const [entry] = await db.update(calendarEntries).set({ placeLost: true }).where(ofRequest).returning();
-  await db.delete(outbox);
-  await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
-  expect(await newMails()).toEqual(['deposit-received']);
-  const paid = { appointment: { deposit: { state: 'PAID_VERIFIED', amountCents: 5000 } } };
-  expect(await readReply(db, id)).toMatchObject({ state: 'TO_CONFIRM', ...paid });
-  await moveAppointment(db, artist, entry.id, { startsAt: inDays(8, 10), durationMin: 120, notify: true });
-  expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', ...paid });
-});
+it.each<[string, (artist: Owner, requestId: string, dateId: string) => Promise<void>]>([
+  ['confirms the date', (artist, _, dateId) => setAppointmentStatus(db, artist, dateId, 'CONFIRMED')],
+  ['finds the deposit for an earlier one', (artist, requestId) => noteDeposit(db, artist, requestId, true)],
+])(
+  'keeps a deposit that arrives before the date is moved to another place, if the artist %s',
+  async (_, receive) => {
+    const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000 });
+    await choose();
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: isoNow(-1) })
+      .where(ofRequest);
+    await releaseUnpaidDates(db);
+    await choose();
+    const isPending = and(ofRequest, eq(calendarEntries.status, 'PENDING'));
+    const [entry] = await db.update(calendarEntries).set({ placeLost: true }).where(isPending).returning();
+    await db.delete(outbox);
+    await receive(artist, id, entry.id);
+    expect(await newMails()).toEqual(['deposit-received']);
+    const paid = { appointment: { deposit: { state: 'PAID_VERIFIED', amountCents: 5000 } } };
+    expect(await readReply(db, id)).toMatchObject({ state: 'TO_CONFIRM', ...paid });
+    await moveAppointment(db, artist, entry.id, { startsAt: inDays(8, 10), durationMin: 120, notify: true });
+    expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', ...paid });
+  },
+);
 
 it('reminds clients of an open proposal, even if its dates are taken, but not if it was accepted', async () => {
   const waiting = await quoted({ proposalReminderHours: 24 });
@@ -447,17 +461,18 @@ it('decides in SQL exactly as in TypeScript which deposits are due, when a date 
     }
   }
   await db.insert(calendarEntries).values(entries);
+  const { depositDueAt } = calendarEntries;
   const rows = await db
     .select({
       entry: calendarEntries,
-      isDue: sql<boolean>`${IS_DUE}`,
-      lostAt: LOST_AT.mapWith(calendarEntries.depositDueAt),
+      isAwaited: sql<boolean>`${IS_AWAITED}`,
+      lostAt: sql`CASE WHEN ${CAN_BE_LOST} THEN ${depositDueAt} END`.mapWith(depositDueAt),
       status: STATUS_NOW,
     })
     .from(calendarEntries);
   for (const { entry, ...decided } of rows) {
     expect(decided).toEqual({
-      isDue: isDue(entry),
+      isAwaited: isAwaited(entry),
       lostAt: lossOf(entry) ?? null,
       status: statusNow(entry),
     });
@@ -529,7 +544,7 @@ describe('a date that is lost in ten hours without its deposit', () => {
     expect(await hoursPass(53)).toEqual([KEPT_FOR]);
     expect(await hoursPass(2)).toEqual([KEPT_FOR, 'deposit-expiring']);
     expect(await hoursPass(16)).toEqual([KEPT_FOR, 'deposit-expiring']);
-    expect(await hoursPass(1)).toEqual([KEPT_FOR, 'cancelled', 'deposit-expired', 'deposit-expiring']);
+    expect(await hoursPass(1)).toEqual([undefined, 'cancelled', 'deposit-expired', 'deposit-expiring']);
   });
 
   it('causes a reminder again once the client has waited three days for a reply', async () => {

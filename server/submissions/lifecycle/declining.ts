@@ -9,7 +9,7 @@ import { projects, studioRequests, submissions, threadItems } from '../../databa
 import { studios } from '../../database/schema/studios.ts';
 import { cancelQueued, releaseQueued } from '../../outbox/enqueue.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
-import { heldDeposit, moneyWith, readDeposit } from '../deposits.ts';
+import { moneyWith, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forArtist,
@@ -276,8 +276,8 @@ async function openAgain(tx: Database, locked: LockedSubmission): Promise<void> 
 
   await holdDesign(tx, project, submission);
   // A client who has paid a deposit keeps the design for longer than the one-day hold.
-  const isPaid = heldDeposit(await readDeposit(tx, id))?.isPaid;
-  if (isPaid && !(await isDesignTaken(tx, project, artist.id))) await sellDesign(tx, locked);
+  const { held } = await readDeposit(tx, id);
+  if (held?.isPaid && !(await isDesignTaken(tx, project, artist.id))) await sellDesign(tx, locked);
   if (isUndo) await releaseQueued(tx, closedAt, askingCause(id), changeCause(id));
   if (state !== 'QUOTED') return;
   await offerAgain(tx, id, closedAt ?? undefined);

@@ -3,7 +3,7 @@ import { isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { heldDeposit, readDeposit } from '../deposits.ts';
+import { readDeposit } from '../deposits.ts';
 import { releaseDesigns } from '../flash-holds.ts';
 import { forArtist, tellArtist, type LockedSubmission } from '../locked-submission.ts';
 import { withdrawDates } from '../offered-dates.ts';
@@ -31,7 +31,7 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
   const givers = await tx.select({ id: submissions.id }).from(submissions).where(gaveTo(locked));
   await cancelQueued(tx, ...givers.map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
-  const money = heldDeposit(await readDeposit(tx, id));
+  const { held: money } = await readDeposit(tx, id);
   if (money && replyTo) {
     await tellOfDeposit(tx, locked, money.amountCents, replyTo);
     return;

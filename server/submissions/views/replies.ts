@@ -7,10 +7,10 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { isOtherCity, workplacesOf } from '../../workplaces/workplace.ts';
-import { heldDeposit, isDue, mayBePaid, type RequestDeposit } from '../deposits.ts';
+import { deadlineOf, isDue, lossOf, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
 import { STAGE_VIEWS } from '../stages.ts';
-import { deadlineOf, type WhereToPay } from '../terms.ts';
+import type { WhereToPay } from '../terms.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readSubmissions, type SubmissionDetails } from './submission-details.ts';
 import { countUnread } from './unread.ts';
@@ -66,6 +66,7 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
   const cancelledOf = await readCancelled(db, allDetails);
   return allDetails.map((details) => {
     const { submission, artist, bookings } = details;
+    const { held } = details.deposit;
     const sender = handOvers.get(submission.id)?.fromName;
     const booking = appointmentOf(bookings);
     const appointment = booking && toAppointment(booking, placeOf(booking), details);
@@ -93,7 +94,8 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
           ? { reason: submission.declineReason, note: submission.declineNote, studio: submission.declinedBy }
           : null,
       suggestAlternatives: submission.suggestAlternatives,
-      held: heldOf(details),
+      // An appointment shows its paid deposit itself.
+      held: held?.isPaid && bookings.length ? undefined : held,
       unread: unread.get(submission.id) ?? 0,
       cancelled: cancelledOf.get(submission.id),
     };
@@ -142,12 +144,6 @@ function replyState(
 
 /** The value 3 means "3 or more", so nobody knows which session is the last. */
 const isOpenEnded = (proposal: SubmissionDetails['proposal']) => proposal?.sessions === 3;
-
-/** A deposit that the artist has or may have received. Left out if it was paid and an appointment shows it. */
-function heldOf({ deposit, bookings }: SubmissionDetails): Reply['held'] {
-  const held = heldDeposit(deposit);
-  return held?.isPaid && bookings.length ? undefined : held;
-}
 
 /**
  * The appointment to show: one with a deposit due, because payment details appear nowhere else; otherwise the next one;
@@ -225,21 +221,25 @@ function toAppointment(
 }
 
 /** An appointment's deposit as its client sees it, due or paid. */
-export function toDeposit(entry: EntryRow, whereToPay: WhereToPay, deposit: RequestDeposit): Deposit | null {
-  const { paidCents } = deposit;
+export function toDeposit(
+  entry: EntryRow,
+  whereToPay: WhereToPay,
+  { paidCents, unconfirmedCents, isAnew }: RequestDeposit,
+): Deposit | null {
   const { priceCents } = entry;
   const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
   const remainingCents = priceCents === null ? null : Math.max(0, priceCents - amountCents);
   const shown = { ...whereToPay, amountCents, remainingCents };
   if (paidCents) return { ...shown, state: 'PAID_VERIFIED', dueAt: null, paymentLink: null };
-  const { dueAt, released } = deadlineOf(entry);
+  const dueAt = deadlineOf(entry);
   return {
     ...shown,
     state: 'DUE',
     // The deadline may have passed without the date being released. Don't show it then.
     dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
-    released,
-    mayBePaid: mayBePaid(whereToPay.paymentLink, deposit) || undefined,
+    released: lossOf(entry) !== undefined,
+    // Payment pages don't notify us, and the artist may not have confirmed the deposit for an earlier date.
+    mayBePaid: (whereToPay.paymentLink !== null && !isAnew) || unconfirmedCents > 0 || undefined,
   };
 }

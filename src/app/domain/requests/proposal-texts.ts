@@ -110,9 +110,10 @@ export function hasDeposit<D extends { readonly amountCents: number }>(
   return !!deposit && deposit.amountCents > 0;
 }
 
-/** Returns the URL where the deposit is paid, or null if it can't be paid online. */
+/** Returns the URL where the deposit is paid, or null if it is paid already or can't be paid online. */
 export function paymentPage(deposit: ProposalDeposit | Deposit | null | undefined): string | null {
-  return hasDeposit(deposit) ? webLink(deposit.paymentLink) : null;
+  if (!hasDeposit(deposit) || ('state' in deposit && deposit.state !== 'DUE')) return null;
+  return webLink(deposit.paymentLink);
 }
 
 export function confirmLabel(deposit: ProposalDeposit | null): string {
@@ -150,10 +151,11 @@ export const deadlineLines = (
 export const saysWhereToPay = (deposit: Deposit): boolean =>
   Boolean(paymentPage(deposit) ?? deposit.note?.trim());
 
-/** Says by when, how and where to pay a deposit that is due. Empty for any other deposit. */
+/** Says what a deposit that is due is for, and by when, how and where to pay it. Empty for any other deposit. */
 export function dueLines(deposit: Deposit | null, artist: string): string[] {
-  if (deposit?.state !== 'DUE') return [];
+  if (!hasDeposit(deposit) || deposit.state !== 'DUE') return [];
   return [
+    awaitedDepositText(artist, deposit),
     ...deadlineLines(deposit, artist),
     depositHowTo(deposit),
     saysWhereToPay(deposit) ? '' : translate('Chiedi a {artist} dove versarla.', { artist }),

@@ -137,11 +137,12 @@ describe('a deposit', () => {
     expect(shown.map(({ value, caption, tone }) => `${value} ${caption} ${tone}`)).toEqual(rows);
   });
 
+  const awaited = 'Noa conferma la data quando riceve la caparra di 100 €.';
   it.each<[Partial<Deposit>, string[]]>([
-    [{}, ['Chiedi a Noa dove versarla.']],
-    [{ methods: ['BANK_TRANSFER'] }, ['Come versarla: Bonifico.', 'Chiedi a Noa dove versarla.']],
-    [{ note: 'IBAN IT60', released: true }, ['Senza caparra la data torna libera.', 'IBAN IT60']],
-    [{ paymentLink: 'https://pay.example/noa' }, []],
+    [{}, [awaited, 'Chiedi a Noa dove versarla.']],
+    [{ methods: ['BANK_TRANSFER'] }, [awaited, 'Come versarla: Bonifico.', 'Chiedi a Noa dove versarla.']],
+    [{ note: 'IBAN IT60', released: true }, [awaited, 'Senza caparra la data torna libera.', 'IBAN IT60']],
+    [{ paymentLink: 'https://pay.example/noa' }, [awaited]],
     [{ state: 'PAID_VERIFIED' }, []],
   ])('with %o shows how and where to pay it', (change, lines) =>
     expect(dueLines({ ...due, ...change }, 'Noa')).toEqual(lines),

@@ -9,14 +9,13 @@ import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { dueLines } from '../../../domain/requests/proposal-texts.ts';
+import { paymentPage } from '../../../domain/requests/proposal-texts.ts';
 import {
   appointmentCountLine,
   appointmentPendingLines,
   appointmentTimeLine,
   cancellationPolicyLine,
   clientNoteLine,
-  depositLink,
   mapSearchLink,
 } from './appointment-texts.ts';
 
@@ -46,8 +45,7 @@ export class AppointmentHero {
   protected readonly map = computed(() => mapSearchLink(this.appt().place));
   protected readonly note = computed(() => clientNoteLine(this.appt().clientNote));
   protected readonly pending = computed(() => appointmentPendingLines(this.appt()));
-  protected readonly payLink = computed(() => depositLink(this.appt()));
-  protected readonly due = computed(() => dueLines(this.appt().deposit, this.appt().artist.displayName));
+  protected readonly payLink = computed(() => paymentPage(this.appt().deposit));
   /** Null if the artist entered the appointment without a project: it then has no conversation. */
   protected readonly thread = computed(() => {
     const project = this.appt().project;

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
+import { paymentPage } from '../../../domain/requests/proposal-texts.ts';
 import {
   appointmentCountdown,
   appointmentCountLine,
@@ -7,7 +8,6 @@ import {
   appointmentRow,
   appointmentTimeLine,
   cancellationPolicyLine,
-  depositLink,
   isPastFreeCancellation,
   mapSearchLink,
 } from './appointment-texts.ts';
@@ -45,7 +45,7 @@ describe('an appointment that the artist hasn’t confirmed yet', () => {
   ])('says what the artist is waiting for if it %s', (_, change, line, link) => {
     const appointment = fakeAppointment({ status: 'PENDING', ...change });
     expect(appointmentPendingLines(appointment).join()).toContain(line);
-    expect(depositLink(appointment)).toBe(link);
+    expect(paymentPage(appointment.deposit)).toBe(link);
     expect(appointmentCountLine(appointment, appointment.startsAt)).toBe('OGGI · DA CONFERMARE');
   });
 

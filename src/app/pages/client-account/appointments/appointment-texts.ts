@@ -1,6 +1,5 @@
 /** Texts of an appointment, as its client sees it. */
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
-import { webLink } from '../../../domain/contacts/web-link.ts';
 import { formatDayMonth } from '../../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/dates/days-ago.ts';
@@ -8,7 +7,7 @@ import { formatTimeRange } from '../../../domain/dates/times.ts';
 import { upperCase } from '../../../domain/intl-formats.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
 import { lostPlaceLines } from '../../../domain/place-line.ts';
-import { awaitedDepositText, freeCancellationEnd } from '../../../domain/requests/proposal-texts.ts';
+import { dueLines, freeCancellationEnd } from '../../../domain/requests/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 
@@ -36,24 +35,13 @@ export function appointmentCountLine(
   return joinParts(countdown, status === 'PENDING' ? translate('DA CONFERMARE') : '');
 }
 
-/** Says why the appointment isn't certain yet. Empty if it is. */
+/** Says why the appointment isn't certain yet, and how to pay a deposit that is due. Empty if it is certain. */
 export function appointmentPendingLines({ status, place, artist, deposit }: Appointment): string[] {
   const name = artist.displayName;
   if (status !== 'PENDING') return [];
   if (!place) return lostPlaceLines(name);
-  return [
-    isDue(deposit)
-      ? awaitedDepositText(name, deposit)
-      : translate('{name} deve ancora confermare la data.', { name }),
-  ];
-}
-
-export function depositLink({ deposit }: Appointment): string | null {
-  return isDue(deposit) ? webLink(deposit.paymentLink) : null;
-}
-
-function isDue(deposit: Appointment['deposit']): deposit is NonNullable<Appointment['deposit']> {
-  return deposit !== null && deposit.state === 'DUE' && deposit.amountCents > 0;
+  const due = dueLines(deposit, name);
+  return due.length ? due : [translate('{name} deve ancora confermare la data.', { name })];
 }
 
 /** "10:00 – 13:00 · 3 ORE" */

@@ -24,7 +24,6 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AnswerBox } from './answer-box.ts';
 import {
-  awaitedDepositText,
   depositRows,
   dueLines,
   lostDatesText,
@@ -138,11 +137,8 @@ export class ReplyCard {
       place: placeLine(place),
       lost: !place && this.state() === 'TO_CONFIRM' ? lostPlaceLines(artist.displayName) : [],
       money: isExtra ? [] : depositRows(proposal?.quoteCents ?? null, deposit),
-      payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
-      due:
-        deposit?.state === 'DUE'
-          ? [awaitedDepositText(artist.displayName, deposit), ...dueLines(deposit, artist.displayName)]
-          : [],
+      payLink: paymentPage(deposit),
+      due: dueLines(deposit, artist.displayName),
     };
   });
   protected readonly gone = computed(() => goneLines(this.reply()));
