@@ -90,7 +90,7 @@ export const ArtistRequest = Type.Object({
   proposal: Nullable(SentProposal),
   /**
    * When the client asked for another proposal. Null again once the artist has sent one, or the request is booked or
-   * withdrawn.
+   * withdrawn. Only for installed apps that don't know `needs` yet.
    */
   changeRequestedAt: Nullable(Instant),
   needs: Type.Optional(ProposalNeed),

@@ -3,7 +3,7 @@
  * `submissions`, which the artist sees as a request and the client as a reply. Only its state and the statuses of its
  * appointments are stored. The tables below define the rest.
  */
-import { and, inArray, isNull, sql } from 'drizzle-orm';
+import { and, inArray, isNull, not, sql } from 'drizzle-orm';
 import type { ReplyState } from '../../contract/projects.ts';
 import type {
   ArtistRequestState,
@@ -90,7 +90,7 @@ export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
  */
 export const isListed = isNull(submissions.removedAt);
 
-/** Requests without a date. They count towards the artist's limit, and can fill gaps in the calendar. */
+/** Requests without a date. They count towards the artist's limit. */
 export const isOpenRequest = and(inArray(submissions.state, OPEN_STATES), isListed);
 
 /**
@@ -101,13 +101,13 @@ export const isBookedElsewhere = sql`EXISTS (
   SELECT FROM ${submissions} AS chosen WHERE chosen.project_id = ${submissions.projectId}
     AND chosen.id <> ${submissions.id} AND chosen.state = 'ACCEPTED')`;
 
-/**
- * Matches requests whose client has missed an appointment, unless the artist has responded since. Only the artist can
- * offer another date.
- */
-export const hasNoShow = sql`EXISTS (
+/** Matches requests whose client has missed an appointment, unless the artist has responded since. */
+const hasNoShow = sql`EXISTS (
   SELECT FROM ${calendarEntries} WHERE ${calendarEntries.submissionId} = ${submissions.id} AND ${isNoShow}
     AND (${submissions.respondedAt} > ${calendarEntries.cancelledAt}) IS NOT TRUE)`;
+
+/** Matches requests whose client still seems to want a date. They can fill gaps in the calendar. */
+export const wantsDate = and(isOpenRequest, not(isBookedElsewhere), not(hasNoShow));
 
 /** The stages at which each move is allowed. */
 const MOVES = {

@@ -30,7 +30,7 @@ import { setAppointmentStatus } from '../../submissions/appointments/appointment
 import { relocateStranded } from '../../submissions/appointments/relocations.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
 import { passToColleague } from '../../submissions/lifecycle/declining.ts';
-import { declinedByStudios } from '../../submissions/lifecycle/studio-requests.ts';
+import { statusAtStudios } from '../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../submissions/proposals/client-responses.ts';
 import { offerDate } from '../../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../../testing.ts';
@@ -879,6 +879,7 @@ describe('deleting an account', () => {
     const told = await db.select().from(outbox).where(inArray(outbox.toEmail, guests));
     expect(told).toMatchObject(guests.map(() => ({ template: 'declined', data: { artist: 'Solo Mio' } })));
     const projectIds = [atDesk.project.id, atArtist.project.id];
-    expect(await declinedByStudios(db, projectIds)).toEqual(new Set(projectIds));
+    const statuses = await statusAtStudios(db, projectIds);
+    expect(projectIds.map((each) => statuses.get(each)?.declinedByStudio)).toEqual([true, true]);
   });
 });

@@ -412,6 +412,10 @@ it('doesn’t suggest a client whose appointment was cancelled after it had begu
   const fitting = async () =>
     (await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`)).json<CalendarGaps>().gaps[0].fitting;
   expect(await fitting()).toBe(0);
+  const other = await enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
+  await setAppointmentStatus(db, artist, other.id, 'CANCELLED');
+  const told = and(eq(outbox.template, 'slot-match'), eq(outbox.userId, artist.userId));
+  expect(await db.$count(outbox, told)).toBe(0);
   await offerDate(db, artist, request.id, { startsAt: inDays(8, 10), durationMin: 120 });
   expect(await fitting()).toBe(1);
 });

@@ -1,4 +1,4 @@
-import { and, desc, eq, not, sql } from 'drizzle-orm';
+import { and, desc, eq, sql } from 'drizzle-orm';
 import type { ShortClient } from '../../../contract/shared.ts';
 import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { MINUTE } from '../../base/clock.ts';
@@ -14,7 +14,7 @@ import { projects, studioRequests, submissions } from '../../database/schema/pro
 import { WISH } from '../../matching/score.ts';
 import type { Owner } from '../../submissions/locked-submission.ts';
 import { choosableDates, newestProposals } from '../../submissions/offered-dates.ts';
-import { hasNoShow, isBookedElsewhere, isOpenRequest } from '../../submissions/stages.ts';
+import { wantsDate } from '../../submissions/stages.ts';
 import { wouldGoTo } from '../../submissions/travel-range.ts';
 import { readFits } from '../requests/records.ts';
 
@@ -57,7 +57,7 @@ export async function readGapCandidates(
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
-    .where(and(eq(submissions.artistId, artistId), isOpenRequest, not(isBookedElsewhere), not(hasNoShow)))
+    .where(and(eq(submissions.artistId, artistId), wantsDate))
     .orderBy(desc(receivedAt), id);
   if (!requests.length) return [];
   const ids = requests.map(({ submission }) => submission.id);

@@ -11,7 +11,7 @@ import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { projectReferences, projects, submissions } from '../../database/schema/projects.ts';
 import { acceptImage } from '../../media/images.ts';
-import { declinedByStudios } from '../../submissions/lifecycle/studio-requests.ts';
+import { statusAtStudios } from '../../submissions/lifecycle/studio-requests.ts';
 import {
   isSender,
   lockProject,
@@ -181,7 +181,7 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
 
 /** Whether the project's target accepts a copy. Artists and studios that declined the project don't get it again. */
 async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> {
-  if ((await declinedByStudios(tx, [project.id])).size) return false;
+  if ((await statusAtStudios(tx, [project.id])).get(project.id)?.declinedByStudio) return false;
   if (project.targetArtistId && (await hasRefused(tx, project.targetArtistId, project))) return false;
   try {
     return (await currentTarget(tx, project)).refusal === null;

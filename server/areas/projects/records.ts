@@ -20,7 +20,7 @@ import { projectReferences, submissions } from '../../database/schema/projects.t
 import { studios } from '../../database/schema/studios.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { designHolds } from '../../submissions/flash-holds.ts';
-import { declinedByStudios, waitingAtStudios } from '../../submissions/lifecycle/studio-requests.ts';
+import { statusAtStudios } from '../../submissions/lifecycle/studio-requests.ts';
 import { knowsContacts, type ProjectRow } from '../../submissions/project-access.ts';
 
 /**
@@ -92,8 +92,7 @@ export async function projectRecords(
   const recipients = await recipientsOf(db, ids);
   const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
   const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
-  const declined = houses.size ? await declinedByStudios(db, ids) : new Set<string>();
-  const waiting = houses.size ? await waitingAtStudios(db, ids) : null;
+  const atStudios = houses.size ? await statusAtStudios(db, ids) : null;
   const holds = await designHolds(db, ids);
 
   return projects.map((project) => {
@@ -112,9 +111,9 @@ export async function projectRecords(
       target: target ? { ...target, lacking: lackingIn(project, referencesIn(id), target.optional) } : null,
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
       targetMemberId: project.targetMemberId,
-      declinedByStudio: declined.has(id),
+      declinedByStudio: false,
       waitsAtStudio: null,
-      ...waiting?.get(id),
+      ...atStudios?.get(id),
       source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],

@@ -19,7 +19,6 @@ import { artists, artistSettings, flashDesigns } from '../../database/schema/art
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { isDue, lossOf } from '../../submissions/deposits.ts';
-import { requestIds } from '../../submissions/locked-submission.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
@@ -36,12 +35,6 @@ type Settings = typeof artistSettings.$inferSelect;
 /** How many days ahead to mention empty days of guest spots. */
 const GUEST_DAYS = 14;
 
-/** A card about a request. The request is only loaded, and `fill` called, when the card is shown. */
-interface RequestCard {
-  readonly submissionId: string;
-  readonly fill: (request: RatedRequest) => Card;
-}
-
 export async function readToday(
   db: Database,
   artist: ArtistRef,
@@ -56,7 +49,7 @@ export async function readToday(
   const dates = await datesToConfirm(db, artist);
   const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
-      requestCards(db, artist, tabs),
+      waitingRequests(db, id, tabs),
       missedSessions(db, artist),
       movesAsked(db, artist),
       claimCards(db, artist),
@@ -67,20 +60,15 @@ export async function readToday(
       readWeek(db, userId),
       unreadConversations(db, id, tabs),
     ]);
-  const { stale, stuck, asked, fresh } = requests;
-  const listed = isAnyOf(submissions.id, [...tabs.nuove, ...tabs['in-corso']]);
-  const bookedElsewhere = new Set(await requestIds(db, and(listed, isBookedElsewhere)));
-  const canWait = ({ submissionId }: RequestCard) => bookedElsewhere.has(submissionId);
-  const isPressing = (request: RequestCard) => !canWait(request);
   const cards = [
     ...missed.map((session) => sessionCard(artist, session, 'CLIENT_WHILE_AWAY', 'red')),
     ...moves,
-    ...stale,
-    ...[...stuck, ...asked].filter(isPressing),
+    ...requests.late,
+    ...requests.started,
     ...dates.urgent,
     ...claims,
-    ...fresh.filter(isPressing),
-    ...[...stuck, ...asked, ...fresh].filter(canWait),
+    ...requests.fresh,
+    ...requests.patient,
     ...books,
     ...guestDays.map(guestDayCard),
     ...holds,
@@ -95,23 +83,20 @@ export async function readToday(
     },
     conversations,
     keepsNoHours: !week.length,
-    attention: await filled(db, id, cards.slice(skip, skip + take)),
+    attention: await filled(db, artist, cards.slice(skip, skip + take)),
   };
 }
 
+/** Loads the requests given by their ids, and replaces them with cards. */
 async function filled(
   db: Database,
-  artistId: string,
-  cards: readonly (Card | RequestCard)[],
+  { id, timezone }: ArtistRef,
+  cards: readonly (Card | string)[],
 ): Promise<Card[]> {
-  const ids = cards.flatMap((card) => ('fill' in card ? card.submissionId : []));
-  const requests = await readRequests(db, artistId, isAnyOf(submissions.id, ids));
-  const requestOf = new Map(requests.map((request) => [request.record.id, request]));
-  return cards.flatMap((card) => {
-    if (!('fill' in card)) return card;
-    const request = requestOf.get(card.submissionId);
-    return request ? card.fill(request) : [];
-  });
+  const ids = cards.filter((card) => typeof card === 'string');
+  const requests = await readRequests(db, id, isAnyOf(submissions.id, ids));
+  const cardOf = new Map(requests.map((request) => [request.record.id, requestCard(request, timezone)]));
+  return cards.flatMap((card) => (typeof card === 'string' ? (cardOf.get(card) ?? []) : card));
 }
 
 const card = (
@@ -131,74 +116,52 @@ async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | u
 }
 
 /**
- * Groups the requests that need the artist's attention. Those that have waited longer than the artist
- * promised (`stale`) are sorted by waiting time, longest first, and new ones (`fresh`) by match score.
+ * Returns the ids of requests that need the artist's attention:
+ * - `late`: the client has waited longer than the artist promised. Longest waiting first.
+ * - `started` and `fresh`: requests with a proposal, and new ones. The best matches among new ones come first.
+ * - `patient`: the client has a date with another artist.
  */
-async function requestCards(
+async function waitingRequests(
   db: Database,
-  { id: artistId, timezone }: ArtistRef,
+  artistId: string,
   tabs: Tabs,
-): Promise<Record<'stale' | 'stuck' | 'asked' | 'fresh', RequestCard[]>> {
-  const { id, receivedAt, changeRequestedAt } = submissions;
+): Promise<Record<'late' | 'started' | 'fresh' | 'patient', string[]>> {
+  const { id, state, receivedAt, changeRequestedAt } = submissions;
   const asksAnew = and(isAnyOf(id, tabs['in-corso']), isNotNull(changeRequestedAt));
   const requests = await db
-    .select({ id, changeRequestedAt, since: WAITS_SINCE, isLate })
+    .select({ id, state, since: WAITS_SINCE, isLate, isPatient: sql<boolean>`${isBookedElsewhere}` })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(or(isAnyOf(id, tabs.nuove), asksAnew, await lacksDates(db, tabs['in-corso'])))
-    .orderBy(desc(receivedAt), id);
-  const ofNew = new Set(tabs.nuove);
-  const isWaiting = (request: (typeof requests)[number]) =>
-    ofNew.has(request.id) || request.changeRequestedAt !== null;
-  const stuck = requests.filter((request) => !isWaiting(request));
-  const waiting = requests.filter(isWaiting);
-  const inTime = waiting.filter((request) => !request.isLate);
-  const fresh = inTime.flatMap((request) => (ofNew.has(request.id) ? request.id : []));
+    .orderBy(isNotNull(changeRequestedAt), desc(receivedAt), id);
+  const idsOf = (some: typeof requests) => some.map((request) => request.id);
+  const late = requests.filter((request) => request.isLate);
+  const inTime = requests.filter((request) => !request.isLate);
+  const started = idsOf(inTime.filter((request) => request.state !== 'NEW'));
+  const fresh = await byFit(db, artistId, idsOf(inTime.filter((request) => request.state === 'NEW')));
+  const patient = new Set(idsOf(inTime.filter((request) => request.isPatient)));
   return {
-    stale: waiting
-      .filter((request) => request.isLate)
-      .sort((one, other) => (one.since < other.since ? -1 : 1))
-      .map(({ id, since }) => {
-        const daysWaiting = daysBetweenInstants(since, Date.now(), timezone);
-        return {
-          submissionId: id,
-          fill: (request) => ({
-            ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }),
-            accent: true,
-          }),
-        };
-      }),
-    stuck: stuck.map(({ id }) => ({
-      submissionId: id,
-      fill: (request) => requestCard(request, 'DATES_NEEDED', 'amber'),
-    })),
-    asked: inTime
-      .filter((request) => request.changeRequestedAt)
-      .map(({ id }) => ({
-        submissionId: id,
-        fill: (request) => requestCard(request, 'CHANGE_ASKED', 'amber'),
-      })),
-    fresh: (await byFit(db, artistId, fresh)).map((submissionId) => ({
-      submissionId,
-      fill: (request) => {
-        const { fit, strongSignal } = request.fit;
-        return requestCard(request, 'REQUEST_NEW', 'lime', { fit, lookingFor: strongSignal !== null });
-      },
-    })),
+    late: idsOf(late.sort((one, other) => (one.since < other.since ? -1 : 1))),
+    started: started.filter((id) => !patient.has(id)),
+    fresh: fresh.filter((id) => !patient.has(id)),
+    patient: [...started, ...fresh].filter((id) => patient.has(id)),
   };
 }
 
-function requestCard(
-  { record }: RatedRequest,
-  kind: Card['kind'],
-  tone: Card['tone'],
-  more: Card['data'] = {},
-): Card {
-  const { id: submissionId, state, zones, styles, client } = record;
+function requestCard({ details, record, fit }: RatedRequest, zone: string): Card {
+  const { id: submissionId, state, zones, styles, client, needs } = record;
   const [style, sizeCm] = [styles[0]?.name, record.sizeCm ?? undefined];
-  const data = { ...more, submissionId, state, zones, style, sizeCm, client };
-  return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
+  const cardOf = (kind: Card['kind'], tone: Card['tone'], more: Card['data'] = {}): Card => {
+    const data = { ...more, submissionId, state, zones, style, sizeCm, client };
+    return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
+  };
+  if (details.isLate) {
+    const daysWaiting = daysBetweenInstants(details.waitsSince, Date.now(), zone);
+    return { ...cardOf('REQUEST_STALE', 'amber', { daysWaiting }), accent: true };
+  }
+  if (needs) return cardOf(needs === 'DATES' ? 'DATES_NEEDED' : 'CHANGE_ASKED', 'amber');
+  return cardOf('REQUEST_NEW', 'lime', { fit: fit.fit, lookingFor: fit.strongSignal !== null });
 }
 
 /**

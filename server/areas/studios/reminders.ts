@@ -1,13 +1,12 @@
-import { and, eq, gt, isNotNull, isNull, lt, lte, or, sql } from 'drizzle-orm';
+import { and, eq, gt, isNull, lt, lte, or, sql } from 'drizzle-orm';
 import { DAY, isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
-import { projects, studioRequests } from '../../database/schema/projects.ts';
+import { studioRequests } from '../../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../../database/schema/studios.ts';
 import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { WAITS_SINCE } from '../../submissions/waiting-clients.ts';
-import { IS_BACK } from './requests/request-assignment.ts';
-import { readUnanswered } from './requests/unanswered.ts';
+import { readUnanswered, readUnassigned } from './requests/waiting-requests.ts';
 import { arrivalCause, GUEST_NOTICE_DAYS, HAS_ACCEPTED, isAboutToCome } from './team/guests.ts';
 
 /**
@@ -15,27 +14,11 @@ import { arrivalCause, GUEST_NOTICE_DAYS, HAS_ACCEPTED, isAboutToCome } from './
  * has declined. Skips those older than two days, so that no late reminders go out after the server was down.
  */
 export async function remindOfUnassigned(db: Database): Promise<void> {
-  const { id, state, unassignedSince, declinedAt, remindedAt } = studioRequests;
-  const waiting = await db
-    .select({
-      id,
-      unassignedSince,
-      declinedAt,
-      project: projects,
-      studio: { id: studios.id, name: studios.name },
-      returned: IS_BACK,
-    })
-    .from(studioRequests)
-    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
-    .innerJoin(studios, eq(studios.id, studioRequests.studioId))
-    .where(
-      and(
-        or(eq(state, 'UNASSIGNED'), and(eq(state, 'ASSIGNED'), isNotNull(declinedAt))),
-        isNull(remindedAt),
-        lte(unassignedSince, isoNow(-DAY)),
-        gt(unassignedSince, isoNow(-2 * DAY)),
-      ),
-    );
+  const { unassignedSince, remindedAt } = studioRequests;
+  const waiting = await readUnassigned(
+    db,
+    and(isNull(remindedAt), lte(unassignedSince, isoNow(-DAY)), gt(unassignedSince, isoNow(-2 * DAY))),
+  );
   for (const { id, unassignedSince, declinedAt, project, studio, returned } of waiting) {
     const deskRequestId = declinedAt ? id : undefined;
     await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', {

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNotNull, max, ne, not, sql, type Column, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
 import type { Deposit } from '../../../contract/projects.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
@@ -28,7 +28,7 @@ import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { agreedPlacesOf, citiesOf, placeLine } from '../../workplaces/workplace.ts';
 import { isDue, readDeposits } from '../deposits.ts';
-import { isBookedElsewhere, isOpenRequest } from '../stages.ts';
+import { isOpenRequest, wantsDate } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
 import { wouldGoTo } from '../travel-range.ts';
 import { toDeposit } from '../views/replies.ts';
@@ -436,8 +436,7 @@ export async function countFitting(tx: Database, entry: EntryRow): Promise<numbe
     .where(
       and(
         eq(artists.userId, personId),
-        isOpenRequest,
-        not(isBookedElsewhere),
+        wantsDate,
         submissionId ? ne(submissions.id, submissionId) : undefined,
       ),
     );

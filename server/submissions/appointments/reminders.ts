@@ -1,4 +1,4 @@
-import { and, eq, gte, isNull, lte, max, not, or, sql } from 'drizzle-orm';
+import { and, eq, gte, isNull, lte, max, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { isOpenAccount } from '../../auth/person.ts';
@@ -12,7 +12,7 @@ import { projects, proposals, submissions, threadItems } from '../../database/sc
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
 import { clientOf, isStillHere } from '../locked-submission.ts';
 import { askingCause, newestProposals, readDates, reminderKey } from '../offered-dates.ts';
-import { hasNoShow, isBookedElsewhere } from '../stages.ts';
+import { wantsDate } from '../stages.ts';
 import { isArtistsTurn, LATE_FROM, TODAY, WAITS_SINCE } from '../waiting-clients.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 
@@ -147,8 +147,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
         eq(submissions.state, 'QUOTED'),
         isStillHere,
         isNull(submissions.changeRequestedAt),
-        not(isBookedElsewhere),
-        not(hasNoShow),
+        wantsDate,
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
         isNotNotified(db, sql`'proposal:' || ${id}`),
       ),

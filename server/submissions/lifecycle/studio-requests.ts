@@ -90,17 +90,20 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
 }
 
 /**
- * Returns the projects that wait at a studio, keyed by id: since when, and the member without an artist page
- * who has them, if any.
+ * Returns the status of projects at a studio, keyed by id. Leaves out those that an artist with a page has. A project
+ * closed after a booking doesn't count as declined.
  */
-export async function waitingAtStudios(
+export async function statusAtStudios(
   db: Database,
   projectIds: string[],
-): Promise<Map<string, Pick<Project, 'waitsAtStudio' | 'studioMember'>>> {
-  const { projectId, state, unassignedSince, assignedAt, assigneeId, declinedAt } = studioRequests;
+): Promise<Map<string, Pick<Project, 'declinedByStudio' | 'waitsAtStudio' | 'studioMember'>>> {
+  const { projectId, state, archiveReason, unassignedSince, assignedAt, assigneeId, declinedAt } =
+    studioRequests;
   const rows = await db
     .select({
       projectId,
+      state,
+      archiveReason,
       since: sql<string>`greatest(${unassignedSince}, ${assignedAt})`,
       name: studioMembers.name,
       hasBooked: sql<boolean>`NOT ${hasNoDate(db)}`,
@@ -108,35 +111,19 @@ export async function waitingAtStudios(
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, projectId))
     .leftJoin(studioMembers, and(eq(studioMembers.id, assigneeId), isNull(declinedAt)))
-    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), hasNoArtist));
+    .where(and(inArray(projectId, projectIds), hasNoArtist));
   return new Map(
-    rows.map(({ projectId, since, name, hasBooked }) => [
+    rows.map(({ projectId, state, archiveReason, since, name, hasBooked }) => [
       projectId,
-      { waitsAtStudio: instantOf(since), studioMember: name === null ? undefined : { name, hasBooked } },
+      state === 'ARCHIVED'
+        ? { declinedByStudio: archiveReason === ARCHIVE_REASONS.byStudio && !hasBooked, waitsAtStudio: null }
+        : {
+            declinedByStudio: false,
+            waitsAtStudio: instantOf(since),
+            studioMember: name === null ? undefined : { name, hasBooked },
+          },
     ]),
   );
-}
-
-/**
- * The projects that a studio's desk has declined itself. No artist's reply shows this to the client. Projects closed
- * after a booking don't count.
- */
-export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
-  const { projectId, state, archiveReason } = studioRequests;
-  const rows = await db
-    .select({ projectId })
-    .from(studioRequests)
-    .innerJoin(projects, eq(projects.id, projectId))
-    .where(
-      and(
-        inArray(projectId, projectIds),
-        eq(state, 'ARCHIVED'),
-        eq(archiveReason, ARCHIVE_REASONS.byStudio),
-        hasNoArtist,
-        hasNoDate(db),
-      ),
-    );
-  return new Set(rows.map(({ projectId }) => projectId));
 }
 
 /** Archives the desk's records of projects for which it is still looking for an artist. */

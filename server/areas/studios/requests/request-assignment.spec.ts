@@ -28,7 +28,7 @@ import {
 import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { setAppointmentStatus } from '../../../submissions/appointments/appointments.ts';
 import { declineRequests } from '../../../submissions/lifecycle/declining.ts';
-import { declinedByStudios, waitingAtStudios } from '../../../submissions/lifecycle/studio-requests.ts';
+import { statusAtStudios } from '../../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../../submissions/proposals/client-responses.ts';
 import { readReply, repliesOf } from '../../../submissions/views/replies.ts';
 import { openTestApp } from '../../../testing.ts';
@@ -40,7 +40,7 @@ import { createArtist } from '../../artist-work/new-artist.ts';
 import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
 import { giveOutAgain, keepRequests } from './request-assignment.ts';
-import { readUnanswered } from './unanswered.ts';
+import { readUnanswered } from './waiting-requests.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db, { stationsEnabled: true });
@@ -741,7 +741,7 @@ it('shows the client’s contact details to an artist without a page, who can’
   expect(await read(id, zoe)).toMatchObject({ contact, clientName: 'Marta Rossi', submissionId: null });
   expect(await known(zoe)).toEqual([contact.email]);
   const [{ projectId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
-  const ofClient = async () => (await waitingAtStudios(db, [projectId])).get(projectId)?.studioMember;
+  const ofClient = async () => (await statusAtStudios(db, [projectId])).get(projectId)?.studioMember;
   expect(await ofClient()).toMatchObject({ hasBooked: false });
   await db.update(calendarEntries).set({ createdAt: isoNow() });
   expect(await ofClient()).toMatchObject({ hasBooked: true });
@@ -758,7 +758,7 @@ it('shows the client’s contact details to an artist without a page, who can’
   expect(data['isPlain']).toBe(true);
   const isDeclined = async () => {
     const [project] = await db.select().from(projects);
-    return (await declinedByStudios(db, [project.id])).has(project.id);
+    return (await statusAtStudios(db, [project.id])).get(project.id)?.declinedByStudio;
   };
   expect(await isDeclined()).toBe(true);
 
@@ -821,6 +821,12 @@ it('shows waiting requests in the studio’s overview, and reminds the desk afte
     .update(studioRequests)
     .set({ receivedAt: lateThen, unassignedSince: lateThen })
     .where(eq(studioRequests.id, id));
+  // Nina’s only client has a date with Bruno.
+  const { id: projectId } = await newProject(db);
+  await db.insert(submissions).values([
+    { projectId, artistId: nina.artist.id },
+    { projectId, artistId: bruno.artist.id, state: 'ACCEPTED' },
+  ]);
 
   const { roster, attention, space } = await day(desk);
   expect(roster).toMatchObject([
@@ -833,7 +839,7 @@ it('shows waiting requests in the studio’s overview, and reminds the desk afte
     { kind: 'STALE_REQUEST', data: { requestId: id, days: 2, returned: false } },
     { kind: 'UNASSIGNED', data: { count: 2, suggested: true } },
   ]);
-  expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
+  expect(space).toMatchObject({ stationName: 'Vetrina', candidates: [], obviousRequests: 2 });
   // The time that a request was with an artist doesn't count as waiting at the desk.
   await db
     .update(studioRequests)

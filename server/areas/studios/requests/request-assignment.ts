@@ -17,10 +17,10 @@ import { decline, reopen } from '../../../submissions/lifecycle/declining.ts';
 import { announceRequest } from '../../../submissions/lifecycle/open.ts';
 import { reassign, returnToStudio } from '../../../submissions/lifecycle/reassigning.ts';
 import {
-  declinedByStudios,
   hasNoArtist,
   isAgreedOutside,
   returnDeclined,
+  statusAtStudios,
   WAITING_ANEW,
 } from '../../../submissions/lifecycle/studio-requests.ts';
 import {
@@ -48,12 +48,6 @@ export const WITH_NOBODY = {
   submissionId: null,
   ...WAITING_ANEW,
 } as const;
-
-/**
- * Whether the request has returned to the desk after an assignment. Compares timestamps, because the former artist's
- * account may no longer exist.
- */
-export const IS_BACK = sql<boolean>`${studioRequests.unassignedSince} > ${studioRequests.receivedAt}`;
 
 const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
 
@@ -385,7 +379,8 @@ async function tellDeclined(
   undo: Partial<Undoable> = {},
 ): Promise<void> {
   const to = clientOf(project);
-  if (!to || !(await declinedByStudios(tx, [project.id])).size) return;
+  const status = (await statusAtStudios(tx, [project.id])).get(project.id);
+  if (!to || !status?.declinedByStudio) return;
   const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
   await enqueueMail(tx, { template: 'declined', to, data: asToStranger(data), ...undo });
 }

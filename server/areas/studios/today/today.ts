@@ -1,5 +1,5 @@
 /** The studio's overview of the day: who works, what needs attention, and which station is free. */
-import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import type {
   FreeChair,
   RosterEntry,
@@ -23,13 +23,12 @@ import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
-import { isOpenRequest } from '../../../submissions/stages.ts';
+import { wantsDate } from '../../../submissions/stages.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { appointmentsIn } from '../../artist-calendar/agenda.ts';
 import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
-import { IS_BACK } from '../requests/request-assignment.ts';
-import { readUnanswered } from '../requests/unanswered.ts';
+import { readUnanswered, readUnassigned } from '../requests/waiting-requests.ts';
 import { HAS_ACCEPTED, isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
 import { comingConflicts } from './studio-overlaps.ts';
@@ -51,13 +50,14 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
   };
   if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
 
-  const queue = await readQueue(db, studio.id);
+  const unassigned = await readUnassigned(db, eq(studioRequests.studioId, studio.id));
+  const queue = unassigned.filter(({ declinedAt }) => !declinedAt);
   const stale = staleCard(queue, studio.timezone);
   return {
     ...answer,
     attention: [
       ...stale,
-      ...(await declinedCards(db, studio.id)),
+      ...unassigned.filter(({ declinedAt }) => declinedAt).map(declinedCard),
       ...(await unansweredCards(db, studio)),
       ...(await conflictCards(db, times)),
       ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
@@ -138,18 +138,7 @@ const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target'
   ...look,
 });
 
-type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
-
-/** The unassigned requests, longest waiting first. */
-function readQueue(db: Database, studioId: string) {
-  const { id, state, unassignedSince } = studioRequests;
-  return db
-    .select({ id, unassignedSince, project: projects, returned: IS_BACK })
-    .from(studioRequests)
-    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
-    .where(and(eq(studioRequests.studioId, studioId), eq(state, 'UNASSIGNED')))
-    .orderBy(asc(unassignedSince));
-}
+type Waiting = Awaited<ReturnType<typeof readUnassigned>>[number];
 
 /**
  * A card for the request that has waited longest, if that is more than 24 hours. If there are others, the queue
@@ -176,21 +165,10 @@ const workOf = ({
   sizeCm: sizeCm ?? undefined,
 });
 
-/** A card for each request that its artist has declined, until the desk assigns it again or closes it. */
-async function declinedCards(db: Database, studioId: string): Promise<Card[]> {
-  const { id, state, declinedAt, assigneeId } = studioRequests;
-  const declined = await db
-    .select({ id, project: projects, artistName: memberName })
-    .from(studioRequests)
-    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
-    .innerJoin(studioMembers, eq(studioMembers.id, assigneeId))
-    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(eq(studioRequests.studioId, studioId), eq(state, 'ASSIGNED'), isNotNull(declinedAt)))
-    .orderBy(declinedAt);
-  return declined.map(({ id, project, artistName }) => {
-    const data = { requestId: id, artistName, ...workOf(project) };
-    return card('DECLINED', id, { tone: 'amber', target: 'REQUESTS', data });
-  });
+/** A card for a request that its artist has declined, until the desk assigns it again or closes it. */
+function declinedCard({ id, project, artistName }: Waiting): Card {
+  const data = { requestId: id, artistName, ...workOf(project) };
+  return card('DECLINED', id, { tone: 'amber', target: 'REQUESTS', data });
 }
 
 /** A card for each artist who hasn't responded for days, about the request that has waited longest. */
@@ -288,7 +266,7 @@ async function spaceIn(
   };
 }
 
-/** Session lengths of the artists' open requests, in minutes, keyed by user id. */
+/** Session lengths for which the artists' clients want a date, in minutes, keyed by user id. */
 async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
   const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db
@@ -296,7 +274,7 @@ async function openSessions(db: Database, { people }: Bench): Promise<Map<string
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
-    .where(and(inArray(artists.userId, [...longestDays.keys()]), isOpenRequest));
+    .where(and(inArray(artists.userId, [...longestDays.keys()]), wantsDate));
   const lengths = new Map<string, number[]>();
   for (const { userId, sizeCm } of rows) {
     const length = neededMinutes({ sizeCm }, longestDays.get(userId));

@@ -41,18 +41,13 @@ export function waitingLine({ sentAt, artist }: Awaited, zone = DEFAULT_TIME_ZON
 /** Days after which a studio's desk is overdue. */
 const DESK_DAYS = 3;
 
-/** Whether the client waits too long for the studio's desk, or for every artist who could still respond. */
-export function isOverdue(
+/** Whether the client should look for other artists, because nobody responds, or not in time. */
+export function needsOthers(
   { waitsAtStudio, studioMember }: Pick<Project, 'waitsAtStudio' | 'studioMember'>,
   replies: readonly Reply[],
-  now: Instant = Date.now(),
-  zone = DEFAULT_TIME_ZONE,
 ): boolean {
-  if (waitsAtStudio) {
-    return !studioMember?.hasBooked && daysBetweenInstants(waitsAtStudio, now, zone) > DESK_DAYS;
-  }
-  const open = replies.filter((reply) => !isClosed(reply));
-  return open.length > 0 && open.every(({ isLate }) => isLate);
+  if (!waitsAtStudio) return replies.every((reply) => isClosed(reply) || reply.isLate);
+  return !studioMember?.hasBooked && daysBetweenInstants(waitsAtStudio, Date.now()) > DESK_DAYS;
 }
 
 function responseHabit(days: number): string {

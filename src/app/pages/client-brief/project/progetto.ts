@@ -42,7 +42,7 @@ import { ProjectClaim } from '../project-claim.ts';
 import {
   isChangePending,
   isOver,
-  isOverdue,
+  needsOthers,
   REPLY_CLOSED_HINT,
   shownState,
   studioText,
@@ -174,7 +174,7 @@ export class ProgettoPage {
   });
   protected readonly needsOthers = computed(() => {
     const project = this.detail.value()?.project;
-    return this.over() || (project !== undefined && isOverdue(project, this.replies()));
+    return project !== undefined && needsOthers(project, this.replies());
   });
   protected readonly overText = REPLY_CLOSED_HINT;
   protected readonly leftLines = (left: LeftDeposit) => heldDepositLines(left, left.artist.displayName, true);

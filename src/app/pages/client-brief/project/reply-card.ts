@@ -42,7 +42,6 @@ import {
   declineText,
   goneLines,
   heldMoneyLines,
-  isChangePending,
   passedLine,
   shownState,
   waitingLine,
@@ -127,7 +126,7 @@ export class ReplyCard {
     const { proposal, artist } = this.reply();
     return lostDatesText(proposal?.slots.length ?? 0, artist.displayName);
   });
-  protected readonly change = computed(() => (isChangePending(this.reply()) ? changeLine(this.reply()) : ''));
+  protected readonly change = computed(() => changeLine(this.reply()));
   protected readonly booked = computed(() => {
     const { appointment, proposal, artist } = this.reply();
     if (!appointment) return null;
