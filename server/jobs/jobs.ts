@@ -20,13 +20,13 @@ import {
   remindOfDeposits,
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
-import { findLost } from '../submissions/appointments/workplace-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import {
   remindOfAppointments,
   remindOfProposals,
   remindOfWaitingClients,
 } from '../submissions/appointments/reminders.ts';
+import { findLost } from '../submissions/appointments/workplace-changes.ts';
 import { ABANDONED, EXPIRED } from './retention.ts';
 
 interface JobContext {

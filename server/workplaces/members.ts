@@ -1,6 +1,5 @@
 /** SQL conditions and columns for queries about studios and their members. */
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
-import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 
@@ -15,10 +14,6 @@ export const isActiveMember = eq(studioMembers.status, 'ACTIVE');
 /** The studios to which a user belongs. For queries that join `studioMembers` with `studios`. */
 export const belongsTo = (userId: unknown): SQL | undefined =>
   and(sql`${studioMembers.userId} = ${userId}`, isActiveMember, isOpenStudio);
-
-/** SQL condition: the user belongs to this studio's team. For queries that join `users`. */
-export const isInTeam = (studioId: string) => sql`EXISTS (SELECT FROM ${studioMembers}
-  WHERE ${studioMembers.studioId} = ${studioId} AND ${studioMembers.userId} = ${users.id})`;
 
 /**
  * Members who tattoo in the studio: artists, guests, and owners or managers with a finished artist profile. Some owners

@@ -1,4 +1,5 @@
-import { and, eq } from 'drizzle-orm';
+import { setTimeout as wait } from 'node:timers/promises';
+import { and, eq, isNull } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
@@ -12,8 +13,8 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { changeWorkplaces, findLost } from '../submissions/appointments/workplace-changes.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
+import { changeWorkplaces, findLost } from '../submissions/appointments/workplace-changes.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser } from '../testing/people.ts';
@@ -47,7 +48,7 @@ async function traveller(role: StudioRole) {
     });
   /** Cancels all guest spots, conventions and stays. */
   const stayHome = () =>
-    changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
+    changeWorkplaces(db, artist, async (tx) => {
       await tx.delete(workWindows).where(eq(workWindows.artistId, artist.id));
       await tx.delete(studioGuests).where(eq(studioGuests.memberId, member.id));
     });
@@ -94,7 +95,7 @@ it('picks the studio that handed out the request, or the one in the announced ci
   expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
 
   // Clients who found the artist directly are sent to the studio chosen for her page, even after it is renamed.
-  await changeProfile(db, artist.id, { studioName: 'Casa' });
+  await changeProfile(db, artist, { studioName: 'Casa' });
   expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
   expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
   const owner = await joinStudio(app, db, home.id, 'OWNER');
@@ -104,7 +105,7 @@ it('picks the studio that handed out the request, or the one in the announced ci
 
 it('a studio expects an artist from another city only on days when she is booked or has announced a visit', async () => {
   const { home, other, artist, user, announce } = await traveller('ARTIST');
-  await changeProfile(db, artist.id, { studioName: 'Casa' });
+  await changeProfile(db, artist, { studioName: 'Casa' });
   const desks = await Promise.all([home, other].map(({ id }) => joinStudio(app, db, id, 'RECEPTION')));
   const expecting = async () => {
     const lists = [home, other].map(async ({ id, name }, index) => {
@@ -124,7 +125,7 @@ it('a studio expects an artist from another city only on days when she is booked
 
 it('doesn’t place an artist in a studio that merely took the name on the artist’s page', async () => {
   const { home, other, artist, worksOn } = await traveller('ARTIST');
-  await changeProfile(db, artist.id, { studioName: 'Da Nina' });
+  await changeProfile(db, artist, { studioName: 'Da Nina' });
   for (const { id } of [home, other]) {
     const host = await joinStudio(app, db, id, 'OWNER');
     for (const name of ['Da Nina', 'Altrove']) {
@@ -211,7 +212,8 @@ describe('a booked appointment', () => {
     const time = { startsAt: inDays(day, 10), endsAt: inDays(day, 12) };
     const entry = { clientName: 'Marta Rossi', clientEmail, personId: artist.userId, ...time, ...studio };
     const { id } = await db.transaction((tx) => addAppointment(tx, entry));
-    const ofClient = and(eq(outbox.toEmail, clientEmail), eq(outbox.channel, 'MAIL'));
+    const isMail = and(eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt));
+    const ofClient = and(eq(outbox.toEmail, clientEmail), isMail);
     const stored = async () => (await db.select().from(calendarEntries).where(eq(calendarEntries.id, id)))[0];
     const read = async () => {
       const [place] = await workplacesOf(db, [await stored()]);
@@ -409,7 +411,7 @@ describe('a booked appointment', () => {
       await relocateStranded(db);
       expect(await read()).toEqual(['Milano', ...mails]);
     }
-    await changeProfile(db, artist.id, { city: 'Monza', studioName: 'Bottega' });
+    await changeProfile(db, artist, { city: 'Monza', studioName: 'Bottega' });
     expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
   });
 
@@ -425,9 +427,9 @@ describe('a booked appointment', () => {
   it('keeps its place when the artist’s page names a studio later; only new appointments go there', async () => {
     const nina = await traveller('ARTIST');
     const { home, artist } = nina;
-    await changeProfile(db, artist.id, { studioName: 'Da Nina' });
+    await changeProfile(db, artist, { studioName: 'Da Nina' });
     const { read } = await agree(nina, 4);
-    await changeProfile(db, artist.id, { studioName: 'Casa' });
+    await changeProfile(db, artist, { studioName: 'Casa' });
     expect(await read()).toEqual(['Da Nina, Milano']);
     const next = await agree(nina, 5);
     expect([await next.read(), (await next.stored()).studioId]).toEqual([['Casa, Milano'], home.id]);
@@ -436,7 +438,7 @@ describe('a booked appointment', () => {
   it('follows its studio’s new name and address, and emails the client about the address', async () => {
     const nina = await traveller('GUEST');
     const { home, artist } = nina;
-    await changeProfile(db, artist.id, { studioName: 'Casa' });
+    await changeProfile(db, artist, { studioName: 'Casa' });
     const { read } = await agree(nina, 4);
     const owner = await joinStudio(app, db, home.id, 'OWNER');
     const save = (patch: object) => owner.browser.call('PATCH', `/studios/${home.id}`, patch);
@@ -448,10 +450,33 @@ describe('a booked appointment', () => {
     expect(page).toMatchObject({ studioName: 'Bottega', searchText: expect.stringContaining('bottega') });
   });
 
+  it.skipIf(!process.env['TEST_DATABASE_URL'])(
+    'doesn’t email the client an address that a concurrent request has already changed back',
+    async () => {
+      const nina = await traveller('GUEST');
+      const { id } = nina.home;
+      await db.update(studios).set({ address: 'Via Roma 1' }).where(eq(studios.id, id));
+      const { read } = await agree(nina, 4);
+      const owner = await joinStudio(app, db, id, 'OWNER');
+      const { saved } = await db.transaction(async (tx) => {
+        // Both requests wait for this lock, in this order.
+        await tx.select().from(studios).where(eq(studios.id, id)).for('update');
+        const requests = [];
+        for (const address of ['Via Po 2', 'Via Roma 1']) {
+          requests.push(owner.browser.call('PATCH', `/studios/${id}`, { address }));
+          await wait(300);
+        }
+        return { saved: Promise.all(requests) };
+      });
+      expect((await saved).map(({ statusCode }) => statusCode)).toEqual([200, 200]);
+      expect(await read()).toEqual(['Casa, Via Roma 1, Milano']);
+    },
+  );
+
   it('stays at the artist’s own place when the host studio takes the same name and later changes it', async () => {
     const nina = await traveller('GUEST');
     await db.delete(studioMembers).where(eq(studioMembers.id, nina.id));
-    await changeProfile(db, nina.artist.id, { studioName: 'Da Nina' });
+    await changeProfile(db, nina.artist, { studioName: 'Da Nina' });
     const { read } = await agree(nina, 4);
     const host = await joinStudio(app, db, nina.other.id, 'OWNER');
     for (const name of ['Da Nina', 'Altrove']) {

@@ -18,10 +18,9 @@ import { daysOf } from '../../calendar/days.ts';
 import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
-import { artists } from '../../database/schema/artists.ts';
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
-import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
 import { relocateJourney } from '../../submissions/appointments/relocations.ts';
+import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
 import { isOtherCity } from '../../workplaces/workplace.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
@@ -47,7 +46,7 @@ export async function readWindows(db: Database, artistId: string): Promise<WorkW
 export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindowBody): Promise<void> {
   if (!canBeAnnounced(artist, body)) throw new HttpError('INVALID');
   const { createdAt, ...facts } = { ...columnsOf(body), artistId: artist.id };
-  await changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
+  await changeWorkplaces(db, artist, async (tx) => {
     await lockCalendar(tx, artist.userId);
     if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
     const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isStillToCome));
@@ -67,7 +66,7 @@ export async function changeWindow(
   patch: WorkWindowPatch,
 ): Promise<void> {
   const own = ownWindow(artist, id);
-  await changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
+  await changeWorkplaces(db, artist, async (tx) => {
     const [before] = await tx.select().from(workWindows).where(own).for('update');
     if (!before) throw new HttpError('NOT_FOUND');
     const after = { ...before, ...patch };
@@ -82,7 +81,7 @@ export async function changeWindow(
 
 /** Deletes a guest spot or convention. `changeWorkplaces` notifies clients with an appointment there. */
 export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
-  await changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
+  await changeWorkplaces(db, artist, async (tx) => {
     await removeWalkIns(tx, and(eq(openSlots.windowId, id), eq(openSlots.artistId, artist.id)));
     await tx.delete(workWindows).where(ownWindow(artist, id));
   });

@@ -29,8 +29,9 @@ import {
 } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { acceptImage, publicImageUrl } from '../../media/images.ts';
-import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
 import { relocateHome } from '../../submissions/appointments/relocations.ts';
+import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
+import type { Owner } from '../../submissions/locked-submission.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import { takeSlug } from './new-artist.ts';
 
@@ -104,15 +105,15 @@ function wizardStepOf({ onboarded, workMode, city, styleSlugs, contactsSeen }: A
 
 export async function changeProfile(
   db: Database,
-  artistId: string,
+  { id, userId }: Owner,
   { logoUrl, coverUrl, ...patch }: ArtistProfilePatch,
 ): Promise<void> {
   const images = {
     ...(logoUrl !== undefined && { logoUrl: await acceptImage(db, logoUrl) }),
     ...(coverUrl !== undefined && { coverUrl: await acceptImage(db, coverUrl) }),
   };
-  const mine = eq(artists.id, artistId);
-  await changeWorkplaces(db, mine, async (tx) => {
+  const mine = eq(artists.id, id);
+  await changeWorkplaces(db, { userId }, async (tx) => {
     const [before] = await tx.select().from(artists).where(mine).for('update');
     const after = { ...changed(before, patch), ...images };
     const isRenamed = after.studioName !== before.studioName;

@@ -38,7 +38,7 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
     '/studio/profile',
     { config: IDEMPOTENT, schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
     async ({ user, artist, body }) => {
-      await changeProfile(db, artist.id, body);
+      await changeProfile(db, artist, body);
       return readProfile(db, artist.id, { studios: user.studios, webOrigin: settings.webOrigin });
     },
   );

@@ -7,7 +7,6 @@ import { lockOpenAccount, type Person } from '../../auth/person.ts';
 import { isoNow, MINUTE } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
-import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
@@ -28,7 +27,7 @@ export function createStudio(
   { name, address: typed }: StudioCreateBody,
 ): Promise<Pick<Member, 'id' | 'studioId' | 'role'>> {
   const address = typed || null;
-  return changeWorkplaces(db, eq(users.id, userId), async (tx) => {
+  return changeWorkplaces(db, { userId }, async (tx) => {
     // Lock the account, so that two concurrent requests create only one studio.
     if (!(await lockOpenAccount(tx, userId, 'no key update'))) throw new HttpError('SIGN_IN_REQUIRED');
     const [made] = await tx

@@ -6,8 +6,8 @@ import { slotWhenText } from '../../../src/app/domain/dates/date-texts.ts';
 import { cancelledText } from '../../../src/app/domain/requests/proposal-texts.ts';
 import { addMinutes, DAY, HOUR, isoNow, SECOND } from '../../base/clock.ts';
 import { addAppointment } from '../../calendar/calendar-writes.ts';
-import { outbox } from '../../database/schema/accounts.ts';
 import type { Database } from '../../database/connect.ts';
+import { outbox } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
@@ -211,7 +211,7 @@ describe('emails about an appointment', () => {
   const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
   /** Changes the artist's workplace, after `before`. */
   const work = (studioName: string, before?: (tx: Database) => Promise<unknown>) =>
-    changeWorkplaces(db, eq(artists.id, artist.id), async (tx) => {
+    changeWorkplaces(db, artist, async (tx) => {
       await before?.(tx);
       await relocateHome(tx, artist.userId, { studioName, city: 'Milano' });
     });

@@ -8,7 +8,6 @@ import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { findChair, seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
-import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
@@ -131,7 +130,7 @@ export async function relocateStranded(db: Database): Promise<void> {
     .where(and(isUpcoming, isNotNull(studioId), notExists(stillThere)));
   for (const { userId, studio } of stranded) {
     if (!studio) continue;
-    await changeWorkplaces(db, eq(users.id, userId), async (tx) => {
+    await changeWorkplaces(db, { userId }, async (tx) => {
       if (await lockPerson(tx, userId)) await relocateAfterLeaving(tx, userId, studio);
     });
   }

@@ -4,9 +4,10 @@ import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
-import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
+import { studioMembers } from '../../database/schema/studios.ts';
+import { lockStudio } from '../../workplaces/lock.ts';
 import {
   agreedPlacesOf,
   agreeOnPlaces,
@@ -21,40 +22,28 @@ import { isStillHere } from '../locked-submission.ts';
 import { announceMoves } from './appointment-mails.ts';
 import type { Change } from './desk-notices.ts';
 
+/** One person, or a studio's whole team. */
+type Concerned = { readonly userId: string } | { readonly studioId: string };
+
 /**
- * Runs a change that may affect where these people work, and then:
+ * Locks the person's calendar or the studio, runs a change that may affect where these people work, and then:
  * - Takes open slots off the board if clients have asked for them in the old city. Entering a missing city
  *   doesn't count as a change.
  * - Emails clients whose appointment now takes place elsewhere, has lost its place, or got it back.
- *
- * `where` is a condition on `users` or `artists`.
  */
 export function changeWorkplaces<Result>(
   db: Database,
-  where: SQL,
+  concerned: Concerned,
   change: (tx: Database) => Promise<Result>,
 ): Promise<Result> {
   return db.transaction(async (tx) => {
-    const team = await tx
-      .select({ id: users.id })
-      .from(users)
-      .leftJoin(artists, eq(artists.userId, users.id))
-      .where(where);
-    const ids = team.map(({ id }) => id);
-    const wanted = (await claimedSlots(tx, isAnyOf(artists.userId, ids))).filter(
-      ({ kind }) => kind === 'SLOT',
-    );
+    // Must run before the places are read. Otherwise, clients may get outdated news of a concurrent change.
+    const people = await lockPeople(tx, concerned);
+    const slots = await claimedSlots(tx, isAnyOf(artists.userId, people));
+    const wanted = slots.filter(({ kind }) => kind === 'SLOT');
     const citiesBefore = await agreedPlacesOf(tx, wanted);
-    const { personId, startsAt } = calendarEntries;
-    const readComing = () =>
-      tx
-        .select()
-        .from(calendarEntries)
-        .where(and(isAnyOf(personId, ids), isUpcoming))
-        .orderBy(startsAt);
-    const coming = await readComing();
-    const places = await workplacesOf(tx, coming);
-    const before = new Map(coming.map(({ id }, index) => [id, places[index]]));
+    const isComing = and(isAnyOf(calendarEntries.personId, people), isUpcoming);
+    const before = await readPlaces(tx, isComing);
 
     const result = await change(tx);
 
@@ -63,22 +52,52 @@ export function changeWorkplaces<Result>(
       tx,
       wanted.filter((_, index) => isOtherCity(citiesBefore[index].city, citiesAfter[index].city)),
     );
-    await markLost(
-      tx,
-      (await readComing()).filter(({ journeyId }) => journeyId),
-    );
-    const current = await readComing();
-    const moves = (await workplacesOf(tx, current)).flatMap((place, index): Change[] => {
-      const entry = current[index];
-      const known = before.get(entry.id);
+    const isForJourney = and(isComing, isNotNull(calendarEntries.journeyId));
+    await markLost(tx, await tx.select().from(calendarEntries).where(isForJourney));
+    const moves = new Map<string, Omit<Change, 'entry'>>();
+    for (const [id, place] of await readPlaces(tx, isComing)) {
+      const known = before.get(id);
       // Clients who have just booked only get a new email if the first one hasn't been sent yet.
-      if (known === undefined) return [{ entry, silent: true }];
-      const placeBefore = formerPlace(known, place);
-      return placeBefore === undefined ? [] : [{ entry, placeBefore }];
-    });
-    await announceMoves(tx, moves);
+      const silent = known === undefined;
+      const placeBefore = silent ? undefined : formerPlace(known, place);
+      if (silent || placeBefore !== undefined) moves.set(id, { placeBefore, silent });
+    }
+    const moved = await tx
+      .select()
+      .from(calendarEntries)
+      .where(isAnyOf(calendarEntries.id, [...moves.keys()]))
+      .orderBy(calendarEntries.startsAt);
+    await announceMoves(
+      tx,
+      moved.map((entry) => ({ entry, ...moves.get(entry.id) })),
+    );
     return result;
   });
+}
+
+async function lockPeople(tx: Database, concerned: Concerned): Promise<string[]> {
+  if ('userId' in concerned) {
+    await lockPerson(tx, concerned.userId);
+    return [concerned.userId];
+  }
+  const { studioId } = concerned;
+  await lockStudio(tx, studioId);
+  const team = await tx
+    .select({ userId: studioMembers.userId })
+    .from(studioMembers)
+    .where(eq(studioMembers.studioId, studioId));
+  return team.flatMap(({ userId }) => userId ?? []);
+}
+
+/** Returns the place of each appointment by its id. Reads few columns, as a studio may have thousands. */
+async function readPlaces(tx: Database, where: SQL | undefined) {
+  const { id, personId, startsAt, studioId, venue, city, placeLost } = calendarEntries;
+  const entries = await tx
+    .select({ id, personId, startsAt, studioId, venue, city, placeLost })
+    .from(calendarEntries)
+    .where(where);
+  const places = await workplacesOf(tx, entries);
+  return new Map(entries.map((entry, index) => [entry.id, places[index]]));
 }
 
 /**
@@ -105,7 +124,8 @@ async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<voi
     const isKept = lost.includes(entry) || journeyId === entry.journeyId;
     if (!isKept) await mark([entry], { journeyId });
   }
-  await mark(entries, { placeLost: false });
+  const regained = entries.filter((entry) => entry.placeLost && !lost.includes(entry));
+  await mark(regained, { placeLost: false });
   // Clients needn't hurry to pay the deposit for a date that has to be moved.
   await mark(lost, { placeLost: true, depositDueAt: null, depositRelease: false });
 }
@@ -132,6 +152,6 @@ export async function findLost(db: Database): Promise<void> {
       ),
     );
   for (const { userId } of affected) {
-    await changeWorkplaces(db, eq(users.id, userId), (tx) => lockPerson(tx, userId));
+    await changeWorkplaces(db, { userId }, () => Promise.resolve());
   }
 }

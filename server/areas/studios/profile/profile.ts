@@ -10,7 +10,6 @@ import { studios } from '../../../database/schema/studios.ts';
 import { acceptImage } from '../../../media/images.ts';
 import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
-import { isInTeam } from '../../../workplaces/members.ts';
 import { renameStudioOnPages } from '../../artist-work/own-profile.ts';
 
 /**
@@ -30,7 +29,7 @@ export async function changeProfile(
     ...(logoUrl !== undefined && { logoUrl: await acceptImage(db, logoUrl) }),
   };
   if (!Object.keys(changes).length) return;
-  await changeWorkplaces(db, isInTeam(studioId), async (tx) => {
+  await changeWorkplaces(db, { studioId }, async (tx) => {
     const { name } = await lockStudio(tx, studioId);
     const { name: newName = name } = changes;
     await tx.update(studios).set(changes).where(eq(studios.id, studioId));

@@ -22,8 +22,7 @@ import {
 import { publicImageUrl } from '../../../media/images.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
-import { lockStudio } from '../../../workplaces/lock.ts';
-import { isActiveMember, isInTeam, memberStyles } from '../../../workplaces/members.ts';
+import { isActiveMember, memberStyles } from '../../../workplaces/members.ts';
 import { stationOf } from '../stations/stations.ts';
 import { invitationCause, invite, inviteeOf } from './invitations.ts';
 import { isApprovalPending, requestApproval, withdrawApprovals } from './member-approvals.ts';
@@ -115,8 +114,7 @@ export function addGuest(
   const { studioId } = member;
   if (endsTooEarly(stay)) throw new HttpError('INVALID');
   const email = typed ? emailAddress(typed) : null;
-  return changeWorkplaces(db, isInTeam(studioId), async (tx) => {
-    await lockStudio(tx, studioId);
+  return changeWorkplaces(db, { studioId }, async (tx) => {
     const columns = await stayColumns(tx, studioId, stay);
     const same = isExactly(studioGuests, { ...columns, studioId, email });
     const [known] = await tx.select().from(studioGuests).where(same);
@@ -165,8 +163,7 @@ export async function changeGuest(
 ): Promise<void> {
   const { studioId } = member;
   const where = guestOf(studioId, id);
-  await changeWorkplaces(db, isInTeam(studioId), async (tx) => {
-    await lockStudio(tx, studioId);
+  await changeWorkplaces(db, { studioId }, async (tx) => {
     const [before] = await tx.select().from(studioGuests).where(where).for('update');
     if (!before) throw new HttpError('NOT_FOUND');
     const stay = {
@@ -207,8 +204,7 @@ export async function changeGuest(
  */
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
   const { studioId } = member;
-  await changeWorkplaces(db, isInTeam(studioId), async (tx) => {
-    await lockStudio(tx, studioId);
+  await changeWorkplaces(db, { studioId }, async (tx) => {
     const where = guestOf(studioId, id);
     const [stay] = await tx.select().from(studioGuests).where(where).for('update');
     if (!stay) throw new HttpError('NOT_FOUND');

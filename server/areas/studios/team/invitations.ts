@@ -14,8 +14,8 @@ import type { Database } from '../../../database/connect.ts';
 import { outbox, users } from '../../../database/schema/accounts.ts';
 import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail, type Recipient } from '../../../outbox/enqueue.ts';
-import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { relocateAfterReturning } from '../../../submissions/appointments/relocations.ts';
+import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isOpenStudio } from '../../../workplaces/members.ts';
 import { joinNamedStudio } from '../../artist-work/own-profile.ts';
@@ -161,7 +161,7 @@ export async function inviteeOf(tx: Database, memberId: string): Promise<Recipie
  * current member, accepts the change that the studio has asked for.
  */
 export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
-  return changeWorkplaces(db, eq(users.id, user.id), async (tx) => {
+  return changeWorkplaces(db, { userId: user.id }, async (tx) => {
     const asked = await acceptApproval(tx, user, token);
     if (asked) return asked;
     const ofToken = eq(studioMembers.inviteHash, linkHash(token));

@@ -20,15 +20,15 @@ import { studioRequests } from '../../../database/schema/projects.ts';
 import { studioApprovals, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellMembers } from '../../../outbox/studio-notices.ts';
-import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import {
   placesOf,
   relocateAfterLeaving,
   relocateAfterReturning,
 } from '../../../submissions/appointments/relocations.ts';
+import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { dropNewsOfStudio } from '../../../submissions/views/former-studios.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
-import { isInTeam, memberName } from '../../../workplaces/members.ts';
+import { memberName } from '../../../workplaces/members.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../../artist-work/own-profile.ts';
 import { closeStudio, keepRequests, returnRequests } from '../requests/request-assignment.ts';
 import { endStays, tellInvited, tellOfStay } from './guests.ts';
@@ -54,7 +54,7 @@ export function changeMember(
   { role, splitKind, splitValue }: MemberPatch,
 ): Promise<void> {
   refuseOddSplit({ splitKind, splitValue });
-  return changeWorkplaces(db, isInTeam(member.studioId), async (tx) => {
+  return changeWorkplaces(db, { studioId: member.studioId }, async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     if (!target) throw new HttpError('NOT_FOUND');
     if (!canEditMember(viewer, target)) throw new HttpError('FORBIDDEN');
@@ -120,7 +120,7 @@ export async function removeMember(
   memberId: string,
   { closes = false }: RemoveMemberQuery,
 ): Promise<void> {
-  await changeWorkplaces(db, isInTeam(member.studioId), async (tx) => {
+  await changeWorkplaces(db, { studioId: member.studioId }, async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Already removed.
     if (!target) return;
