@@ -9,15 +9,20 @@ import { artists } from '../database/schema/artists.ts';
 import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../workplaces/members.ts';
-import { isAtHomeElsewhere, isWorkHere, journeys } from '../workplaces/workplace.ts';
+import { isAtHomeElsewhere, isWorkHere, journeys, mostCertain } from '../workplaces/workplace.ts';
 import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
 import { daysOf, openTimes, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar, type WorkingHours } from './person-calendar.ts';
 import { contains, intersect, overlap, spanOf, type Span } from './spans.ts';
 
-interface Stay {
+export interface Stay {
   readonly from: DateKey;
   readonly to: DateKey;
+}
+
+interface Plan extends Stay {
+  /** False on a day off, or when the member works elsewhere. Null if they only come for appointments. */
+  readonly isHere: boolean | null;
 }
 
 export interface StudioTimes {
@@ -29,10 +34,8 @@ export interface StudioTimes {
   readonly hours: readonly HoursRule[];
   /** Days on which guests are in the studio, keyed by user id. Other members have no entry. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
-  /** Days on which members work elsewhere or are off, keyed by user id. */
-  readonly away: Readonly<Record<string, readonly Stay[]>>;
-  /** Days on which members who are based elsewhere visit this studio, keyed by user id. */
-  readonly visits: Readonly<Record<string, readonly Stay[]>>;
+  /** What each member plans, keyed by user id. If several plans include a day, the first one counts. */
+  readonly plans: Readonly<Record<string, readonly Plan[]>>;
 }
 
 export async function readStudio(db: Database, studioId: string): Promise<StudioTimes | null> {
@@ -49,29 +52,25 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofGuest}), '{}') FROM ${studioMembers}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const all = journeys(db);
-  // Ignore a guest's stays in other studios: `stays` already limits guests to their days in this one.
-  const isElsewhere = sql`NOT ${isWorkHere(all)} AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')`;
   const { personId, startsOn, endsOn } = unavailablePeriods;
+  // Days off, then journeys in the same order as in `awayOn`, and last the default of members who are based elsewhere.
+  // Ignores the stays of guests, because `stays` already limits guests to their days in this studio.
   const ofMember = sql`(
-    SELECT coalesce(json_agg(json_build_object('from', days.first, 'to', days.last)), '[]') FROM (
-      SELECT ${day(all.startsAt)} AS first, ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)} AS last
-      FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL AND ${isElsewhere}
+    SELECT coalesce(json_agg(json_build_object('from', first, 'to', last, 'isHere', here) ORDER BY place), '[]') FROM (
+      SELECT ${startsOn}::text AS first, ${endsOn}::text AS last, false AS here, 0 AS place
+      FROM ${unavailablePeriods} WHERE ${personId} = ${studioMembers.userId}
       UNION ALL
-      SELECT ${startsOn}::text, ${endsOn}::text FROM ${unavailablePeriods} WHERE ${personId} = ${studioMembers.userId}
+      SELECT ${day(all.startsAt)}, ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)}, ${isWorkHere(all)},
+        row_number() OVER (ORDER BY ${mostCertain(all)})
+      FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL
+        AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')
+      UNION ALL
+      SELECT '0000-01-01', '9999-12-31', NULL, NULL WHERE ${studioMembers.role} <> 'GUEST' AND ${isAtHomeElsewhere}
     ) AS days)`;
-  const away = sql`(
+  const plans = sql`(
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofMember}), '{}')
     FROM ${studioMembers} LEFT JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember})`;
-  const ofVisitor = sql`(
-    SELECT coalesce(json_agg(json_build_object(
-      'from', ${day(all.startsAt)}, 'to', ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)})), '[]')
-    FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL AND ${isWorkHere(all)})`;
-  const visits = sql`(
-    SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofVisitor}), '{}')
-    FROM ${studioMembers} JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
-    WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember}
-      AND ${studioMembers.role} <> 'GUEST' AND ${isAtHomeElsewhere})`;
   const [studio] = await db
     .select({
       id: studios.id,
@@ -80,8 +79,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
       suggestsArtists: studios.autoSuggestArtist,
       hours: sql<HoursRule[]>`${hours}`,
       stays: sql<Record<string, Stay[]>>`${stays}`,
-      away: sql<Record<string, Stay[]>>`${away}`,
-      visits: sql<Record<string, Stay[]>>`${visits}`,
+      plans: sql<Record<string, Plan[]>>`${plans}`,
     })
     .from(studios)
     .where(eq(studios.id, studioId));
@@ -93,14 +91,14 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
  * is open.
  */
 export function openingOf(
-  { zone, hours, stays, away }: StudioTimes,
+  { zone, hours, stays, plans }: StudioTimes,
   personId: string,
   person: WorkingHours,
   days: readonly Day[],
 ): Span[] {
   const own = stays[personId];
   const isThere = (day: Day) =>
-    (!own || own.some((stay) => isIn(stay, day))) && !away[personId]?.some((stay) => isIn(stay, day));
+    (!own || own.some((stay) => isIn(stay, day))) && isHereOn(plans[personId], day) !== false;
   return [
     openTimes(person.zone, days, person.hours),
     openTimes(zone, days, hours),
@@ -110,7 +108,7 @@ export function openingOf(
 
 /**
  * When a person is usually in the studio, even without a booking. Members who are based elsewhere come only
- * on the days in `visits`.
+ * on days that they announce.
  */
 export function usualTimes(
   studio: StudioTimes,
@@ -118,12 +116,14 @@ export function usualTimes(
   person: WorkingHours,
   days: readonly Day[],
 ): Span[] {
-  const visits = studio.visits[personId];
-  const comes = (day: Day) => !visits || visits.some((visit) => isIn(visit, day));
+  const comes = (day: Day) => isHereOn(studio.plans[personId], day) !== null;
   return openingOf(studio, personId, person, days.filter(comes));
 }
 
 const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && key <= to;
+
+const isHereOn = (plans: readonly Plan[] | undefined, day: Day) =>
+  plans?.find((plan) => isIn(plan, day))?.isHere;
 
 /** Everything that decides whether appointments during a span fit into a studio. */
 export interface StudioCalendar {
@@ -249,8 +249,8 @@ export function isAbsent(studio: StudioTimes, personId: string, span: Span): boo
 }
 
 /** Like `isAbsent`, but a guest doesn't count as away just because the span is outside their stay. */
-export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
-  return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
+export function isAway({ plans, zone }: StudioTimes, personId: string, span: Span): boolean {
+  return daysOf(zone, span).some((day) => isHereOn(plans[personId], day) === false);
 }
 
 /** Whether the studio is open during the whole span and the person is there. */

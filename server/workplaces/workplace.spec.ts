@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, isNull } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
+import type { WalkIn } from '../../contract/discovery.ts';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
 import { missedSessions } from '../areas/artist-calendar/absences.ts';
@@ -10,7 +11,7 @@ import { addAppointment } from '../calendar/calendar-writes.ts';
 import type { NewEntry } from '../calendar/entries.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { calendarEntries, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
@@ -104,7 +105,7 @@ it('picks the studio that handed out the request, or the one in the announced ci
 });
 
 it('a studio expects an artist from another city only on days when she is booked or has announced a visit', async () => {
-  const { home, other, artist, user, announce } = await traveller('ARTIST');
+  const { home, other, artist, user, announce, worksOn } = await traveller('ARTIST');
   await changeProfile(db, artist, { studioName: 'Casa' });
   const desks = await Promise.all([home, other].map(({ id }) => joinStudio(app, db, id, 'RECEPTION')));
   const expecting = async () => {
@@ -121,6 +122,28 @@ it('a studio expects an artist from another city only on days when she is booked
   await db.delete(calendarEntries).where(eq(calendarEntries.id, id));
   await announce('Torino', [0, 1]);
   expect(await expecting()).toEqual(['Po']);
+  // The visit to Torino interrupts a longer guest spot.
+  await announce('Bologna', [-1, 3]);
+  expect(await worksOn(1)).toEqual(['Po, Torino', 'Po']);
+  expect(await expecting()).toEqual(['Po']);
+});
+
+it('uses the artist’s city if the studio has none, as the walk-in board does', async () => {
+  const studio = await newStudio(db, { name: 'Nuovo' });
+  const { user } = await joinStudio(app, db, studio.id, 'ARTIST', { intent: 'ARTIST', city: 'Milano' });
+  const [artist] = await db
+    .update(artists)
+    .set({ published: true })
+    .where(eq(artists.userId, user.id))
+    .returning();
+  const time = { startsAt: inDays(2, 10), endsAt: inDays(2, 12) };
+  const [{ id }] = await db
+    .insert(openSlots)
+    .values({ ...time, artistId: artist.id })
+    .returning();
+  const [shown] = (await new Browser(app).get(`/walk-ins?place=${id}`)).json<WalkIn[]>();
+  const [place] = await workplacesOf(db, [{ ...time, personId: user.id }]);
+  expect([shown.city, placeLine(place)]).toEqual(['Milano', 'Nuovo, Milano']);
 });
 
 it('doesn’t place an artist in a studio that merely took the name on the artist’s page', async () => {
@@ -430,6 +453,7 @@ describe('a booked appointment', () => {
     await changeProfile(db, artist, { studioName: 'Da Nina' });
     const { read } = await agree(nina, 4);
     await changeProfile(db, artist, { studioName: 'Casa' });
+    await changeProfile(db, artist, { city: 'Monza' });
     expect(await read()).toEqual(['Da Nina, Milano']);
     const next = await agree(nina, 5);
     expect([await next.read(), (await next.stored()).studioId]).toEqual([['Casa, Milano'], home.id]);

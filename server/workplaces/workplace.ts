@@ -3,7 +3,6 @@ import { and, desc, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { citySlug, findCity } from '../../src/app/domain/catalog/cities.ts';
-import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import type { Database } from '../database/connect.ts';
@@ -168,16 +167,15 @@ export interface AgreedPlace {
   readonly placeLost?: boolean;
 }
 
-type Appointment = PlannedSession & AgreedPlace;
-type Session = PlannedSession | Appointment;
+type Session = PlannedSession | AgreedPlace;
 
-const isAgreed = (session: Session): session is Appointment => 'studioId' in session;
+const isPlanned = (session: Session): session is PlannedSession => !('studioId' in session);
 
 /** Returns the appointment as if its place were still to be agreed, to find out where the artist is going to be. */
-export const asPlanned = (appointment: Appointment): PlannedSession => {
-  const { personId, startsAt, submissionId, studioId: preferredStudioId, journeyId } = appointment;
-  return { personId, startsAt, submissionId, preferredStudioId, journeyId };
-};
+export const asPlanned = ({ studioId, ...appointment }: PlannedSession & AgreedPlace): PlannedSession => ({
+  ...appointment,
+  preferredStudioId: studioId,
+});
 
 /**
  * Returns the places of appointments, and the current places of offered dates. Returns null for an appointment whose
@@ -187,15 +185,15 @@ export async function workplacesOf(db: Database, sessions: readonly Session[]): 
   const places = await agreedPlacesOf(db, sessions);
   return places.map((place, index) => {
     const session = sessions[index];
-    return isAgreed(session) && session.placeLost ? null : place;
+    return !isPlanned(session) && session.placeLost ? null : place;
   });
 }
 
 /** Like `workplacesOf`, but an appointment keeps its place even if the artist won't be there. */
 export async function agreedPlacesOf(db: Database, sessions: readonly Session[]): Promise<Place[]> {
-  const planned = sessions.filter((session) => !isAgreed(session));
-  const wouldBe = await agreeOnPlaces(db, planned);
-  const places = sessions.map((session) => (isAgreed(session) ? session : wouldBe[planned.indexOf(session)]));
+  const planned = sessions.filter(isPlanned);
+  const plans = await agreeOnPlaces(db, planned);
+  const places = sessions.map((session) => (isPlanned(session) ? plans[planned.indexOf(session)] : session));
   const ids = [...new Set(places.flatMap(({ studioId }) => studioId ?? []))];
   const { id, name: venue, address, city } = studios;
   const houses = ids.length
@@ -203,9 +201,10 @@ export async function agreedPlacesOf(db: Database, sessions: readonly Session[])
     : [];
   return places.map(({ studioId, ...agreed }) => {
     const house = houses.find((each) => each.id === studioId);
-    const { venue = null, city = null } = house ?? agreed;
+    const { venue = null } = house ?? agreed;
+    const city = house?.city || agreed.city || null;
     // The coordinates of a workplace are unknown. With those of its city, maps would open the city centre.
-    return { venue, address: house?.address ?? null, city: city || null, lat: null, lng: null };
+    return { venue, address: house?.address ?? null, city, lat: null, lng: null };
   });
 }
 
@@ -273,21 +272,6 @@ export async function agreeOnPlaces(
     const { venue = null, city = null } = away ?? home ?? {};
     return { studioId, journeyId: away?.id ?? null, venue, city, placeLost: false };
   });
-}
-
-/**
- * Returns the place of an appointment after a move. Within the same day it stays the same, unless the artist won't be
- * there.
- */
-export async function placeOnMove(tx: Database, entry: Appointment, startsAt: Instant): Promise<AgreedPlace> {
-  const [artist] = await tx
-    .select({ zone: artists.timezone })
-    .from(artists)
-    .where(eq(artists.userId, entry.personId));
-  const [before, after] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.zone, time));
-  if (before === after && !entry.placeLost) return entry;
-  const [plan] = await agreeOnPlaces(tx, [asPlanned({ ...entry, startsAt })]);
-  return plan;
 }
 
 /** Returns the city for each of the offered dates. */

@@ -1,16 +1,16 @@
 /** Counts and lists appointments and empty guest spot days, for the overviews of artists and studios. */
-import { and, eq, gte, lt } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { toDateKey, type DateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
-import { instantOf } from '../../base/clock.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { daysOf } from '../../calendar/days.ts';
 import { beginsWithin, isBooking, isLiveBooking } from '../../calendar/entries.ts';
 import { publishedSlots } from '../../calendar/open-slots.ts';
 import { overlap, spanOf, type Span } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
-import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
 import { stations } from '../../database/schema/studios.ts';
+import { readStays } from './day-records.ts';
 import { MIN_GAP_MINUTES } from './gaps.ts';
 
 /** Counts the person's appointments that start within the span, including completed ones. */
@@ -53,21 +53,8 @@ export async function emptyGuestDays(
   db: Database,
   { id, userId, timezone }: ArtistRef,
   span: Span,
-): Promise<{ date: DateKey; city: string | null }[]> {
-  const [from, to] = [instantOf(span.start), instantOf(span.end)];
-  const { city, startsAt, endsAt } = workWindows;
-  const stays = await db
-    .select({ city, startsAt, endsAt })
-    .from(workWindows)
-    .where(
-      and(
-        eq(workWindows.artistId, id),
-        eq(workWindows.kind, 'GUEST_SPOT'),
-        lt(startsAt, to),
-        gte(endsAt, from),
-      ),
-    )
-    .orderBy(startsAt);
+): Promise<{ date: DateKey; city: string }[]> {
+  const stays = await readStays(db, id, span);
   if (!stays.length) return [];
   const appointments = await db
     .select({ startsAt: calendarEntries.startsAt })
@@ -79,13 +66,9 @@ export async function emptyGuestDays(
   );
   const free = (await freeTime(db, [userId], span, { minutes: MIN_GAP_MINUTES })).get(userId) ?? [];
   const isFree = (day: Span) => free.some((stretch) => overlap(stretch, day));
-  return stays.flatMap(({ city, startsAt, endsAt }) => {
-    const stay = spanOf({ startsAt: startsAt ?? from, endsAt: endsAt ?? to });
-    return daysOf(timezone, {
-      start: Math.max(stay.start, span.start),
-      end: Math.min(stay.end, span.end),
-    })
-      .filter((day) => !settled.has(day.key) && isFree(day))
-      .map(({ key }) => ({ date: key, city }));
+  return daysOf(timezone, span).flatMap((day) => {
+    const stay = stays.find((each) => overlap(each, day));
+    const isOwn = stay?.context.kind === 'GUEST_SPOT' && !stay.studioId;
+    return isOwn && !settled.has(day.key) && isFree(day) ? { date: day.key, city: stay.context.city } : [];
   });
 }

@@ -151,16 +151,16 @@ function readUnavailable(db: Database, userId: string, days: readonly Day[]) {
  * Conventions and guest spots that have dates. If several overlap, the first one in the order of
  * `mostCertain` counts.
  */
-async function readStays(db: Database, artistId: string, { start, end }: Span) {
+export async function readStays(db: Database, artistId: string, { start, end }: Span) {
   const all = journeys(db);
-  const { kind, city, startsAt, endsAt } = all;
+  const { kind, city, startsAt, endsAt, studioId } = all;
   const until = sql<string>`coalesce(${endsAt}, ${startsAt} + interval '1 minute')`.mapWith(endsAt);
   const stays = await db
-    .select({ kind, city, startsAt, endsAt: until })
+    .select({ kind, city, startsAt, endsAt: until, studioId })
     .from(all)
     .where(and(eq(all.artistId, artistId), lt(startsAt, instantOf(end)), gt(until, instantOf(start))))
     .orderBy(mostCertain(all));
-  return stays.flatMap(({ kind, city, startsAt, endsAt }) =>
-    startsAt ? [{ ...spanOf({ startsAt, endsAt }), context: { kind, city: city ?? '' } }] : [],
+  return stays.flatMap(({ kind, city, startsAt, endsAt, studioId }) =>
+    startsAt ? [{ ...spanOf({ startsAt, endsAt }), studioId, context: { kind, city: city ?? '' } }] : [],
   );
 }

@@ -124,7 +124,7 @@ export async function changeProfile(
     if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
     // If the page now names one of the artist's own studios, existing appointments stay where they were
     // agreed.
-    const isElsewhere = after.city !== before.city || (isRenamed && !after.studioId);
+    const isElsewhere = !after.studioId && (isRenamed || after.city !== before.city);
     if (isElsewhere)
       await relocateHome(tx, before.userId, { studioName: after.studioName, city: after.city });
   });

@@ -428,7 +428,11 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     reservedUntil: isoNow(-DAY),
   });
   const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Bologna', city: 'Bologna' } as const;
-  await db.insert(workWindows).values({ ...stay, startsAt: inDays(3, 0), endsAt: inDays(4, 23) });
+  await db.insert(workWindows).values([
+    // Interrupted by the one in Bologna.
+    { ...stay, city: 'Ferrara', startsAt: inDays(2, 0), endsAt: inDays(4, 23) },
+    { ...stay, startsAt: inDays(3, 0), endsAt: inDays(4, 23) },
+  ]);
   const slot = { artistId: artist.id, startsAt: inDays(2, 10), endsAt: inDays(2, 13) };
   const [{ openSlotId }] = await db.insert(openSlots).values(slot).returning({ openSlotId: openSlots.id });
   await db.insert(openSlotClaims).values({ openSlotId, name: 'Leo', email: 'leo@example.org' });

@@ -267,8 +267,8 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
   return [card(id, 'BOOKS_CLOSED', 'grey', 'OPEN_BOOKS', { closedDays })];
 }
 
-function guestDayCard({ date, city }: { date: string; city: string | null }): Card {
-  const data = { date, emptyChairs: 1, city: city ?? undefined };
+function guestDayCard({ date, city }: { date: string; city: string }): Card {
+  const data = { date, emptyChairs: 1, city };
   return card(date, 'GUEST_SPOT_EMPTY', 'grey', 'PUBLISH_GUEST_HOURS', data);
 }
 

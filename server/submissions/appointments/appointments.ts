@@ -2,7 +2,9 @@
 import { and, eq, gt, isNotNull, isNull, sql } from 'drizzle-orm';
 import type { RescheduleBody } from '../../../contract/calendar.ts';
 import type { Instant } from '../../../contract/shared.ts';
+import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
+import type { ArtistRef } from '../../auth/person.ts';
 import { addMinutes, HOUR, isoNow, isPast, MINUTE, minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { hasBegun } from '../../calendar/availability.ts';
@@ -24,7 +26,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { agreedPlacesOf, formerPlace, placeOnMove } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, agreeOnPlaces, asPlanned, formerPlace } from '../../workplaces/workplace.ts';
 import { deadlineOf, isAwaited, lossOf, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
@@ -348,7 +350,7 @@ export async function hadAppointment(db: Database, submissionId: string): Promis
 /** Moves an appointment or changes its length. Does nothing if it already has this time. */
 export function moveAppointment(
   db: Database,
-  artist: Owner,
+  artist: ArtistRef,
   id: string,
   { startsAt, durationMin, notify, from }: RescheduleBody,
 ): Promise<void> {
@@ -361,7 +363,10 @@ export function moveAppointment(
     if (from && !isShownAt(entry, from)) throw new HttpError('STATE_CHANGED');
     if (hasNewStart && hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
     await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
-    const place = hasNewStart ? await placeOnMove(tx, entry, startsAt) : entry;
+    const [formerDay, day] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.timezone, time));
+    // Within the same day the place stays the same, unless the artist won't be there.
+    const keepsPlace = !hasNewStart || (day === formerDay && !entry.placeLost);
+    const [place] = keepsPlace ? [entry] : await agreeOnPlaces(tx, [asPlanned({ ...entry, startsAt })]);
     const moved = await moveEntry(tx, id, {
       startsAt,
       endsAt,

@@ -107,10 +107,7 @@ async function readPlaces(tx: Database, where: SQL | undefined) {
 async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
   const plans = await agreeOnPlaces(tx, entries.map(asPlanned));
   const agreed = await agreedPlacesOf(tx, entries);
-  const planned = await agreedPlacesOf(
-    tx,
-    entries.map((entry, index) => ({ ...entry, ...plans[index] })),
-  );
+  const planned = await agreedPlacesOf(tx, plans);
   const lost = entries.filter(
     ({ journeyId }, index) =>
       plans[index].journeyId !== journeyId && !isSamePlace(agreed[index], planned[index]),

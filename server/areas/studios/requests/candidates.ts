@@ -1,12 +1,13 @@
 /** Rates which members of a studio suit a request, and says why. */
-import { and, eq, gt, min, sql } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import type { AssignCandidate } from '../../../../contract/studio-requests.ts';
 import { timingOf } from '../../../../src/app/domain/brief/brief-options.ts';
+import { noonOfKey } from '../../../../src/app/domain/dates/calendar-days.ts';
 import { monthLongName } from '../../../../src/app/domain/dates/calendar-names.ts';
 import { formatDateRange } from '../../../../src/app/domain/dates/date-ranges.ts';
 import { formatDayMonth } from '../../../../src/app/domain/dates/date-texts.ts';
-import { zonedParts } from '../../../../src/app/domain/dates/day-keys.ts';
+import { toDateKey, zonedParts } from '../../../../src/app/domain/dates/day-keys.ts';
 import {
   CANDIDATE_REASONS as REASONS,
   CANDIDATE_TIMES as TIMES,
@@ -19,13 +20,13 @@ import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
 import { workTime } from '../../../calendar/availability.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
 import type { Span } from '../../../calendar/spans.ts';
-import { readStudio, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { readStudio, type Stay, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
 import { workingHours } from '../../../database/schema/calendar.ts';
 import { submissions } from '../../../database/schema/projects.ts';
-import { studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { studioMembers } from '../../../database/schema/studios.ts';
 import { readArtistWork } from '../../../matching/artist-work.ts';
 import {
   readWish,
@@ -55,7 +56,8 @@ interface Colleague {
   readonly free: readonly Span[];
   /** The person's longest working day in this studio, in minutes. */
   readonly longestDay: number;
-  readonly stay: { readonly startsAt: string; readonly endsAt: string } | null;
+  /** A guest's current or next stay. */
+  readonly stay: Stay | undefined;
 }
 
 /** The members who can take a studio's requests. Loaded once, and then used to rate any number of requests. */
@@ -66,16 +68,6 @@ export interface Bench {
 
 export async function readBench(db: Database, studio: StudioTimes): Promise<Bench> {
   const { id: studioId, zone } = studio;
-  const stays = db
-    .select({
-      memberId: studioGuests.memberId,
-      startsAt: min(studioGuests.startsAt).as('starts_at'),
-      endsAt: min(studioGuests.endsAt).as('ends_at'),
-    })
-    .from(studioGuests)
-    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)))
-    .groupBy(studioGuests.memberId)
-    .as('stays');
   const members = await db
     .select({
       memberId: studioMembers.id,
@@ -85,17 +77,15 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
       books: BOOKS,
       keepsHours: sql<boolean>`EXISTS (
         SELECT FROM ${workingHours} WHERE ${workingHours.personId} = ${studioMembers.userId})`,
-      startsAt: stays.startsAt,
-      endsAt: stays.endsAt,
     })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .leftJoin(stays, eq(stays.memberId, studioMembers.id))
     .where(and(eq(studioMembers.studioId, studioId), takesRequests))
     .orderBy(memberName, studioMembers.id);
 
   const now = Date.now();
+  const today = toDateKey(zone, now);
   const work = await readArtistWork(
     db,
     members.flatMap(({ artistId }) => artistId ?? []),
@@ -108,7 +98,7 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
   );
   return {
     zone,
-    people: members.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) => {
+    people: members.flatMap(({ userId, artistId, ...person }) => {
       const time = userId && times.get(userId);
       if (!time) return [];
       return {
@@ -116,7 +106,7 @@ export async function readBench(db: Database, studio: StudioTimes): Promise<Benc
         ...time,
         userId,
         work: (artistId && work.get(artistId)) || null,
-        stay: startsAt && endsAt ? { startsAt: instantOf(startsAt), endsAt: instantOf(endsAt) } : null,
+        stay: studio.stays[userId]?.find(({ to }) => to >= today),
       };
     }),
   };
@@ -182,7 +172,7 @@ function rate(
   zone: string,
 ): AssignCandidate & { score: number } {
   const { memberId, name, work, stay } = person;
-  const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay, zone) }) };
+  const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay) }) };
   const graded = gradeOf(project, wish, person);
   if (!graded || !work) {
     const unknown = { booksStatus: null, availabilityLabel: writeSentence(TIMES.NO_PAGE) };
@@ -226,8 +216,7 @@ function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonl
   return { from: stay ? null : isoNow(AHEAD), isFree: false };
 }
 
-const stayLabel = ({ startsAt, endsAt }: { startsAt: string; endsAt: string }, zone: string) =>
-  formatDateRange(startsAt, endsAt, zone);
+const stayLabel = ({ from, to }: Stay) => formatDateRange(noonOfKey(from), noonOfKey(to), 'UTC');
 
 function availabilityLabel(
   { books, keepsHours, stay }: Colleague,

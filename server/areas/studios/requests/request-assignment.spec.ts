@@ -5,6 +5,7 @@ import type { ProjectDetail } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail, ColleagueList } from '../../../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
+import { formatDateRange } from '../../../../src/app/domain/dates/date-ranges.ts';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../../../../src/app/domain/dates/day-keys.ts';
 import { DAY, isoNow } from '../../../base/clock.ts';
 import { outbox, users } from '../../../database/schema/accounts.ts';
@@ -449,8 +450,12 @@ it('limits a studio’s request to its opening hours and team, even if the artis
   const stay = { startsAt: inDays(9, 0), endsAt: inDays(9, 23) };
   await db.insert(studioGuests).values({ ...stay, studioId: studio.id, memberId: nina.id, name: 'Nina' });
   expect(await times()).toEqual([inDays(9, 10)]);
-  await db.delete(studioGuests);
+  const guestDates = async () =>
+    (await read(id)).candidates.find(({ memberId }) => memberId === nina.id)?.guestDatesLabel;
+  expect(await guestDates()).toBe(formatDateRange(stay.startsAt, stay.endsAt));
   await db.update(studioMembers).set({ role: 'ARTIST' }).where(ofNina);
+  expect(await guestDates()).toBeUndefined();
+  await db.delete(studioGuests);
 
   const elsewhere = await newStudio(db);
   const dora = await joinStudio(app, db, elsewhere.id, 'ARTIST', { name: 'Dora Blu', intent: 'ARTIST' });

@@ -35,8 +35,8 @@ interface Conflicts {
 /** Upcoming appointments that conflict with something else, and those whose artist will be away. */
 export async function comingConflicts(db: Database, studio: StudioTimes): Promise<Conflicts> {
   const start = Date.now();
-  const { id: studioId, stays, away } = studio;
-  const travellers = [...Object.keys(stays), ...Object.keys(away).filter((person) => away[person].length)];
+  const { id: studioId, stays, plans } = studio;
+  const travellers = [...Object.keys(stays), ...Object.keys(plans).filter((person) => plans[person].length)];
   const ofTravellers = travellers.length
     ? await readSessions(db, studioId, { start }, inArray(calendarEntries.personId, travellers))
     : [];
