@@ -299,6 +299,8 @@ describe('a booked appointment', () => {
     const [first, second] = [await agree(nina, 4), await agree(nina, 6)];
     expect([await first.read(), await second.read()]).toEqual([['Po, Torino'], ['Po, Torino']]);
     await nina.announce('Torino', [6, 7]);
+    // Nina's page names the city of the guest studio, but she usually works in Milano.
+    await db.update(artists).set({ city: 'Torino', citySlug: 'torino' }).where(eq(artists.id, artist.id));
     await owner.browser.call('DELETE', `/studios/${other.id}/team/${member.id}`);
     expect([await first.read(), await second.read()]).toEqual([
       [null, ['Po, Torino', null]],

@@ -239,6 +239,7 @@ export async function agreeOnPlaces(
   const house = db
     .select({
       id: studios.id,
+      city: studios.city,
       known: sql<number | null>`CASE WHEN ${isPreferred} THEN 1 WHEN ${gave} THEN 2
         WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`.as('known'),
       count: sql<number>`count(*) OVER (PARTITION BY ${isHome})`.as('count'),
@@ -259,6 +260,7 @@ export async function agreeOnPlaces(
   const found = await db
     .select({
       studioId: sql<string | null>`coalesce(${house.id}, ${away.studioId})`,
+      studioCity: house.city,
       // Drizzle returns null for a joined object whose first column is null, so each starts with an id.
       away: { id: away.id, venue: away.venue, city: away.city },
       home: { id: artists.id, venue: artists.studioName, city: artists.city },
@@ -268,9 +270,9 @@ export async function agreeOnPlaces(
     .leftJoinLateral(away, sql`true`)
     .leftJoinLateral(house, or(isNotNull(house.known), eq(house.count, 1)))
     .orderBy(sql`session."index"`);
-  return found.map(({ studioId, away, home }) => {
+  return found.map(({ studioId, studioCity, away, home }) => {
     const { venue = null, city = null } = away ?? home ?? {};
-    return { studioId, journeyId: away?.id ?? null, venue, city, placeLost: false };
+    return { studioId, journeyId: away?.id ?? null, venue, city: studioCity || city, placeLost: false };
   });
 }
 
@@ -306,6 +308,10 @@ export const isSamePlace = (one: Place, other: Place) =>
 /** Whether the cities certainly differ, and aren't just missing or spelt differently. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
   Boolean(city && other) && cityId(city) !== cityId(other);
+
+/** Whether the cities are certainly the same. */
+export const isSameCity = (city: string | null | undefined, other: string | null) =>
+  Boolean(city && other) && cityId(city) === cityId(other);
 
 /** Returns the former place as one line if the client now has to go elsewhere, or else undefined. */
 export const formerPlace = (before: Place | null, now: Place | null): string | null | undefined =>

@@ -75,7 +75,8 @@ export async function takeDeposit(
   }
   // The last email to the client said that the deposit was missing or no longer counted, or that the date has to be
   // moved.
-  const { state, held } = await readReply(tx, id);
+  const { state } = await readReply(tx, id);
+  const { held } = await readDeposit(tx, id);
   const data = {
     ...forClient(locked),
     amountCents,

@@ -15,7 +15,7 @@ import { cancelQueued } from '../../outbox/enqueue.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import {
   agreeOnPlaces,
-  isOtherCity,
+  isSameCity,
   placeLine,
   workplacesOf,
   type AgreedPlace,
@@ -67,7 +67,7 @@ async function placeAnew(
 
 /**
  * Moves the appointments of an artist who has left a studio to their next workplace. If a guest's stay has ended
- * and the next workplace is in another city, its appointments lose their place instead, and `changeWorkplaces`
+ * and the next workplace may be in another city, its appointments lose their place instead, and `changeWorkplaces`
  * notifies the clients. Returns the ids of the upcoming appointments.
  */
 export async function relocateAfterLeaving(
@@ -87,7 +87,7 @@ export async function relocateAfterLeaving(
     .from(studios)
     .where(eq(studios.id, formerStudioId));
   await placeAnew(tx, isThere, (plan, { journeyId }) =>
-    journeyId && plan.journeyId !== journeyId && isOtherCity(plan.city, former.city)
+    journeyId && plan.journeyId !== journeyId && !isSameCity(plan.city, former.city)
       ? { ...former, studioId: null, journeyId, placeLost: true }
       : plan,
   );
