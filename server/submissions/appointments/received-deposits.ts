@@ -75,18 +75,21 @@ export async function takeDeposit(
   }
   // The last email to the client said that the deposit was missing or no longer counted, or that the date has to be
   // moved.
-  const { state } = await readReply(tx, id);
   const { held } = await readDeposit(tx, id);
   const data = {
     ...forClient(locked),
     amountCents,
     mayBeLost: held?.mayBeLost,
     isClosed: STAGE_VIEWS[stage].closed,
-    isBooked: stage === 'booked' && state === 'BOOKED',
+    isBooked: await isConfirmed(tx, locked),
     isUsed: stage === 'done',
   };
   await tellClient(tx, locked, { template: 'deposit-received', data, cause: depositCause(id) });
 }
+
+/** Whether emails may call the appointment confirmed. Not while it has to be moved. */
+const isConfirmed = async (tx: Database, { stage, submission }: LockedSubmission): Promise<boolean> =>
+  stage === 'booked' && (await readReply(tx, submission.id)).state === 'BOOKED';
 
 /**
  * Records that the deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed:
@@ -115,7 +118,6 @@ async function dropDeposit(
   }
   // The conversation ends with the deposit, so the client can only reply by email.
   const isClosed = STAGE_VIEWS[stage].closed;
-  const { state } = await readReply(tx, submission.id);
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
   await tellClient(tx, locked, {
     template: 'deposit-dropped',
@@ -125,7 +127,7 @@ async function dropDeposit(
       amountCents,
       dueCents,
       isClosed,
-      isBooked: stage === 'booked' && state === 'BOOKED',
+      isBooked: await isConfirmed(tx, locked),
     },
     replyTo: isClosed ? email : undefined,
     cause,

@@ -1,6 +1,6 @@
 /**
  * Updates the places of appointments when they are moved, when their artist leaves a studio, or when a place is
- * corrected. Call the functions for one artist within `changeWorkplaces`, which emails the clients.
+ * corrected. Call the functions that take a `userId` within `changeWorkplaces`, which emails the clients.
  */
 import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { lockCalendar, lockPerson } from '../../calendar/calendar-writes.ts';
@@ -142,7 +142,6 @@ export async function relocateStranded(db: Database): Promise<void> {
  * - those booked by a studio's desk, because their clients come to the studio
  */
 export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
-  await lockCalendar(tx, userId);
   const { journeyId, deskStudioId } = calendarEntries;
   const isForIt = and(eq(personId, userId), eq(journeyId, journey), isNull(deskStudioId));
   await placeAnew(tx, isForIt, (plan) => (plan.journeyId === journey ? plan : null));

@@ -3,9 +3,7 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import type { AssignCandidate } from '../../../../contract/studio-requests.ts';
 import { timingOf } from '../../../../src/app/domain/brief/brief-options.ts';
-import { noonOfKey } from '../../../../src/app/domain/dates/calendar-days.ts';
 import { monthLongName } from '../../../../src/app/domain/dates/calendar-names.ts';
-import { formatDateRange } from '../../../../src/app/domain/dates/date-ranges.ts';
 import { formatDayMonth } from '../../../../src/app/domain/dates/date-texts.ts';
 import { toDateKey, zonedParts } from '../../../../src/app/domain/dates/day-keys.ts';
 import {
@@ -14,6 +12,7 @@ import {
   writeSentence,
 } from '../../../../src/app/domain/requests/candidate-sentences.ts';
 import { requestDeclineReasonLabel } from '../../../../src/app/domain/requests/request-answers.ts';
+import { dateKeyRangeLabel } from '../../../../src/app/domain/studios/studio-texts.ts';
 import type { MessageParams } from '../../../../src/app/domain/translate.ts';
 import { BOOKS, booksStatus, type Books } from '../../../artists/books.ts';
 import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
@@ -172,7 +171,7 @@ function rate(
   zone: string,
 ): AssignCandidate & { score: number } {
   const { memberId, name, work, stay } = person;
-  const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay) }) };
+  const known = { memberId, name, ...(stay && { guestDatesLabel: dateKeyRangeLabel(stay.from, stay.to) }) };
   const graded = gradeOf(project, wish, person);
   if (!graded || !work) {
     const unknown = { booksStatus: null, availabilityLabel: writeSentence(TIMES.NO_PAGE) };
@@ -215,8 +214,6 @@ function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonl
   if (slot) return { from: instantOf(slot.start), isFree: true };
   return { from: stay ? null : isoNow(AHEAD), isFree: false };
 }
-
-const stayLabel = ({ from, to }: Stay) => formatDateRange(noonOfKey(from), noonOfKey(to), 'UTC');
 
 function availabilityLabel(
   { books, keepsHours, stay }: Colleague,
