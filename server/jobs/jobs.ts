@@ -26,7 +26,7 @@ import {
   remindOfProposals,
   remindOfWaitingClients,
 } from '../submissions/appointments/reminders.ts';
-import { findLost } from '../submissions/appointments/workplace-changes.ts';
+import { findLostPlaces } from '../submissions/appointments/workplace-changes.ts';
 import { ABANDONED, EXPIRED } from './retention.ts';
 
 interface JobContext {
@@ -71,7 +71,7 @@ export const JOBS: readonly Job[] = [
     byDay: true,
     run: ({ db }) => warnOfUnpaidDates(db),
   },
-  { name: 'appointments without a place', every: HOUR, byDay: true, run: ({ db }) => findLost(db) },
+  { name: 'appointments without a place', every: HOUR, byDay: true, run: ({ db }) => findLostPlaces(db) },
   {
     name: 'reminders of appointments',
     every: 5 * MINUTE,

@@ -15,7 +15,7 @@ import { calendarEntries, openSlots, workWindows } from '../database/schema/cale
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { relocateStranded } from '../submissions/appointments/relocations.ts';
-import { changeWorkplaces, findLost } from '../submissions/appointments/workplace-changes.ts';
+import { changeWorkplaces, findLostPlaces } from '../submissions/appointments/workplace-changes.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser } from '../testing/people.ts';
@@ -284,9 +284,9 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual(['Modena', ['Ferrara', 'Modena']]);
     // A guest spot may also disappear while a client is choosing a date.
     await db.delete(workWindows).where(ofNina);
-    await findLost(db);
+    await findLostPlaces(db);
     expect(await read()).toEqual([null, ['Modena', null]]);
-    await findLost(db);
+    await findLostPlaces(db);
     expect(await read()).toEqual([null]);
   });
 

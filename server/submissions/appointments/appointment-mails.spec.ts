@@ -321,10 +321,10 @@ describe('emails about an appointment', () => {
   );
 
   it.each([
-    ['before they change', false],
-    ['while they change', true],
+    ['before', false],
+    ['during', true],
   ])(
-    'tell each client only what is new to them when several appointments change, one made %s',
+    'tell each client only what is new to them when the artist’s workplace changes, also if they booked %s the change',
     async (_, isMeanwhile) => {
       await leave();
       const ada = {

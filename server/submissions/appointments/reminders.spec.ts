@@ -208,7 +208,7 @@ it('repeats in the appointment reminder that the artist won’t be there, and as
 
 it.each<[string, (artist: Owner, requestId: string, dateId: string) => Promise<void>]>([
   ['confirms the date', (artist, _, dateId) => setAppointmentStatus(db, artist, dateId, 'CONFIRMED')],
-  ['finds the deposit for an earlier one', (artist, requestId) => noteDeposit(db, artist, requestId, true)],
+  ['records it for an earlier date', (artist, requestId) => noteDeposit(db, artist, requestId, true)],
 ])(
   'keeps a deposit that arrives before the date is moved to another place, if the artist %s',
   async (_, receive) => {

@@ -23,7 +23,7 @@ import { announceMoves } from './appointment-mails.ts';
 import type { Change } from './desk-notices.ts';
 
 /** One person, or a studio's whole team. */
-type Concerned = { readonly userId: string } | { readonly studioId: string };
+type Scope = { readonly userId: string } | { readonly studioId: string };
 
 /**
  * Locks the person's calendar or the studio, runs a change that may affect where these people work, and then:
@@ -33,12 +33,12 @@ type Concerned = { readonly userId: string } | { readonly studioId: string };
  */
 export function changeWorkplaces<Result>(
   db: Database,
-  concerned: Concerned,
+  scope: Scope,
   change: (tx: Database) => Promise<Result>,
 ): Promise<Result> {
   return db.transaction(async (tx) => {
-    // Must run before the places are read. Otherwise, clients may get outdated news of a concurrent change.
-    const people = await lockPeople(tx, concerned);
+    // Lock before reading the places. Otherwise, clients may be emailed a place that a concurrent request has replaced.
+    const people = await lockPeople(tx, scope);
     const slots = await claimedSlots(tx, isAnyOf(artists.userId, people));
     const wanted = slots.filter(({ kind }) => kind === 'SLOT');
     const citiesBefore = await agreedPlacesOf(tx, wanted);
@@ -53,7 +53,7 @@ export function changeWorkplaces<Result>(
       wanted.filter((_, index) => isOtherCity(citiesBefore[index].city, citiesAfter[index].city)),
     );
     const isForJourney = and(isComing, isNotNull(calendarEntries.journeyId));
-    await markLost(tx, await tx.select().from(calendarEntries).where(isForJourney));
+    await updatePlaceLost(tx, await tx.select().from(calendarEntries).where(isForJourney));
     const moves = new Map<string, Omit<Change, 'entry'>>();
     for (const [id, place] of await readPlaces(tx, isComing)) {
       const known = before.get(id);
@@ -75,12 +75,12 @@ export function changeWorkplaces<Result>(
   });
 }
 
-async function lockPeople(tx: Database, concerned: Concerned): Promise<string[]> {
-  if ('userId' in concerned) {
-    await lockPerson(tx, concerned.userId);
-    return [concerned.userId];
+async function lockPeople(tx: Database, scope: Scope): Promise<string[]> {
+  if ('userId' in scope) {
+    await lockPerson(tx, scope.userId);
+    return [scope.userId];
   }
-  const { studioId } = concerned;
+  const { studioId } = scope;
   await lockStudio(tx, studioId);
   const team = await tx
     .select({ userId: studioMembers.userId })
@@ -104,7 +104,7 @@ async function readPlaces(tx: Database, where: SQL | undefined) {
  * Updates `placeLost` of these appointments. They have lost their place if their journey no longer covers the
  * day, unless the artist is going to be at the same place anyway. In that case they belong to the new journey, if any.
  */
-async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
+async function updatePlaceLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
   const plans = await agreeOnPlaces(tx, entries.map(asPlanned));
   const agreed = await agreedPlacesOf(tx, entries);
   const planned = await agreedPlacesOf(tx, plans);
@@ -128,10 +128,10 @@ async function markLost(tx: Database, entries: readonly EntryRow[]): Promise<voi
 }
 
 /**
- * Updates appointments whose journey has disappeared without `changeWorkplaces`: under an older version, or while the
- * client was choosing the date.
+ * Finds appointments whose journey has disappeared without `changeWorkplaces`, and notifies their clients. This happens
+ * under older versions, or while the client is choosing the date.
  */
-export async function findLost(db: Database): Promise<void> {
+export async function findLostPlaces(db: Database): Promise<void> {
   const { personId, journeyId, placeLost, startsAt } = calendarEntries;
   const away = awayOn(db, startsAt, journeyId);
   const affected = await db

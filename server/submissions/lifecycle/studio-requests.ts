@@ -90,8 +90,8 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
 }
 
 /**
- * Returns the status of projects at a studio, keyed by id. Leaves out those that an artist with a page has. A project
- * closed after a booking doesn't count as declined.
+ * Returns the status of projects at a studio, keyed by id. Leaves out those assigned to an artist with a page. A
+ * project closed after a booking doesn't count as declined.
  */
 export async function statusAtStudios(
   db: Database,
