@@ -248,6 +248,19 @@ it('sends a question to the client once if the artist submits it twice', async (
 });
 
 describe('a chosen date', () => {
+  /** Returns the text of the newest email of this kind. */
+  async function newestMail(template: 'cancelled' | 'deposit-dropped' | 'deposit-received') {
+    const [{ data }] = await db
+      .select({ data: outbox.data })
+      .from(outbox)
+      .where(eq(outbox.template, template))
+      .orderBy(desc(outbox.createdAt));
+    type Data = TemplateData<'cancelled'> &
+      TemplateData<'deposit-dropped'> &
+      TemplateData<'deposit-received'>;
+    return TEMPLATES[template].write(data as Data).lines;
+  }
+
   it('becomes an appointment, and its time is no longer offered to others', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example' });
     const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
@@ -356,14 +369,7 @@ describe('a chosen date', () => {
       await db.update(calendarEntries).set({ placeLost }).where(eq(calendarEntries.id, entryId));
       for (const template of ['deposit-dropped', 'deposit-received'] as const) {
         await noteDeposit(db, artist, id, template === 'deposit-received');
-        const [{ data }] = await db
-          .select({ data: outbox.data })
-          .from(outbox)
-          .where(eq(outbox.template, template))
-          .orderBy(desc(outbox.createdAt));
-        const { lines } = TEMPLATES[template].write(
-          data as TemplateData<'deposit-dropped'> & TemplateData<'deposit-received'>,
-        );
+        const lines = await newestMail(template);
         expect(lines.includes('Il tuo appuntamento resta confermato.')).toBe(!placeLost);
       }
     }
@@ -445,16 +451,8 @@ describe('a chosen date', () => {
       if (template === 'cancelled') await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
       await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
       if (template === 'deposit-received') await noteDeposit(db, artist, id, true);
-      const [{ data }] = await db
-        .select()
-        .from(outbox)
-        .where(eq(outbox.template, template))
-        .orderBy(desc(outbox.createdAt));
-      const { lines } = TEMPLATES[template].write(
-        data as TemplateData<'cancelled'> & TemplateData<'deposit-received'>,
-      );
       const { held } = await readReply(db, id);
-      return { mailed: lines, shown: held && heldDepositLines(held, 'Nina Ferri') };
+      return { mailed: await newestMail(template), shown: held && heldDepositLines(held, 'Nina Ferri') };
     };
     const promise = [
       'Caparra versata: 100 €',
