@@ -302,8 +302,23 @@ const saysLess = ({ venue, address, city }: Place, other: Place) =>
   !address && (!venue || venue === other.venue) && cityId(city) === cityId(other.city);
 
 /** Whether these are or may be the same place. */
-export const isSamePlace = (one: Place, other: Place) =>
+const isSamePlace = (one: Place, other: Place) =>
   wayTo(one) === wayTo(other) || saysLess(one, other) || saysLess(other, one);
+
+/**
+ * Compares the agreed place of each appointment with where the artist is going to be. Returns the agreed place, the
+ * journey on that day, and whether both may be the same place.
+ */
+export async function checkPlaces(db: Database, appointments: readonly (PlannedSession & AgreedPlace)[]) {
+  const plans = await agreeOnPlaces(db, appointments.map(asPlanned));
+  const planned = await agreedPlacesOf(db, plans);
+  const agreed = await agreedPlacesOf(db, appointments);
+  return plans.map(({ journeyId }, index) => ({
+    agreed: agreed[index],
+    journeyId,
+    isSame: isSamePlace(agreed[index], planned[index]),
+  }));
+}
 
 /** Whether the cities certainly differ, and aren't just missing or spelt differently. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>

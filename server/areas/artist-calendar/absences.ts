@@ -7,13 +7,7 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import { readDaysOff } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import {
-  agreedPlacesOf,
-  agreeOnPlaces,
-  asPlanned,
-  isSamePlace,
-  placeLine,
-} from '../../workplaces/workplace.ts';
+import { checkPlaces, placeLine } from '../../workplaces/workplace.ts';
 
 /**
  * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or working
@@ -38,14 +32,12 @@ export async function missedSessions(db: Database, artist: ArtistRef, where?: SQ
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
   const isElsewhere = (session: EntryRow) =>
     studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
-  const plans = await agreeOnPlaces(db, coming.map(asPlanned));
-  const planned = await agreedPlacesOf(db, plans);
-  const agreed = await agreedPlacesOf(db, coming);
+  const places = await checkPlaces(db, coming);
   return coming.flatMap((session, index) => {
-    const place = placeLine(agreed[index]);
-    const isTravelling = session.journeyId ?? plans[index].journeyId;
-    const isMoved =
-      session.placeLost || (place && isTravelling && !isSamePlace(agreed[index], planned[index]));
+    const { agreed, journeyId, isSame } = places[index];
+    const place = placeLine(agreed);
+    const isTravelling = session.journeyId ?? journeyId;
+    const isMoved = session.placeLost || (place && isTravelling && !isSame);
     return isOff(session) || isElsewhere(session) || isMoved ? { ...session, place } : [];
   });
 }

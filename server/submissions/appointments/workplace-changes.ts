@@ -10,12 +10,10 @@ import { studioMembers } from '../../database/schema/studios.ts';
 import { lockStudio } from '../../workplaces/lock.ts';
 import {
   agreedPlacesOf,
-  agreeOnPlaces,
-  asPlanned,
   awayOn,
+  checkPlaces,
   formerPlace,
   isOtherCity,
-  isSamePlace,
   workplacesOf,
 } from '../../workplaces/workplace.ts';
 import { isStillHere } from '../locked-submission.ts';
@@ -105,19 +103,16 @@ async function readPlaces(tx: Database, where: SQL | undefined) {
  * day, unless the artist is going to be at the same place anyway. In that case they belong to the new journey, if any.
  */
 async function updatePlaceLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
-  const plans = await agreeOnPlaces(tx, entries.map(asPlanned));
-  const agreed = await agreedPlacesOf(tx, entries);
-  const planned = await agreedPlacesOf(tx, plans);
+  const places = await checkPlaces(tx, entries);
   const lost = entries.filter(
-    ({ journeyId }, index) =>
-      plans[index].journeyId !== journeyId && !isSamePlace(agreed[index], planned[index]),
+    ({ journeyId }, index) => places[index].journeyId !== journeyId && !places[index].isSame,
   );
   const mark = (some: readonly EntryRow[], state: Partial<EntryRow>) => {
     const ids = some.map(({ id }) => id);
     return tx.update(calendarEntries).set(state).where(isAnyOf(calendarEntries.id, ids));
   };
   for (const [index, entry] of entries.entries()) {
-    const { journeyId } = plans[index];
+    const { journeyId } = places[index];
     const isKept = lost.includes(entry) || journeyId === entry.journeyId;
     if (!isKept) await mark([entry], { journeyId });
   }
