@@ -15,7 +15,7 @@ import { deleteExpiredIdempotencyKeys } from '../http/idempotency.ts';
 import { addMissingBackgrounds } from '../media/backgrounds.ts';
 import { deleteUnusedImages } from '../media/unused-images.ts';
 import {
-  extendDeadlines,
+  keepMissedDates,
   releaseUnpaidDates,
   remindOfDeposits,
   warnOfUnpaidDates,
@@ -60,13 +60,13 @@ export const JOBS: readonly Job[] = [
   {
     name: 'unpaid dates',
     run: async ({ db }) => {
-      await extendDeadlines(db);
+      await keepMissedDates(db);
       await releaseUnpaidDates(db);
     },
   },
   { name: 'reminders of deposits', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfDeposits(db) },
   {
-    name: 'dates about to be released',
+    name: 'deposits that artists should confirm',
     every: 5 * MINUTE,
     byDay: true,
     run: ({ db }) => warnOfUnpaidDates(db),

@@ -30,7 +30,7 @@ const ENDS: Ends = {
   consent: atStart,
   'deposit-due': ({ dueAt, released, startsAt }) => (released && dueAt) || startsAt,
   'deposit-reminder': ({ dueAt }) => dueAt,
-  'deposit-expiring': ({ dueAt }) => dueAt,
+  'deposit-expiring': ({ dueAt, startsAt }) => dueAt ?? startsAt,
   'walk-in-claim': atStart,
   'slot-claim': atStart,
   'slot-offer': atStart,

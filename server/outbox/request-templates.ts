@@ -948,13 +948,16 @@ export const REQUEST_TEMPLATES = {
   'client-gone': template(clientGone),
 
   'deposit-expiring': template(
-    (data: { id?: string; client: string; startsAt: Instant; dueAt: Instant }) => ({
+    /** `dueAt` is absent if the date stays until the artist decides. */
+    (data: { id?: string; client: string; startsAt: Instant; dueAt?: Instant }) => ({
       subject: translate('Caparra in scadenza: {client}', { client: data.client }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
-        translate('Da confermare entro: {when}, altrimenti la data torna libera', {
-          when: slotWhenText(data.dueAt),
-        }),
+        data.dueAt
+          ? translate('Da confermare entro: {when}, altrimenti la data torna libera', {
+              when: slotWhenText(data.dueAt),
+            })
+          : translate('La data resta occupata finché non confermi o annulli l’appuntamento.'),
         translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
       ],
       action: openCalendar(data.startsAt, data.id),

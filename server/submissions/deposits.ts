@@ -89,6 +89,14 @@ export const CAN_BE_LOST = and(
 );
 
 /**
+ * Leaves it to the artist whether these dates are released without their deposit. Call it when the client writes: they
+ * may have paid.
+ */
+export async function leaveToArtist(tx: Database, where: SQL | undefined): Promise<void> {
+  await tx.update(calendarEntries).set({ depositRelease: false }).where(and(CAN_BE_LOST, where));
+}
+
+/**
  * Whether the artist cancelled the date after the free cancellation period. Clients can't cancel themselves, so this
  * may have been their wish.
  */

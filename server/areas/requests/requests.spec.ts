@@ -470,6 +470,13 @@ it('shows the artist what needs attention today, most urgent first', async () =>
   const lostIn = (days: number) => ({ depositDueAt: inDays(days, 0), depositRelease: true });
   await db.insert(calendarEntries).values([
     { ...unpaid, clientName: 'Ada', startsAt: inDays(9, 10), endsAt: inDays(9, 12) },
+    {
+      ...unpaid,
+      depositDueAt: inDays(-1, 0),
+      clientName: 'Elsa',
+      startsAt: inDays(13, 10),
+      endsAt: inDays(13, 12),
+    },
     { ...unpaid, ...lostIn(1), clientName: 'Bea', startsAt: inDays(10, 10), endsAt: inDays(10, 12) },
     { ...unpaid, ...lostIn(2), clientName: 'Cleo', startsAt: inDays(11, 10), endsAt: inDays(11, 12) },
     { ...done, status: 'PENDING', clientName: 'Dina', startsAt: inDays(12, 10), endsAt: inDays(12, 12) },
@@ -488,6 +495,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     ['REQUEST_STALE', stale.id],
     ['DATES_NEEDED', stuck.id],
     ['CHANGE_ASKED', asked[0]],
+    ['DEPOSIT_DUE', 'Elsa'],
     ['DEPOSIT_DUE', 'Bea'],
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],
@@ -500,7 +508,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     ['DEPOSIT_DUE', 'Ada'],
     ['UNCONFIRMED', 'Dina'],
   ]);
-  // Ada keeps her date even without a deposit.
+  // Ada and Elsa keep their dates until the artist decides.
   expect(attention.flatMap(({ data }) => data.lostAt ?? [])).toEqual([inDays(1, 0), inDays(2, 0)]);
 });
 

@@ -18,7 +18,7 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { isDue, lossOf } from '../../submissions/deposits.ts';
+import { deadlineOf, isDue, lossOf } from '../../submissions/deposits.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
@@ -192,8 +192,8 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
 
 /**
  * Dates that the artist still has to confirm, most of them once the deposit has arrived. Only those that
- * start or expire within a day (`urgent`) come before new requests. The others may only just have been
- * chosen.
+ * start within a day, or whose deposit is due by then (`urgent`), come before new requests. The others may
+ * only just have been chosen.
  */
 async function datesToConfirm(
   db: Database,
@@ -214,7 +214,7 @@ async function datesToConfirm(
       ),
     )
     .orderBy(startsAt);
-  const endOf = (date: EntryRow) => lossOf(date) ?? date.startsAt;
+  const endOf = (date: EntryRow) => deadlineOf(date) ?? date.startsAt;
   const cardOf = (date: EntryRow) =>
     sessionCard(artist, date, isDue(date) ? 'DEPOSIT_DUE' : 'UNCONFIRMED', 'amber', { lostAt: lossOf(date) });
   const isUrgent = (date: EntryRow) => isPast(endOf(date), -DAY);

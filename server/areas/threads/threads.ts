@@ -9,6 +9,7 @@ import { stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
+import { calendarEntries } from '../../database/schema/calendar.ts';
 import {
   keptReplies,
   projects,
@@ -19,7 +20,7 @@ import {
 import { publicImageUrl } from '../../media/images.ts';
 import { cancelQueued, cancelUnlessInFlight } from '../../outbox/enqueue.ts';
 import { settleMoveRequest } from '../../submissions/appointments/appointments.ts';
-import { readDeposit } from '../../submissions/deposits.ts';
+import { leaveToArtist, readDeposit } from '../../submissions/deposits.ts';
 import {
   clientOf,
   forArtist,
@@ -240,6 +241,7 @@ export function postMessage(
       await cancelQueued(tx, changeCause(submissionId));
       // Puts the request back on the artist's list if it was removed. The artist wouldn't find the message otherwise.
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, submissionId));
+      await leaveToArtist(tx, eq(calendarEntries.submissionId, submissionId));
     } else await settleMoveRequest(tx, submissionId);
     await announce(tx, locked, side, message.text);
     return toItem(item, side);

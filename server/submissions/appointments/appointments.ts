@@ -27,7 +27,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { agreedPlacesOf, agreeOnPlaces, asPlanned, formerPlace } from '../../workplaces/workplace.ts';
-import { deadlineOf, isAwaited, lossOf, readDeposit } from '../deposits.ts';
+import { deadlineOf, isAwaited, leaveToArtist, lossOf, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
@@ -419,7 +419,11 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;
-    const { startsAt, personId: userId } = asked;
+    const { startsAt, submissionId, personId: userId } = asked;
+    await leaveToArtist(
+      tx,
+      submissionId ? eq(calendarEntries.submissionId, submissionId) : eq(calendarEntries.id, id),
+    );
     const wish = { what: 'MOVE' as const, startsAt, text };
     if (locked) {
       // Puts the request back on the artist's list if it was removed.

@@ -1,24 +1,16 @@
-/** Deadlines for deposits: extensions, reminders, warnings and cancellations. */
+/** Deadlines for deposits: reminders, warnings and cancellations. */
 import { and, eq, gt, lte, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { submissions, threadItems } from '../../database/schema/projects.ts';
-import { enqueueMail, forgetNotified, isNotNotified } from '../../outbox/enqueue.ts';
-import { CAN_BE_LOST } from '../deposits.ts';
+import { submissions } from '../../database/schema/projects.ts';
+import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
+import { CAN_BE_LOST, IS_AWAITED, leaveToArtist, lossOf } from '../deposits.ts';
 import { lockSubmissions } from '../locked-submission.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
-
-/** SQL condition: the deposit is due within this time, in milliseconds. */
-const isDueWithin = (time: number) =>
-  and(
-    CAN_BE_LOST,
-    gt(calendarEntries.depositDueAt, sql`now()`),
-    lte(calendarEntries.depositDueAt, isoNow(time)),
-  );
 
 /** Deadlines before this were missed because no server was running, or because a backup was restored. */
 const START = isoNow();
@@ -26,55 +18,12 @@ const START = isoNow();
 const MISSED = HOUR;
 
 /**
- * Regular expression for words about payments. Each line is for one language, the last one for all of them. The "ü" is
- * optional, because some databases ignore the case of ASCII letters only.
+ * Leaves dates to the artist if their deadline passed while the server was down. Clients couldn't write and artists
+ * couldn't confirm deposits then, and a restored backup may have lost both.
  */
-const PAYMENT = `\\m(${[
-  'accont|bonific|caparr|pag(a[mt]|h|o)|soldi|versa[mt]',
-  'deposit|money|paid|pay(ing|ment)?\\M|transfer',
-  'dinero|pag(a[dr]|u)|señal',
-  'acompte|pa(iement|y[eé])|vers(ement|é)|vir(ement|é)',
-  '(an|be|ge)zahl(en|t|ung)|geld|ü?berw(eis|ies)',
-  'euros?\\M|iban|paypal|revolut|satispay',
-].join('|')})|€`;
-
-/**
- * Deadline for the artist's reply to the client's latest message about the payment. The client may have paid. Null if
- * the artist has replied since, or if there is no such message.
- */
-const REPLY_DUE_AT = sql`(
-  SELECT max(${threadItems.createdAt}) + interval '3 days' FROM ${threadItems}
-  WHERE ${threadItems.submissionId} = ${calendarEntries.submissionId}
-    AND ${threadItems.createdAt} > ${calendarEntries.createdAt}
-    AND ${threadItems.side} = 'CLIENT' AND ${threadItems.kind} = 'TEXT'
-    AND (${threadItems.text} ~* ${PAYMENT} OR ${threadItems.attachments} <> '{}')
-    AND NOT EXISTS (SELECT FROM ${threadItems} AS reply
-      WHERE reply.submission_id = ${threadItems.submissionId} AND reply.side = 'ARTIST'
-        AND reply.seq > ${threadItems.seq}))`;
-
-/** Long enough for another reminder and another warning. */
-const EXTENSION = DAY + HOUR;
-
-/**
- * Extends deadlines that clients would miss through no fault of their own:
- * - Those missed while the server was down. Artists couldn't confirm deposits, and a restored backup may have lost
- *   their confirmations.
- * - Those that end soon, while the client waits for a reply about the payment.
- */
-export async function extendDeadlines(db: Database): Promise<void> {
-  const { id, depositDueAt } = calendarEntries;
-  const isMissed = or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED)));
-  const later = sql`greatest(${REPLY_DUE_AT}, CASE WHEN ${isMissed} THEN ${isoNow(EXTENSION)}::timestamptz END)`;
-  const extended = await db
-    .update(calendarEntries)
-    .set({ depositDueAt: later })
-    .where(and(CAN_BE_LOST, lte(depositDueAt, isoNow(WARNING)), gt(later, depositDueAt)))
-    .returning({ id });
-  // Allow another warning and reminder, for the new deadline.
-  await forgetNotified(
-    db,
-    extended.flatMap(({ id }) => [`deposit:${id}`, reminderKey(id)]),
-  );
+export function keepMissedDates(db: Database): Promise<void> {
+  const { depositDueAt } = calendarEntries;
+  return leaveToArtist(db, or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED))));
 }
 
 /** Cancels the appointments whose deposit hasn't arrived in time. */
@@ -128,16 +77,14 @@ async function notifyEach(
   }
 }
 
-/**
- * Reminds clients, a day before the deadline, of deposits without which they lose the date. They get no reminder while
- * the artist still has time to reply to them about the payment.
- */
+/** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
 export function remindOfDeposits(db: Database): Promise<void> {
-  const { id, createdAt, toldAt } = calendarEntries;
+  const { id, createdAt, toldAt, depositDueAt } = calendarEntries;
   const isSoon = and(
-    isDueWithin(DAY),
+    CAN_BE_LOST,
+    gt(depositDueAt, sql`now()`),
+    lte(depositDueAt, isoNow(DAY)),
     HAS_EMAIL,
-    sql`coalesce(${REPLY_DUE_AT} <= now(), true)`,
     sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
     isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
   );
@@ -147,17 +94,26 @@ export function remindOfDeposits(db: Database): Promise<void> {
 /** How long before the deadline artists are warned. It spans a night, as warnings only go out by day. */
 const WARNING = 18 * HOUR;
 
-/** Warns artists about appointments that will soon be cancelled for a missing deposit. */
+/**
+ * Warns artists about deposits that they haven't confirmed. If the client writes after the first warning, the date stays
+ * until the artist decides, so a second warning says that. It may follow the deadline, as the client may write at night.
+ */
 export function warnOfUnpaidDates(db: Database): Promise<void> {
-  const isSoon = and(isDueWithin(WARNING), isNotNotified(db, sql`'deposit:' || ${calendarEntries.id}`));
-  return notifyEach(db, isSoon, async (tx, { id, personId: userId, clientName, startsAt, depositDueAt }) => {
-    if (!depositDueAt) return;
+  const { id, depositDueAt, depositRelease } = calendarEntries;
+  const isSoon = and(
+    IS_AWAITED,
+    gt(depositDueAt, isoNow(-DAY)),
+    lte(depositDueAt, isoNow(WARNING)),
+    isNotNotified(db, sql`'deposit:' || ${id} || ':' || ${depositRelease}`),
+  );
+  return notifyEach(db, isSoon, async (tx, entry) => {
+    const { id, personId: userId, clientName, startsAt, depositRelease } = entry;
     await enqueueMail(tx, {
       template: 'deposit-expiring',
       to: { userId },
-      data: { id, client: clientName ?? '', startsAt, dueAt: depositDueAt },
+      data: { id, client: clientName ?? '', startsAt, dueAt: lossOf(entry) },
       cause: newsCause(id),
-      dedupeKey: `deposit:${id}`,
+      dedupeKey: `deposit:${id}:${depositRelease}`,
     });
   });
 }

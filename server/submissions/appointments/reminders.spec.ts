@@ -1,7 +1,8 @@
-import { and, eq, isNull, sql, type Column } from 'drizzle-orm';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { and, eq, isNull, ne, sql, type Column, type SQL } from 'drizzle-orm';
+import { beforeEach, expect, it } from 'vitest';
 import { removeWindow } from '../../areas/artist-settings/work-windows.ts';
-import { addMinutes, DAY, HOUR, isoNow, MINUTE, minutesBetween } from '../../base/clock.ts';
+import { postMessage } from '../../areas/threads/threads.ts';
+import { addMinutes, DAY, HOUR, isoNow, MINUTE } from '../../base/clock.ts';
 import { STATUS_NOW, statusNow } from '../../calendar/entries.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
@@ -16,8 +17,8 @@ import { propose } from '../proposals/proposals.ts';
 import { addToThread } from '../thread-items.ts';
 import { readReply } from '../views/replies.ts';
 import { newsCause } from './appointment-mails.ts';
-import { moveAppointment, setAppointmentStatus } from './appointments.ts';
-import { extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates } from './deadlines.ts';
+import { askToMove, moveAppointment, setAppointmentStatus } from './appointments.ts';
+import { keepMissedDates, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates } from './deadlines.ts';
 import { noteDeposit } from './received-deposits.ts';
 import { remindOfAppointments, remindOfProposals, remindOfWaitingClients } from './reminders.ts';
 
@@ -29,6 +30,8 @@ async function newMails(): Promise<string[]> {
   const rows = await db.select({ template: outbox.template }).from(outbox).where(eq(outbox.channel, 'MAIL'));
   return rows.map(({ template }) => template);
 }
+
+const FATTO = { text: 'Fatto!', clientMessageId: 'done', attachments: [] };
 
 async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
   const artist = await newArtist(db, settings);
@@ -59,13 +62,26 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
   await db.update(calendarEntries).set({ depositDueAt: isoNow(11 * HOUR) });
   await warnOfUnpaidDates(db);
   await warnOfUnpaidDates(db);
-  expect(await newMails()).toEqual(['deposit-expiring']);
+  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
+  expect(
+    mails.map(({ data }) => TEMPLATES['deposit-expiring'].write(data as TemplateData<'deposit-expiring'>)),
+  ).toMatchObject([
+    {
+      lines: [
+        expect.anything(),
+        expect.stringContaining('altrimenti la data torna libera'),
+        expect.anything(),
+      ],
+    },
+    { lines: [expect.anything(), expect.stringContaining('La data resta occupata'), expect.anything()] },
+  ]);
+  await db.delete(outbox);
 
   await db.update(calendarEntries).set({ depositDueAt: isoNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
   // One email for each side. The artist's also mentions the request that would fit into the free time.
-  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
+  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired']);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
   expect(data).toMatchObject({ count: 1 });
   expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual([
@@ -395,29 +411,15 @@ it('sends a reminder even if hundreds of earlier appointments have no email addr
   expect(await db.$count(outbox, eq(outbox.toEmail, 'last@example.org'))).toBe(1);
 });
 
-it('extends a deposit deadline that passed while the server was down', async () => {
-  const { choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+it('leaves a date to the artist if its deposit deadline passed while the server was down', async () => {
+  const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
   await choose();
-  const deadline = async (depositDueAt: string) => {
-    await db.update(calendarEntries).set({ depositDueAt }).where(ofRequest);
-    await extendDeadlines(db);
-    await releaseUnpaidDates(db);
-    const [{ status }] = await db.select().from(calendarEntries).where(ofRequest);
-    return status;
-  };
-  const warnings = async () => {
-    await db
-      .update(calendarEntries)
-      .set({ depositDueAt: isoNow(11 * HOUR) })
-      .where(ofRequest);
-    await warnOfUnpaidDates(db);
-    return db.$count(outbox, eq(outbox.template, 'deposit-expiring'));
-  };
-  // One by email and one as a push notification.
-  expect(await warnings()).toBe(2);
-  expect(await deadline(isoNow(-10 * MINUTE))).toBe('PENDING');
-  expect(await warnings()).toBe(4);
-  expect(await deadline(isoNow(-1))).toBe('CANCELLED');
+  await db
+    .update(calendarEntries)
+    .set({ depositDueAt: isoNow(-10 * MINUTE) })
+    .where(ofRequest);
+  for (const job of [keepMissedDates, releaseUnpaidDates]) await job(db);
+  expect(await stageOfRequest(db, id)).toBe('date-chosen');
 });
 
 it('reminds the artist once of the clients for whom the promised response time has just ended', async () => {
@@ -479,106 +481,37 @@ it('decides in SQL exactly as in TypeScript which deposits are due, when a date 
   }
 });
 
-describe('a date that is lost in ten hours without its deposit', () => {
-  type Message = readonly [side: 'CLIENT' | 'ARTIST', text: string, attachments?: string[]];
-  const PAID: Message = ['CLIENT', 'Ho pagato'];
-  const THANKS: Message = ['CLIENT', 'Grazie!'];
-  const REPLY: Message = ['ARTIST', 'Controllo'];
-  const LOST_IN = 10 * HOUR;
-  const KEPT_FOR = 3 * DAY;
-  const isMessage = eq(threadItems.kind, 'TEXT');
-
-  /** Books the date, adds the messages, and returns a function that runs the jobs. */
-  async function dateWith(...messages: Message[]) {
+it.each<[string, (artist: Owner, where: SQL, dateId: string) => Promise<unknown>, boolean]>([
+  ['nobody has', () => Promise.resolve(), true],
+  ['only the artist has', (_, where) => postMessage(db, where, 'ARTIST', FATTO), true],
+  ['the client has', (_, where) => postMessage(db, where, 'CLIENT', FATTO), false],
+  ['the client asks for another date', (_, __, dateId) => askToMove(db, dateId, undefined), false],
+])(
+  'releases a date without its deposit, unless the client has written since: %s',
+  async (_, write, isReleased) => {
     await db.delete(calendarEntries);
-    await db.delete(threadItems);
-    const { id, choose } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+    const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+    const where = eq(submissions.id, id);
+    await postMessage(db, where, 'CLIENT', { ...FATTO, clientMessageId: 'before' });
     await choose();
-    const [createdAt, toldAt, depositDueAt] = [-DAY, -DAY, LOST_IN].map(isoNow);
-    await db.update(calendarEntries).set({ createdAt, toldAt, depositDueAt });
-    for (const [side, text, attachments] of messages) {
-      await addToThread(db, id, { side, kind: 'TEXT', text, attachments });
-    }
-    await db.delete(outbox);
-    /** Returns how long after the first message the date is lost, and all emails so far. */
-    return async () => {
-      for (const job of [extendDeadlines, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates]) {
+    const longAgo = { createdAt: isoNow(-DAY), toldAt: isoNow(-DAY) };
+    const [date] = await db.update(calendarEntries).set(longAgo).where(ofRequest).returning();
+    const mailsAt = async (depositDueAt: string) => {
+      await db.delete(outbox).where(ne(outbox.template, 'deposit-expiring'));
+      await db.update(calendarEntries).set({ depositDueAt }).where(ofRequest);
+      for (const job of [keepMissedDates, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates]) {
         await job(db);
       }
-      const [entry] = await db.select().from(calendarEntries);
-      const [said] = await db.select().from(threadItems).where(isMessage).orderBy(threadItems.seq);
-      const lostAt = lossOf(entry);
-      return [lostAt && minutesBetween(said.createdAt, lostAt) * MINUTE, ...(await newMails()).sort()];
+      return (await newMails()).sort();
     };
-  }
-
-  it.each<[string, Message[], boolean]>([
-    ['says that they have paid', [PAID], true],
-    ['then says thanks', [PAID, THANKS], true],
-    ['only says thanks', [THANKS], false],
-    ['sends a photo', [['CLIENT', '', ['receipt.webp']]], true],
-    ['has got a reply', [PAID, REPLY], false],
-    ['says thanks for the reply', [PAID, REPLY, THANKS], false],
-  ])(
-    'is kept for three days only while the client waits for a reply about the payment: %s',
-    async (_, messages, isKept) => {
-      const runJobs = await dateWith(...messages);
-      expect(await runJobs()).toEqual(
-        isKept ? [KEPT_FOR] : [LOST_IN, 'deposit-expiring', 'deposit-reminder'],
-      );
-    },
-  );
-
-  it('is lost if the artist doesn’t reply within these three days, despite one warning', async () => {
-    const runJobs = await dateWith(PAID);
-    const hoursPass = async (hours: number) => {
-      const earlier = (column: Column) => sql`${column} - ${hours} * interval '1 hour'`;
-      const { createdAt, depositDueAt } = calendarEntries;
-      await db
-        .update(calendarEntries)
-        .set({ createdAt: earlier(createdAt), depositDueAt: earlier(depositDueAt) });
-      await db.update(threadItems).set({ createdAt: earlier(threadItems.createdAt) });
-      return runJobs();
-    };
-    await runJobs();
-    expect(await hoursPass(53)).toEqual([KEPT_FOR]);
-    expect(await hoursPass(2)).toEqual([KEPT_FOR, 'deposit-expiring']);
-    expect(await hoursPass(16)).toEqual([KEPT_FOR, 'deposit-expiring']);
-    expect(await hoursPass(1)).toEqual([undefined, 'cancelled', 'deposit-expired', 'deposit-expiring']);
-  });
-
-  it('causes a reminder again once the client has waited three days for a reply', async () => {
-    const runJobs = await dateWith(PAID);
-    await db.update(calendarEntries).set({ createdAt: isoNow(-5 * DAY) });
-    await db.update(threadItems).set({ createdAt: isoNow(-4 * DAY) });
-    expect(await runJobs()).toEqual([4 * DAY + LOST_IN, 'deposit-expiring', 'deposit-reminder']);
-  });
-
-  it('isn’t lost any more if it begins within these three days', async () => {
-    const runJobs = await dateWith(PAID);
-    await db.update(calendarEntries).set({ startsAt: isoNow(2 * DAY), endsAt: isoNow(2 * DAY + HOUR) });
-    expect(await runJobs()).toEqual([undefined]);
-  });
-
-  it('recognises messages about the payment in all languages', async () => {
-    const runJobs = await dateWith(PAID);
-    const isKept = async (text: string) => {
-      await db.update(threadItems).set({ text }).where(isMessage);
-      await db.update(calendarEntries).set({ depositDueAt: isoNow(LOST_IN) });
-      return (await runJobs())[0] === KEPT_FOR;
-    };
-    const texts = {
-      payment: [
-        ...['Ti ho versato i 50', 'BONIFICO fatto', 'Dove mando la caparra?', '50€ inviati'],
-        ...['I paid yesterday', 'Sent it via PayPal', 'Ya pagué', 'He pagado la señal'],
-        ...['J’ai payé', 'Virement fait', 'Schon bezahlt', 'Überweisung ist raus'],
-      ],
-      other: [
-        ...['Grazie, a presto!', 'Un verso a pagina 7', 'Does it cause pain?', 'On our anniversary'],
-        ...['Un símbolo pagano', 'Un paysage et une fleur', 'Römische Zahlen'],
-      ],
-    };
-    for (const text of texts.payment) expect([text, await isKept(text)]).toEqual([text, true]);
-    for (const text of texts.other) expect([text, await isKept(text)]).toEqual([text, false]);
-  });
-});
+    expect(await mailsAt(isoNow(10 * HOUR))).toEqual(['deposit-expiring', 'deposit-reminder']);
+    await write(artist, where, date.id);
+    // The artist is warned again, because the date now stays until they decide.
+    expect(await mailsAt(isoNow(-1))).toEqual(
+      isReleased
+        ? ['cancelled', 'deposit-expired', 'deposit-expiring']
+        : ['deposit-expiring', 'deposit-expiring'],
+    );
+    expect(await stageOfRequest(db, id)).toBe(isReleased ? 'quoted' : 'date-chosen');
+  },
+);
