@@ -41,12 +41,12 @@ export function waitingLine({ sentAt, artist }: Awaited, zone = DEFAULT_TIME_ZON
 /** Days after which a studio's desk is overdue. */
 const DESK_DAYS = 3;
 
-/** Whether the client should look for other artists, because nobody responds, or not in time. */
+/** Whether the client should look for other artists, because nobody responds, or one of them not in time. */
 export function needsOthers(
   { waitsAtStudio, studioMember }: Pick<Project, 'waitsAtStudio' | 'studioMember'>,
   replies: readonly Reply[],
 ): boolean {
-  if (!waitsAtStudio) return replies.every((reply) => isClosed(reply) || reply.isLate);
+  if (!waitsAtStudio) return replies.every(isClosed) || replies.some(({ isLate }) => isLate);
   return !studioMember?.hasBooked && daysBetweenInstants(waitsAtStudio, Date.now()) > DESK_DAYS;
 }
 

@@ -266,8 +266,9 @@ it('says on a booked appointment how to cancel it, and links to the calendar onl
   expect(client.find('Vedi in Agenda')).toBeDefined();
 });
 
-it('suggests other artists once the usual response time is over, and lets the client withdraw the request', async () => {
-  server.on('GET /me/projects/t1', detail(fakeReply('WAITING', { isLate: true })));
+it('suggests other artists once one artist is late, and lets the client withdraw the request', async () => {
+  const others = [fakeReply('INFO_REQUESTED'), fakeReply('DECLINED')];
+  server.on('GET /me/projects/t1', detail(fakeReply('WAITING', { isLate: true }), ...others));
   const page = await open();
   expect(page.text()).toContain('Cerca altri artisti');
   await page.tap('Ritira la richiesta');
