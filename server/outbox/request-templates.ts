@@ -797,7 +797,7 @@ export const REQUEST_TEMPLATES = {
       subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
       lines: [
         translate(
-          '{artist} ha segnato che la caparra di {amount} non vale più. Per un’altra data può chiederne una nuova.',
+          '{artist} ha segnato che la caparra di {amount} non vale più: non è mai arrivata, ti è stata restituita o non ti spetta più. Per un’altra data può chiederne una nuova.',
           {
             artist: data.artist,
             amount: formatMoney(data.amountCents),

@@ -28,10 +28,13 @@ export const SHARED_EVENTS = {
     joinParts(moneyText(data.amountCents), dueText(data.dueAt, zone)),
   ],
   DEPOSIT_PAID: ({ data }) => [translate('CAPARRA PAGATA'), moneyText(data.amountCents)],
-  DEPOSIT_DROPPED: ({ data }) => [
-    data.reason === 'NEVER_PAID' ? translate('CAPARRA NON VERSATA') : translate('CAPARRA NON PIÙ VALIDA'),
-    moneyText(data.amountCents),
-  ],
+  DEPOSIT_DROPPED: ({ data }) =>
+    data.reason === 'NEVER_PAID'
+      ? [translate('CAPARRA NON VERSATA'), moneyText(data.amountCents)]
+      : [
+          translate('CAPARRA NON PIÙ VALIDA'),
+          joinParts(moneyText(data.amountCents), translate('mai arrivata, restituita o persa')),
+        ],
   RESCHEDULE_REQUESTED: ({ data, zone }) => [
     translate('SPOSTAMENTO RICHIESTO'),
     dateText(data.startsAt, zone),
