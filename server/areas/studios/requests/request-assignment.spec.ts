@@ -572,10 +572,15 @@ it('reopens a closed request in its former state, and drops the email to the cli
   expect(await newsOfNina()).toEqual(['artist-assigned']);
 
   const unassigned = await arrive();
+  const isUnassigned = eq(studioRequests.id, unassigned);
+  const waiting = { unassignedSince: isoNow(-2 * DAY), remindedAt: isoNow(-DAY) };
+  await db.update(studioRequests).set(waiting).where(isUnassigned);
   await desk.browser.post(at(unassigned, 'archive'));
   expect(await refusals()).toEqual([true, false]);
   await desk.browser.post(at(unassigned, 'reopen'));
-  expect([(await read(unassigned)).state, await refusals()]).toEqual(['UNASSIGNED', [true, true]]);
+  expect(await refusals()).toEqual([true, true]);
+  const [undone] = await db.select().from(studioRequests).where(isUnassigned);
+  expect(undone).toMatchObject({ state: 'UNASSIGNED', ...waiting });
 
   // Once it's too late for an undo, the artist gets the request anew, unless the desk gives it to a colleague at once.
   for (const next of [nina, bruno]) {

@@ -398,7 +398,9 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       // Artists undo their own refusal, which has left the request at the desk.
       if (current) return reopen(tx, current);
       await cancelQueued(tx, closingCause(id));
-      await tx.update(studioRequests).set({ declinedAt: null }).where(eq(studioRequests.id, id));
+      // From now on, the client's waiting time counts from the assignment again.
+      const asBefore = { declinedAt: null, unassignedSince: row.receivedAt };
+      await tx.update(studioRequests).set(asBefore).where(eq(studioRequests.id, id));
     }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseUnread(project);
@@ -407,12 +409,15 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const isHeld = current
       ? assignee || hasDate(current.stage)
       : assignee && (!assignee.artistId || (await isAgreedOutside(tx, id)));
+    const isUndo = !isPast(row.archivedAt, UNDO_TIME);
+    const { unassignedSince, remindedAt } = row;
     await tx
       .update(studioRequests)
       .set({
         archivedAt: null,
         archiveReason: null,
         ...(isHeld ? { state: 'ASSIGNED', ...WAITING_ANEW } : WITH_NOBODY),
+        ...(isUndo && { unassignedSince, remindedAt }),
       })
       .where(eq(studioRequests.id, id));
     // Keep the request declined if the artist had declined it before the desk closed it.
@@ -420,7 +425,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const declined = closedAt && closedAt >= row.archivedAt ? current : null;
     if (!assignee || (assignee.artistId && !declined)) return;
     if (declined) await reopen(tx, declined);
-    if (!isPast(row.archivedAt, UNDO_TIME)) return;
+    if (isUndo) return;
     // It's too late for an undo, so the artist is notified as if the request were new.
     await tellAssignee(tx, member, held, assignee, declined?.submission.id ?? null, undoable(id));
   });
