@@ -4,7 +4,7 @@ import { isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
-import { keptReplies, submissions } from '../../database/schema/projects.ts';
+import { keptReplies, submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { holdDesign } from '../flash-holds.ts';
 import { isStillHere } from '../locked-submission.ts';
@@ -17,6 +17,8 @@ export interface OpenOptions {
   /** Id of the colleague's request that this one continues. */
   readonly passedFrom?: string;
   readonly originId?: string;
+  /** Id of the request from which the studio took the project. The next artist gets the client's messages from there. */
+  readonly takenFrom?: string;
   /** The colleague who passed the request on, and their note to the artist. */
   readonly giver?: { readonly name: string; readonly note: string | null };
   /** Delays the artist's email for as long as the action can be undone. */
@@ -35,7 +37,7 @@ export async function openSubmission(
   tx: Database,
   project: ProjectRow,
   artistId: string,
-  { passedFrom, originId, isAnnounced, ...notice }: OpenOptions = {},
+  { passedFrom, originId, takenFrom, isAnnounced, ...notice }: OpenOptions = {},
 ): Promise<string> {
   const [opened] = await tx
     .insert(submissions)
@@ -52,11 +54,24 @@ export async function openSubmission(
   if (!artist) throw new HttpError('TARGET_CLOSED');
 
   await dropRefusal(tx, project.id, artist.slug);
+  if (takenFrom) await copyMessages(tx, takenFrom, id);
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new HttpError('FLASH_TAKEN');
   if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, notice);
   await countNewRequest(tx, { id: artistId, userId: artist.userId });
   return id;
+}
+
+/** Copies what the client has written, with its time. */
+async function copyMessages(tx: Database, from: string, to: string): Promise<void> {
+  const { submissionId, seq, side, kind, text, attachments, createdAt } = threadItems;
+  const messages = await tx
+    .select({ side, kind, text, attachments, createdAt })
+    .from(threadItems)
+    .where(and(eq(submissionId, from), eq(side, 'CLIENT'), eq(kind, 'TEXT')))
+    .orderBy(seq);
+  if (!messages.length) return;
+  await tx.insert(threadItems).values(messages.map((message) => ({ ...message, submissionId: to })));
 }
 
 /** Drops the unsent email about an earlier refusal, as the artist has the project again. */

@@ -34,7 +34,10 @@ export async function reassign(
   if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
   if (before) opened = await giveBack(tx, before, { isAnnounced: true });
-  else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced: true });
+  else if (artistId) {
+    const takenFrom = from?.submission.id;
+    opened = await openSubmission(tx, project, artistId, { isAnnounced: true, takenFrom });
+  }
   // If the former artist has declined, the client has been told so, or is about to be.
   const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
   if (former) {

@@ -5,6 +5,7 @@ import type { ProjectDetail } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail, ColleagueList } from '../../../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../../../contract/studios.ts';
+import type { Thread } from '../../../../contract/threads.ts';
 import { formatDateRange } from '../../../../src/app/domain/dates/date-ranges.ts';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../../../../src/app/domain/dates/day-keys.ts';
 import { DAY, isoNow } from '../../../base/clock.ts';
@@ -38,6 +39,7 @@ import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts
 import { agreeOn, inDays, newProject, workEveryDay } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
 import { createArtist } from '../../artist-work/new-artist.ts';
+import { postMessage } from '../../threads/threads.ts';
 import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
 import { giveOutAgain, keepRequests } from './request-assignment.ts';
@@ -175,6 +177,36 @@ it('assigns a request to one artist, then to another, and back', async () => {
 
   await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.artistId, nina.artist.id));
   expect((await assign(id, bruno)).code).toBe('SESSION_LIVE');
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('shows the next artist once, without an email, what the client has written to the former one', async () => {
+  const id = await arrive({ entryMode: 'STUDIO' });
+  /** Writes to the artist who has the request, from both sides. */
+  const write = async (text: string) => {
+    const where = eq(submissions.id, (await read(id)).submissionId ?? '');
+    for (const side of ['CLIENT', 'ARTIST'] as const) {
+      await postMessage(db, where, side, { text, clientMessageId: text, attachments: [`${text}.webp`] });
+    }
+  };
+  /** Texts and photos from the client, and how many of them the artist hasn't read. */
+  const readAs = async ({ browser }: typeof nina) => {
+    const own = `/studio/requests/${(await read(id)).submissionId}`;
+    const { unread } = (await browser.get(own)).json<ArtistRequestDetail>().thread;
+    const { items } = (await browser.get(`${own}/thread`)).json<Thread>();
+    const said = items.filter(({ kind, mine }) => kind === 'TEXT' && !mine);
+    return [unread, ...said.map(({ text, attachments }) => `${text} ${attachments.length}`)];
+  };
+  await assign(id, nina);
+  await write('Nichel');
+  await assign(id, bruno);
+  expect(
+    await db.$count(outbox, and(eq(outbox.template, 'client-message'), eq(outbox.userId, bruno.user.id))),
+  ).toBe(0);
+  expect(await readAs(bruno)).toEqual([1, 'Nichel 1']);
+  await assign(id, nina);
+  expect(await readAs(nina)).toEqual([1, 'Nichel 1']);
   await db.delete(projects);
   await db.delete(outbox);
 });
