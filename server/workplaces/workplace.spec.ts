@@ -42,9 +42,10 @@ async function traveller(role: StudioRole) {
     city: string,
     [first, last]: [number, number],
     kind: 'GUEST_SPOT' | 'CONVENTION' = 'GUEST_SPOT',
+    venue: string | null = null,
   ) =>
     db.insert(workWindows).values({
-      ...{ artistId: artist.id, kind, title: `A ${city}`, city, citySlug: city.toLowerCase() },
+      ...{ artistId: artist.id, kind, title: `A ${city}`, venue, city, citySlug: city.toLowerCase() },
       ...{ startsAt: inDays(first, 11), endsAt: inDays(last, 19) },
     });
   /** Cancels all guest spots, conventions and stays. */
@@ -67,7 +68,7 @@ it('finds an artist’s workplace from announced guest spots and conventions, an
   const stay = { startsAt: inDays(10, 0), endsAt: inDays(20, 23) };
   await db.insert(studioGuests).values({ ...stay, studioId: other.id, memberId: member.id, name: 'Nina' });
   await announce('Bologna', [3, 5]);
-  await announce('Torino', [12, 18]);
+  await announce('Torino', [12, 18], 'GUEST_SPOT', 'Po Tattoo');
   await announce('Rimini', [15, 16], 'CONVENTION');
 
   expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
@@ -102,6 +103,16 @@ it('picks the studio that handed out the request, or the one in the announced ci
   const owner = await joinStudio(app, db, home.id, 'OWNER');
   await owner.browser.call('PATCH', `/studios/${home.id}`, { name: 'Bottega' });
   expect(await worksOn(2)).toEqual(['Bottega, Milano', 'Casa']);
+});
+
+it('finds the studio that a guest spot names, and never the one on the artist’s page', async () => {
+  const { home, artist, announce, worksOn } = await traveller('ARTIST');
+  await db.update(studios).set({ city: 'Torino', citySlug: 'torino' }).where(eq(studios.id, home.id));
+  await changeProfile(db, artist, { city: 'Moncalieri', studioName: 'Casa' });
+  await announce('Torino', [3, 4], 'GUEST_SPOT', 'PO');
+  await announce('Torino', [6, 7], 'GUEST_SPOT', 'Giglio');
+  expect(await worksOn(3)).toEqual(['Po, Torino', 'Po']);
+  expect(await worksOn(6)).toEqual(['Giglio, Torino', undefined]);
 });
 
 it('a studio expects an artist from another city only on days when she is booked or has announced a visit', async () => {

@@ -97,18 +97,20 @@ export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper =
     .as('away');
 }
 
+/** Whether the journey's venue is this studio's name. For queries that join `studios`. */
+const isNamed = ({ venue }: Record<'venue', SQLWrapper>) =>
+  sql`(lower(${venue}) = lower(${studios.name})) IS TRUE`;
+
 /**
  * Whether a journey brings the artist to this studio: a stay entered by the studio, or a guest spot in the studio's
- * city that is announced by a guest or by an artist from another city. For queries that join `artists`, `studioMembers`
- * and `studios`.
+ * city that names it, or is announced by a guest or by an artist from another city. For queries that join `artists`,
+ * `studioMembers` and `studios`.
  */
-export const isWorkHere = ({
-  kind,
-  studioId,
-  citySlug,
-}: Record<'kind' | 'studioId' | 'citySlug', SQLWrapper>) =>
-  sql`coalesce(${studioId} = ${studios.id}, ${kind} = 'GUEST_SPOT' AND ${citySlug} IS NOT DISTINCT FROM ${studios.citySlug}
-    AND (${studioMembers.role} = 'GUEST' OR ${artists.citySlug} IS DISTINCT FROM ${studios.citySlug}))`;
+export const isWorkHere = (journey: Record<'kind' | 'studioId' | 'venue' | 'citySlug', SQLWrapper>) =>
+  sql`coalesce(${journey.studioId} = ${studios.id},
+    ${journey.kind} = 'GUEST_SPOT' AND ${journey.citySlug} IS NOT DISTINCT FROM ${studios.citySlug} AND (${isNamed(journey)}
+      OR ${studioMembers.role} = 'GUEST'
+      OR (${artists.citySlug} IS DISTINCT FROM ${studios.citySlug} AND ${artists.studioId} IS DISTINCT FROM ${studios.id})))`;
 
 /**
  * Whether the artist's own city and the studio on their page are both elsewhere. Such artists only work here on days
@@ -210,12 +212,14 @@ export async function agreedPlacesOf(db: Database, sessions: readonly Session[])
 
 /**
  * Resolves where each session takes place. The first match wins:
- * 1. where the artist is travelling that day
+ * 1. where the artist is travelling that day, at the studio that the journey names
  * 2. the preferred studio
- * 3. the studio that handed out the request
- * 4. the studio chosen for the artist's page
- * 5. the artist's only studio, or the only one in their city if their page names no place
- * 6. the place on the artist's page
+ * 3. the studio that has the artist as a guest that day
+ * 4. the studio that handed out the request
+ * 5. the studio chosen for the artist's page
+ * 6. the artist's only studio, or the only one in their city if their page names no place. Not if the journey names
+ *    another place
+ * 7. the place on the artist's page
  */
 export async function agreeOnPlaces(
   db: Database,
@@ -235,13 +239,16 @@ export async function agreeOnPlaces(
   // An appointment made for a journey only stays with its studio while the artist is travelling.
   const isPreferred = sql`(${studios.id} = session."preferredStudioId"
     AND (session."journeyId" IS NULL OR ${away.id} IS NOT NULL))`;
+  const known = sql<number | null>`CASE
+    WHEN ${isNamed(away)} THEN 0 WHEN ${isPreferred} THEN 1
+    WHEN ${studioMembers.role} = 'GUEST' THEN 2 WHEN ${gave} THEN 3
+    WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 4 END`;
   const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
   const house = db
     .select({
       id: studios.id,
       city: studios.city,
-      known: sql<number | null>`CASE WHEN ${isPreferred} THEN 1 WHEN ${gave} THEN 2
-        WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`.as('known'),
+      known: known.as('known'),
       count: sql<number>`count(*) OVER (PARTITION BY ${isHome})`.as('count'),
     })
     .from(studioMembers)
@@ -268,7 +275,7 @@ export async function agreeOnPlaces(
     .from(session)
     .leftJoin(artists, sql`${artists.userId} = session."personId"`)
     .leftJoinLateral(away, sql`true`)
-    .leftJoinLateral(house, or(isNotNull(house.known), eq(house.count, 1)))
+    .leftJoinLateral(house, or(isNotNull(house.known), and(eq(house.count, 1), isNull(away.venue))))
     .orderBy(sql`session."index"`);
   return found.map(({ studioId, studioCity, away, home }) => {
     const { venue = null, city = null } = away ?? home ?? {};
