@@ -54,8 +54,11 @@ export const STATUS_NOW = sql<BookingStatus>`
  */
 export const isNotCancelled = ne(status, 'CANCELLED');
 
-/** Matches appointments that the artist cancelled after they had begun, because the client didn't come. */
-export const isNoShow = and(eq(cancelReason, 'ARTIST'), gt(cancelledAt, startsAt));
+/**
+ * Matches appointments that the artist cancelled after they had begun, because the client didn't come. Not if the artist
+ * wasn't there either.
+ */
+export const isNoShow = and(eq(cancelReason, 'ARTIST'), gt(cancelledAt, startsAt), eq(placeLost, false));
 
 /**
  * Matches entries that take up the person's time. Hidden entries don't, because only past or cancelled ones

@@ -50,6 +50,11 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     { paidCents: 5000, openCents: 5000, held: LOST },
   ],
   [
+    'paid, and the artist wasn’t there',
+    [{ ...entry('CANCELLED', 'PAID_VERIFIED', PAST), placeLost: true }],
+    { held: { amountCents: 5000, isPaid: true } },
+  ],
+  [
     'paid, and the next session cancelled late, after a further one',
     [
       entry('CANCELLED', 'PAID_VERIFIED', { days: 1 }),

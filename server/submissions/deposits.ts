@@ -100,8 +100,15 @@ export async function leaveToArtist(tx: Database, where: SQL | undefined): Promi
  * Whether the artist cancelled the date after the free cancellation period. Clients can't cancel themselves, so this
  * may have been their wish.
  */
-const isCancelledLate = ({ startsAt, cancelledAt, cancelReason, cancellationHours }: DatedDeposit): boolean =>
+const isCancelledLate = ({
+  startsAt,
+  cancelledAt,
+  cancelReason,
+  cancellationHours,
+  placeLost,
+}: DatedDeposit): boolean =>
   cancelReason === 'ARTIST' &&
+  !placeLost &&
   cancelledAt !== null &&
   minutesBetween(cancelledAt, startsAt) < (cancellationHours ?? 0) * 60;
 

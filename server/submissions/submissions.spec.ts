@@ -31,7 +31,7 @@ import { chooseDate, requestChange, withdraw } from './proposals/client-response
 import { offerDate, takeDateBack } from './proposals/gap-offers.ts';
 import { propose } from './proposals/proposals.ts';
 import { answerQuestion, ask } from './proposals/questions.ts';
-import type { Stage } from './stages.ts';
+import { wantsDate, type Stage } from './stages.ts';
 import { offerCause } from './undo.ts';
 import { takersOf } from './views/hand-overs.ts';
 import { readReply, repliesOf } from './views/replies.ts';
@@ -759,6 +759,16 @@ describe('a chosen date', () => {
     await db.update(calendarEntries).set(begun).where(eq(calendarEntries.id, missed.id));
     await setAppointmentStatus(db, other.artist, missed.id, 'CANCELLED');
     expect(await dateStates(other.id)).toEqual(['WITHDRAWN', 'WITHDRAWN', 'WITHDRAWN']);
+  });
+
+  it('that the artist missed doesn’t count as missed by the client, who can choose another date', async () => {
+    const { artist, id } = await requestAt('booked');
+    const { id: entryId } = await appointmentOf(id);
+    const begun = { startsAt: isoNow(-HOUR), endsAt: isoNow(HOUR), placeLost: true };
+    await db.update(calendarEntries).set(begun).where(eq(calendarEntries.id, entryId));
+    await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
+    expect(await db.$count(submissions, and(eq(submissions.id, id), wantsDate))).toBe(1);
   });
 
   it('that was moved to the time of another offered date and then cancelled withdraws both dates', async () => {

@@ -291,7 +291,7 @@ export async function cancelAppointment(
       // A client who has paid a deposit keeps the design and can choose another date.
       if (!held?.isPaid) await releaseDesigns(tx, submission.id);
       // After a no-show, only the artist can offer another date. `offerAgain` would restore dates offered one by one.
-      if (!isPast(startsAt)) await offerAgain(tx, submission.id);
+      if (!isPast(startsAt) || entry.placeLost) await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
     }
   }
