@@ -32,18 +32,18 @@ interface StudioAppointment extends Span {
   readonly station: string | null;
 }
 
-/** Returns the studio's appointments that start within the span, each with its artist and station. */
+/** Returns the appointments for which artists come to the studio within the span, each with its station. */
 export async function appointmentsIn(
   db: Database,
   studioId: string,
   span: Span,
 ): Promise<StudioAppointment[]> {
-  const { personId, startsAt, endsAt, stationId } = calendarEntries;
+  const { personId, startsAt, endsAt, stationId, placeLost } = calendarEntries;
   const rows = await db
     .select({ personId, startsAt, endsAt, station: stations.name })
     .from(calendarEntries)
     .leftJoin(stations, eq(stations.id, stationId))
-    .where(and(eq(calendarEntries.studioId, studioId), isBooking, beginsWithin(span)))
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, eq(placeLost, false), beginsWithin(span)))
     .orderBy(startsAt);
   return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }

@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { StudioOverview } from '../../../../contract/studios.ts';
 import { isoNow, MINUTE } from '../../../base/clock.ts';
@@ -87,6 +88,20 @@ it('shows conflicting appointments and arriving guests in the studio’s overvie
     ['GUEST_ARRIVING', { guestName: 'Luka Horvat', days: 1, startsAt: inDays(1, 0), accepted: true }],
   ]);
   expect(new Set(attention.map(({ id }) => id)).size).toBe(attention.length);
+});
+
+it('no longer expects a guest for an appointment that has to be moved', async () => {
+  const { id: studioId } = await newStudio(db);
+  const desk = await joinStudio(app, db, studioId, 'RECEPTION');
+  const { user } = await joinStudio(app, db, studioId, 'GUEST', { name: 'Luka Horvat', intent: 'ARTIST' });
+  const time = { startsAt: isoNow(-MINUTE), endsAt: isoNow(MINUTE) };
+  const session = { ...time, studioId, personId: user.id, kind: 'BOOKING' } as const;
+  await db.insert(calendarEntries).values(session);
+  const expected = async () =>
+    (await desk.browser.get(`/studios/${studioId}/overview`)).json<StudioOverview>().roster.length;
+  expect(await expected()).toBe(1);
+  await db.update(calendarEntries).set({ placeLost: true }).where(eq(calendarEntries.personId, user.id));
+  expect(await expected()).toBe(0);
 });
 
 it('doesn’t expect members on their days off, and warns the desk of appointments on those days', async () => {
