@@ -41,6 +41,8 @@ export const CalendarAppointment = Type.Object({
   submissionId: Nullable(Type.String()),
   /** Italian name of one of the project's zones. */
   projectWord: Nullable(Type.String()),
+  /** The artist won't be at the agreed place, so the appointment has to be moved. */
+  placeLost: Type.Optional(Type.Boolean()),
 });
 export type CalendarAppointment = Static<typeof CalendarAppointment>;
 

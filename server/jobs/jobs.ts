@@ -20,7 +20,6 @@ import {
   remindOfDeposits,
   warnOfUnpaidDates,
 } from '../submissions/appointments/deadlines.ts';
-import { relocateStranded } from '../submissions/appointments/relocations.ts';
 import {
   remindOfAppointments,
   remindOfProposals,
@@ -105,13 +104,6 @@ export const JOBS: readonly Job[] = [
  * database in use has been opened by a newer version.
  */
 const BACKFILLS: readonly (Job & { readonly olderThan: string })[] = [
-  {
-    name: 'appointments in studios that their artists have left',
-    olderThan: '0095_places_of_appointments.sql',
-    every: HOUR,
-    byDay: true,
-    run: ({ db }) => relocateStranded(db),
-  },
   {
     name: 'drawings without a background',
     olderThan: '0099_pictures_with_a_ground.sql',

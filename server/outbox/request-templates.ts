@@ -823,7 +823,9 @@ export const REQUEST_TEMPLATES = {
         startBefore === startsAt && hasNewLength(data)
           ? translate('{artist} ha cambiato la durata del tuo appuntamento', { artist })
           : startBefore === startsAt && placeBefore !== undefined
-            ? translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist })
+            ? placeBefore === null
+              ? keptText(data)
+              : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist })
             : translate('{artist} ha spostato il tuo appuntamento', { artist }),
       lines: [
         ...changeLines(data),

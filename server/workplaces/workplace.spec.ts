@@ -14,7 +14,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { relocateStranded } from '../submissions/appointments/relocations.ts';
+
 import { changeWorkplaces, findLostPlaces } from '../submissions/appointments/workplace-changes.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
@@ -258,15 +258,15 @@ describe('a booked appointment', () => {
     return { id, read, stored };
   }
 
-  it('follows a guest spot whose city is corrected, and has no place while the artist won’t be there', async () => {
+  it('has no place while its guest spot is on other days or in another city, and is at the same place again afterwards', async () => {
     const nina = await traveller('GUEST');
     const tour = { kind: 'GUEST_SPOT', title: 'Tour', venue: null };
     const path = '/studio/settings/windows';
     const ofNina = eq(workWindows.artistId, nina.artist.id);
     const announced = async () => `${path}/${(await db.select().from(workWindows).where(ofNina))[0].id}`;
-    const change = async (city: string, [first, last]: [number, number]) => {
+    const change = async (city: string, [first, last]: [number, number], venue: string | null = null) => {
       const days = { startsAt: inDays(first, 0), endsAt: inDays(last, 23) };
-      const answer = await nina.browser.call('PATCH', await announced(), { ...tour, ...days, city });
+      const answer = await nina.browser.call('PATCH', await announced(), { ...tour, ...days, city, venue });
       expect(answer.statusCode).toBe(200);
     };
     await nina.announce('Bologne', [3, 5]);
@@ -275,33 +275,37 @@ describe('a booked appointment', () => {
     // Another name of the same city is no news.
     await change('Bologna', [3, 5]);
     expect(await read()).toEqual(['Bologna']);
+    // A typo isn't another city.
+    await change('Bolonga', [3, 5], 'Giglio');
+    expect(await read()).toEqual(['Giglio, Bolonga', ['Bologna', 'Giglio, Bolonga']]);
+    await change('Bologna', [3, 5]);
+    expect(await read()).toEqual(['Bologna', ['Giglio, Bolonga', 'Bologna']]);
     await change('Ferrara', [3, 5]);
-    expect(await read()).toEqual(['Ferrara', ['Bologna', 'Ferrara']]);
-    await change('Rimini', [8, 9]);
-    expect(await read()).toEqual([null, ['Ferrara', null]]);
-    await change('Ferrara', [4, 9]);
-    expect(await read()).toEqual(['Ferrara', [null, 'Ferrara']]);
+    expect(await read()).toEqual([null, ['Bologna', null]]);
+    await change('Ferara', [3, 5]);
+    expect(await read()).toEqual([null]);
+    await change('Bologna', [8, 9]);
+    expect(await read()).toEqual([null]);
+    await change('Bologna', [4, 9]);
+    expect(await read()).toEqual(['Bologna', [null, 'Bologna']]);
+    await change('Bologna', [4, 9], 'Ул. По 1');
+    expect(await read()).toEqual(['Ул. По 1, Bologna', ['Bologna', 'Ул. По 1, Bologna']]);
+    // The client gets no email if the guest spot is entered again before the first one is sent.
     await nina.browser.call('DELETE', await announced());
-    expect(await read()).toEqual([null, ['Ferrara', null]]);
-    // The appointment then belongs to the new guest spot.
-    await nina.browser.post(path, {
-      ...tour,
-      city: 'Ferrara',
-      startsAt: inDays(3, 0),
-      endsAt: inDays(5, 23),
-    });
-    expect(await read()).toEqual(['Ferrara', [null, 'Ferrara']]);
-    await change('Modena', [3, 5]);
-    expect(await read()).toEqual(['Modena', ['Ferrara', 'Modena']]);
+    const again = { ...tour, city: 'Bologna', startsAt: inDays(3, 0), endsAt: inDays(5, 23) };
+    await nina.browser.post(path, { ...again, venue: 'ул. По, 1' });
+    expect(await read()).toEqual(['ул. По, 1, Bologna']);
+    await change('Bologna', [3, 5], 'Giglio');
+    expect(await read()).toEqual(['Giglio, Bologna', ['ул. По, 1, Bologna', 'Giglio, Bologna']]);
     // A guest spot may also disappear while a client is choosing a date.
     await db.delete(workWindows).where(ofNina);
     await findLostPlaces(db);
-    expect(await read()).toEqual([null, ['Modena', null]]);
+    expect(await read()).toEqual([null, ['Giglio, Bologna', null]]);
     await findLostPlaces(db);
     expect(await read()).toEqual([null]);
   });
 
-  it('has no place after its artist, a guest, was removed from the studio, unless the artist stays in that city', async () => {
+  it('has no place after its artist, a guest, was removed from the studio, unless the artist has announced another place', async () => {
     const nina = await traveller('GUEST');
     const { other, member, artist } = nina;
     const owner = await joinStudio(app, db, other.id, 'OWNER');
@@ -309,14 +313,17 @@ describe('a booked appointment', () => {
     await db.insert(studioGuests).values({ ...stay, startsAt: inDays(4, 0), endsAt: inDays(6, 23) });
     const [first, second] = [await agree(nina, 4), await agree(nina, 6)];
     expect([await first.read(), await second.read()]).toEqual([['Po, Torino'], ['Po, Torino']]);
-    await nina.announce('Torino', [6, 7]);
+    await nina.announce('Torino', [4, 5], 'GUEST_SPOT', 'Po');
+    await nina.announce('Torino', [6, 7], 'GUEST_SPOT', 'Giglio');
     // Nina's page names the city of the guest studio, but she usually works in Milano.
     await db.update(artists).set({ city: 'Torino', citySlug: 'torino' }).where(eq(artists.id, artist.id));
     await owner.browser.call('DELETE', `/studios/${other.id}/team/${member.id}`);
     expect([await first.read(), await second.read()]).toEqual([
       [null, ['Po, Torino', null]],
-      ['Torino', ['Po, Torino', 'Torino']],
+      ['Giglio, Torino', ['Po, Torino', 'Giglio, Torino']],
     ]);
+    await changeWorkplaces(db, artist, () => Promise.resolve());
+    expect([await first.read(), await second.read()]).toEqual([[null], ['Giglio, Torino']]);
     expect(await missedSessions(db, artist)).toMatchObject([{ id: first.id, place: 'Po, Torino' }]);
     // The studio no longer sees the guest's clients.
     expect([await first.stored(), await second.stored()]).toMatchObject([
@@ -325,7 +332,7 @@ describe('a booked appointment', () => {
     ]);
   });
 
-  it('keeps its place when moved within the day, unless its guest spot was cancelled, and emails the client any new place', async () => {
+  it('keeps its place when moved within the day, but gets a new one if its guest spot was cancelled, even at the same time', async () => {
     const nina = await traveller('ARTIST');
     const { id, read } = await agree(nina, 4);
     await nina.announce('Torino', [4, 5]);
@@ -342,7 +349,7 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual(['Po, Torino']);
     await nina.stayHome();
     expect(await read()).toEqual([null, ['Po, Torino', null]]);
-    await move(inDays(5, 13));
+    await move(inDays(5, 12));
     expect(await read()).toEqual(['Casa, Milano', ['Po, Torino', 'Casa, Milano']]);
   });
 
@@ -373,7 +380,7 @@ describe('a booked appointment', () => {
     expect(await placesOf(browser, 7)).toEqual(['Po, Torino', 'Po, Torino', 'Po, Torino']);
   });
 
-  it('emails the client when the journey to its studio is cancelled, even if the desk booked it', async () => {
+  it('has to be moved when the journey to its studio is cancelled or leads elsewhere, even if the desk booked it', async () => {
     const nina = await traveller('ARTIST');
     const { other, browser } = nina;
     const owner = await joinStudio(app, db, other.id, 'OWNER');
@@ -384,20 +391,25 @@ describe('a booked appointment', () => {
     const own = await agree(nina, 4);
     const ofDesk = await agree(nina, 5, { studioId: other.id, deskStudioId: other.id });
     expect([await own.read(), await ofDesk.read()]).toEqual([['Po, Torino'], ['Po, Torino']]);
-    // The studio's client isn't sent to another city. The artist and the studio get a warning.
     const change = (city: string) =>
       browser.call('PATCH', `/studio/settings/windows/${id}`, { ...tour, city });
+    const lost = [null, ['Po, Torino', null]];
+    const regained = ['Po, Torino', [null, 'Po, Torino']];
     await change('Bologna');
-    expect([await own.read(), await ofDesk.read()]).toEqual([
-      ['Bologna', ['Po, Torino', 'Bologna']],
-      ['Po, Torino'],
-    ]);
-    expect(await missedSessions(db, nina.artist)).toMatchObject([{ id: ofDesk.id, place: 'Po, Torino' }]);
+    expect([await own.read(), await ofDesk.read()]).toEqual([lost, lost]);
     await change('Torino');
-    expect(await own.read()).toEqual(['Po, Torino', ['Bologna', 'Po, Torino']]);
+    expect([await own.read(), await ofDesk.read()]).toEqual([regained, regained]);
+    // A convention interrupts the guest spot.
+    await nina.announce('Rimini', [5, 5], 'CONVENTION');
+    expect(await missedSessions(db, nina.artist)).toMatchObject([{ id: ofDesk.id }]);
     await browser.call('DELETE', `/studio/settings/windows/${id}`);
-    const cancelled = [null, ['Po, Torino', null]];
-    expect([await own.read(), await ofDesk.read()]).toEqual([cancelled, cancelled]);
+    expect([await own.read(), await ofDesk.read()]).toEqual([lost, lost]);
+    expect(await missedSessions(db, nina.artist)).toMatchObject([{ id: own.id }, { id: ofDesk.id }]);
+    const { attention } = (await owner.browser.get(`/studios/${other.id}/overview`)).json<StudioOverview>();
+    expect(attention.map(({ data }) => [data.startsAt, data.away])).toEqual([
+      [inDays(4, 10), true],
+      [inDays(5, 10), true],
+    ]);
     // The clients know that the artist won't be there, so the studio's new address is no news.
     await owner.browser.call('PATCH', `/studios/${other.id}`, { address: 'Via Po 1' });
     expect([await own.read(), await ofDesk.read()]).toEqual([[null], [null]]);
@@ -423,9 +435,10 @@ describe('a booked appointment', () => {
     ]);
   });
 
-  it('follows an artist who leaves the studio to a station in their next one', async () => {
+  it('follows an artist who leaves the studio to a station in their next one, if it’s in the same city', async () => {
     const nina = await traveller('ARTIST');
     const { home, other, artist } = nina;
+    await db.update(studios).set({ city: 'Milano', citySlug: 'milano' }).where(eq(studios.id, other.id));
     const [chair, next] = await db
       .insert(stations)
       .values([home, other].map(({ id }) => ({ studioId: id, name: 'Vetrina', position: 0 })))
@@ -438,17 +451,65 @@ describe('a booked appointment', () => {
     const path = `/studios/${home.id}/team/${nina.id}`;
     expect((await owner.browser.get(path)).json()).toMatchObject({ upcomingBookings: 1 });
     expect((await owner.browser.call('DELETE', path)).statusCode).toBe(204);
-    expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
+    expect(await read()).toEqual(['Po, Milano', ['Casa, Milano', 'Po, Milano']]);
     expect(await stored()).toMatchObject({ studioId: other.id, stationId: next.id });
 
     // The job also moves appointments out of a studio that was closed directly in the database.
     await db.update(studios).set({ closedAt: isoNow() }).where(eq(studios.id, other.id));
-    for (const mails of [[['Po, Torino', 'Milano']], []]) {
-      await relocateStranded(db);
-      expect(await read()).toEqual(['Milano', ...mails]);
+    for (const mails of [[['Po, Milano', null]], []]) {
+      await findLostPlaces(db);
+      expect(await read()).toEqual([null, ...mails]);
     }
-    await changeProfile(db, artist, { city: 'Monza', studioName: 'Bottega' });
-    expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
+    await changeProfile(db, artist, { studioName: 'Bottega' });
+    expect(await read()).toEqual(['Bottega, Milano', ['Po, Milano', 'Bottega, Milano']]);
+  });
+
+  it('follows a guest to their own place in the same city when the stay is shortened, and stays there', async () => {
+    const nina = await traveller('GUEST');
+    const { other, member } = nina;
+    await db.delete(studioMembers).where(eq(studioMembers.id, nina.id));
+    await changeProfile(db, nina.artist, { city: 'Torino', studioName: 'Da Nina' });
+    const stay = { studioId: other.id, memberId: member.id, name: 'Nina', startsAt: inDays(4, 0) };
+    const [{ id }] = await db
+      .insert(studioGuests)
+      .values({ ...stay, endsAt: inDays(6, 23) })
+      .returning();
+    const stayUntil = (day: number) =>
+      changeWorkplaces(db, { studioId: other.id }, (tx) =>
+        tx
+          .update(studioGuests)
+          .set({ endsAt: inDays(day, 23) })
+          .where(eq(studioGuests.id, id)),
+      );
+    const { read } = await agree(nina, 6);
+    await stayUntil(5);
+    expect(await read()).toEqual(['Da Nina, Torino', ['Po, Torino', 'Da Nina, Torino']]);
+    await stayUntil(6);
+    expect(await read()).toEqual(['Da Nina, Torino']);
+  });
+
+  it('has to be moved when its artist leaves the studio on their page and has no other, unless they return', async () => {
+    const nina = await traveller('GUEST');
+    const { home, artist } = nina;
+    await db.update(studios).set({ address: 'Via Roma 1' }).where(eq(studios.id, home.id));
+    const owner = await joinStudio(app, db, home.id, 'OWNER');
+    await changeProfile(db, artist, { studioName: 'Casa' });
+    const [inStudio, atHome] = [await agree(nina, 4), await agree(nina, 5)];
+    // Agreed before the artist joined the studio.
+    const typed = { studioId: null, venue: 'Casa' };
+    await db.update(calendarEntries).set(typed).where(eq(calendarEntries.id, atHome.id));
+    await owner.browser.call('DELETE', `/studios/${home.id}/team/${nina.id}`);
+    const place = 'Casa, Via Roma 1, Milano';
+    expect(await inStudio.read()).toEqual([null, [place, null]]);
+    expect(await atHome.read()).toEqual([null, ['Casa, Milano', null]]);
+
+    const { email } = nina.user;
+    await owner.browser.post(`/studios/${home.id}/team`, { name: 'Nina', email, role: 'ARTIST' });
+    const isInvitation = and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email));
+    const [{ data }] = await db.select().from(outbox).where(isInvitation);
+    await nina.browser.post('/studios/invitations/accept', { token: data.token });
+    const regained = [place, [null, place]];
+    expect([await inStudio.read(), await atHome.read()]).toEqual([regained, regained]);
   });
 
   it('keeps the place of its guest spot when the host studio enters the same stay', async () => {
@@ -479,10 +540,13 @@ describe('a booked appointment', () => {
     const { read } = await agree(nina, 4);
     const owner = await joinStudio(app, db, home.id, 'OWNER');
     const save = (patch: object) => owner.browser.call('PATCH', `/studios/${home.id}`, patch);
-    await save({ address: 'Via Roma 1' });
-    expect(await read()).toEqual(['Casa, Via Roma 1, Milano', ['Casa, Milano', 'Casa, Via Roma 1, Milano']]);
+    await save({ address: 'Via Roma 11' });
+    const place = 'Casa, Via Roma 11, Milano';
+    expect(await read()).toEqual([place, ['Casa, Milano', place]]);
+    await save({ address: 'Via Roma 1/1' });
+    expect(await read()).toEqual(['Casa, Via Roma 1/1, Milano', [place, 'Casa, Via Roma 1/1, Milano']]);
     await save({ name: 'Bottega', bio: 'Linee.' });
-    expect(await read()).toEqual(['Bottega, Via Roma 1, Milano']);
+    expect(await read()).toEqual(['Bottega, Via Roma 1/1, Milano']);
     const [page] = await db.select().from(artists).where(eq(artists.id, artist.id));
     expect(page).toMatchObject({ studioName: 'Bottega', searchText: expect.stringContaining('bottega') });
   });

@@ -300,44 +300,58 @@ export async function citiesOf(
 const cityId = (city: string | null | undefined) =>
   city ? findCity(city)?.slug || citySlug(city) || city : null;
 
-/** The details that a client needs to find the place. A new name at the same address doesn't count as a change. */
-const wayTo = (place: Place | null): string | null =>
-  place && [place.address ?? place.venue, cityId(place.city)].join('\n');
+/** Ignores punctuation, because the same address may be typed in several ways. */
+export const wordsOf = (text: string | null | undefined) =>
+  text
+    ?.toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
+    .trim();
 
-/** Whether this may be the same place as `other`, described in less detail. */
-const saysLess = ({ venue, address, city }: Place, other: Place) =>
-  !address && (!venue || venue === other.venue) && cityId(city) === cityId(other.city);
-
-/** Whether these are or may be the same place. */
-const isSamePlace = (one: Place, other: Place) =>
-  wayTo(one) === wayTo(other) || saysLess(one, other) || saysLess(other, one);
+/** A new name at the same address doesn't count as a change, and neither does a city that was missing before. */
+const isSamePlace = (before: Place, now: Place): boolean =>
+  (!before.city || isSameCity(before.city, now.city)) &&
+  wordsOf(before.address ?? before.venue) === wordsOf(now.address ?? now.venue);
 
 /**
- * Compares the agreed place of each appointment with where the artist is going to be. Returns the agreed place, the
- * journey on that day, and whether both may be the same place.
+ * Compares the agreed place of each appointment with `plan`, where the artist is going to be. Appointments can follow
+ * the artist there if it's certainly the same city, and if clients would find the place: a city alone isn't enough.
+ * There are two exceptions:
+ * - On the same journey, appointments that still have a place follow unless the new city is certainly another one.
+ * - If a studio has cancelled the artist's stay, they can't return there, even if the artist still announces it.
  */
-export async function checkPlaces(db: Database, appointments: readonly (PlannedSession & AgreedPlace)[]) {
+export async function checkPlaces(
+  db: Database,
+  appointments: readonly (PlannedSession & AgreedPlace & { readonly leftStudioId: string | null })[],
+) {
   const plans = await agreeOnPlaces(db, appointments.map(asPlanned));
   const planned = await agreedPlacesOf(db, plans);
   const agreed = await agreedPlacesOf(db, appointments);
-  return plans.map(({ journeyId }, index) => ({
-    agreed: agreed[index],
-    journeyId,
-    isSame: isSamePlace(agreed[index], planned[index]),
-  }));
+  return plans.map((plan, index) => {
+    const { studioId, journeyId, placeLost, leftStudioId } = appointments[index];
+    const [before, now] = [agreed[index], planned[index]];
+    const isSame = isSamePlace(before, now);
+    const isNear =
+      plan.journeyId && plan.journeyId === journeyId && !placeLost
+        ? !isOtherCity(before.city, now.city)
+        : isSame || (now.venue !== null && isSameCity(before.city, now.city));
+    const wasInStudio = studioId ?? (placeLost && leftStudioId);
+    const isOnlyAnnounced = plan.journeyId && !plan.studioId;
+    const isCancelled = wasInStudio && isOnlyAnnounced && wordsOf(before.venue) === wordsOf(now.venue);
+    return { agreed: before, plan, isSame, canFollow: isNear && !isCancelled };
+  });
 }
 
-/** Whether the cities certainly differ, and aren't just missing or spelt differently. */
+/** Whether the cities certainly differ. An unknown name may be a typo or a nearby village. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
-  Boolean(city && other) && cityId(city) !== cityId(other);
+  Boolean(findCity(city) && findCity(other)) && !isSameCity(city, other);
 
 /** Whether the cities are certainly the same. */
 export const isSameCity = (city: string | null | undefined, other: string | null) =>
   Boolean(city && other) && cityId(city) === cityId(other);
 
 /** Returns the former place as one line if the client now has to go elsewhere, or else undefined. */
-export const formerPlace = (before: Place | null, now: Place | null): string | null | undefined =>
-  wayTo(before) === wayTo(now) ? undefined : placeLine(before);
+export const formerPlace = (before: Place, now: Place): string | null | undefined =>
+  isSamePlace(before, now) ? undefined : placeLine(before);
 
 /** Formats a place as one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {

@@ -27,7 +27,7 @@ import { stations, studioGuests, studioMembers, studios } from '../../database/s
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { appointmentMail } from '../../submissions/appointments/appointment-mails.ts';
 import { setAppointmentStatus } from '../../submissions/appointments/appointments.ts';
-import { relocateStranded } from '../../submissions/appointments/relocations.ts';
+import { findLostPlaces } from '../../submissions/appointments/workplace-changes.ts';
 import { remindOfAppointments } from '../../submissions/appointments/reminders.ts';
 import { passToColleague } from '../../submissions/lifecycle/declining.ts';
 import { statusAtStudios } from '../../submissions/lifecycle/studio-requests.ts';
@@ -719,7 +719,7 @@ describe('deleting an account', () => {
     ];
     expect(meanwhile.map(({ statusCode }) => statusCode)).toEqual([401, 401, 404, 200, 404]);
     await expect(newRequest(db, artist)).rejects.toMatchObject({ code: 'TARGET_CLOSED' });
-    await relocateStranded(db);
+    await findLostPlaces(db);
     await remindOfAppointments(db);
     expect(await db.select().from(outbox).where(eq(outbox.userId, paying.id))).toEqual([]);
     const anew = await signUp(app, { email: user.email });

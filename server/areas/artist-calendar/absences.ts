@@ -32,11 +32,15 @@ export async function missedSessions(db: Database, artist: ArtistRef, where?: SQ
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
   const isElsewhere = (session: EntryRow) =>
     studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
-  const places = await checkPlaces(db, coming);
+  // Another journey may interrupt the one for which an appointment was agreed.
+  const places = await checkPlaces(
+    db,
+    coming.map((session) => ({ ...session, journeyId: null })),
+  );
   return coming.flatMap((session, index) => {
-    const { agreed, journeyId, isSame } = places[index];
+    const { agreed, plan, isSame } = places[index];
     const place = placeLine(agreed);
-    const isTravelling = session.journeyId ?? journeyId;
+    const isTravelling = session.journeyId ?? plan.journeyId;
     const isMoved = session.placeLost || (place && isTravelling && !isSame);
     return isOff(session) || isElsewhere(session) || isMoved ? { ...session, place } : [];
   });

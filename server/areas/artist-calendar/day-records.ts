@@ -99,7 +99,7 @@ const lasting = ({ id, startsAt, endsAt }: { id: string; startsAt: string; endsA
 
 type EntryOfDay = Awaited<ReturnType<typeof readEntries>>[number];
 
-function toAppointment({ status, clientName, submissionId, zoneSlugs, ...entry }: EntryOfDay) {
+function toAppointment({ status, clientName, submissionId, zoneSlugs, placeLost, ...entry }: EntryOfDay) {
   return {
     ...lasting(entry),
     status,
@@ -107,15 +107,16 @@ function toAppointment({ status, clientName, submissionId, zoneSlugs, ...entry }
     clientName: clientName ?? '',
     submissionId,
     projectWord: zonesOf(zoneSlugs?.slice(0, 1) ?? [])[0]?.name ?? null,
+    placeLost: placeLost || undefined,
   };
 }
 
 /** Appointments and blocks are listed under the day on which they start. */
 function readEntries(db: Database, userId: string, span: Span) {
-  const { id, kind, status, startsAt, endsAt, notes, clientName, submissionId } = calendarEntries;
+  const { id, kind, status, startsAt, endsAt, notes, clientName, submissionId, placeLost } = calendarEntries;
   const { zoneSlugs } = projects;
   return db
-    .select({ id, kind, status, startsAt, endsAt, notes, clientName, submissionId, zoneSlugs })
+    .select({ id, kind, status, startsAt, endsAt, notes, clientName, submissionId, placeLost, zoneSlugs })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))

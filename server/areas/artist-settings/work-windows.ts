@@ -19,7 +19,6 @@ import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { openSlots, workWindows } from '../../database/schema/calendar.ts';
-import { relocateJourney } from '../../submissions/appointments/relocations.ts';
 import { changeWorkplaces } from '../../submissions/appointments/workplace-changes.ts';
 import { isOtherCity } from '../../workplaces/workplace.ts';
 
@@ -75,7 +74,6 @@ export async function changeWindow(
     if (isOtherCity(before.city, after.city)) await removeWalkIns(tx, eq(openSlots.windowId, id));
     const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
     await openWalkIns(tx, artist.timezone, window);
-    await relocateJourney(tx, artist.userId, id);
   });
 }
 

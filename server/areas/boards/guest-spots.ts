@@ -10,7 +10,7 @@ import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { isOtherCity } from '../../workplaces/workplace.ts';
+import { isSameCity } from '../../workplaces/workplace.ts';
 import { announcedStays, sessionsLeft } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
@@ -119,7 +119,7 @@ async function readStays(
         ...artist,
         photoUrl: publicImageUrl(artist.photoUrl),
         // Leave out the home city if the guest spot is there. The page would show "Milano → Milano".
-        city: isOtherCity(artist.city, stay.city) ? artist.city : null,
+        city: isSameCity(artist.city, stay.city) ? null : artist.city,
       },
     }));
 }

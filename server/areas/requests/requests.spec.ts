@@ -628,14 +628,14 @@ it('warns artists of appointments on days when they are off or in another city',
   expect((await browser.post('/studio/calendar/bookings', { ...ida, ...time })).statusCode).toBe(204);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
 
-  // A guest stay in a studio of the same name counts as the same place, although the studio also has a street
-  // address.
+  // The appointment follows her to a guest stay in the same city.
   const nadel = { name: 'Nadel', address: 'Gasse 1', city: 'Berlino', citySlug: 'berlino' };
   const { id: studioId } = await newStudio(db, nadel);
   const guest = { ...member, studioId, role: 'GUEST', status: 'ACTIVE' } as const;
   const [{ id: memberId }] = await db.insert(studioMembers).values(guest).returning();
   await db.insert(studioGuests).values({ ...days, studioId, memberId, name: 'Nina' });
-  await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+  const [announced] = await db.select().from(workWindows).where(eq(workWindows.artistId, artist.id));
+  await browser.call('DELETE', `/studio/settings/windows/${announced.id}`);
   expect(await named()).toEqual(ofKind('Bea', 'Zoe', 'Eva'));
   await db.delete(studioGuests).where(eq(studioGuests.memberId, memberId));
   expect(await named()).toEqual(ofKind('Bea', 'Ida'));

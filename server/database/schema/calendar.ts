@@ -30,7 +30,7 @@ export const calendarEntries = pgTable('calendar_entries', {
    * The guest spot, convention or stay for which the appointment was made. Kept even after that is deleted.
    */
   journeyId: uuid(),
-  /** The artist won't be at the agreed place, because that journey was cancelled or rescheduled. */
+  /** The artist won't be at the agreed place, so the appointment has to be moved. */
   placeLost: boolean().notNull().default(false),
   /** The studio that the artist has left. The appointment moved with them, and moves back if they return. */
   leftStudioId: uuid(),

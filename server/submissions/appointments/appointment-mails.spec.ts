@@ -216,6 +216,13 @@ describe('emails about an appointment', () => {
       await relocateHome(tx, artist.userId, { studioName, city: 'Milano' });
     });
 
+  /** Changes the city where the artist is going to be, for an appointment that was made for a journey. */
+  const travelTo = (city: string) =>
+    changeWorkplaces(db, artist, async (tx) => {
+      await tx.update(calendarEntries).set({ journeyId: artist.id }).where(eq(calendarEntries.id, id));
+      await tx.update(artists).set({ city }).where(eq(artists.id, artist.id));
+    });
+
   beforeEach(async () => {
     await db.delete(outbox);
     letters.length = 0;
@@ -303,6 +310,18 @@ describe('emails about an appointment', () => {
       'Cambia anche il luogo: prima era Ago Nero',
     ],
     ['moved to another place and back', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
+    ['at a place whose spelling is corrected', [leave, () => work('ago nero.')], [entered]],
+    ['without a place for a moment', [leave, () => travelTo('Roma'), () => travelTo('Milano')], [entered]],
+    [
+      'without a place, then at the same place again',
+      [leave, () => travelTo('Roma'), leave, () => travelTo('Milano')],
+      [
+        entered,
+        'Il tuo appuntamento con Nina Ferri è da spostare',
+        'L’appuntamento con Nina Ferri resta com’è',
+      ],
+      'Dove: Ago Nero, Milano',
+    ],
     [
       'moved to another time and place',
       [leave, () => moveTo(5), () => work('B')],

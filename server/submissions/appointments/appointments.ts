@@ -347,7 +347,10 @@ export async function hadAppointment(db: Database, submissionId: string): Promis
   return (await db.$count(calendarEntries, eq(calendarEntries.submissionId, submissionId))) > 0;
 }
 
-/** Moves an appointment or changes its length. Does nothing if it already has this time. */
+/**
+ * Moves an appointment or changes its length. If it has lost its place, it gets a new one, even if the time stays the
+ * same.
+ */
 export function moveAppointment(
   db: Database,
   artist: ArtistRef,
@@ -359,13 +362,14 @@ export function moveAppointment(
     const { entry, locked } = await lockAppointment(tx, artist, id);
     if (!isLive(entry)) throw new HttpError('STATE_CHANGED');
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
-    if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
+    const isKept = !hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt);
+    if (isKept && !entry.placeLost) return;
     if (from && !isShownAt(entry, from)) throw new HttpError('STATE_CHANGED');
     if (hasNewStart && hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
     await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
     const [formerDay, day] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.timezone, time));
     // Within the same day the place stays the same, unless the artist won't be there.
-    const keepsPlace = !hasNewStart || (day === formerDay && !entry.placeLost);
+    const keepsPlace = day === formerDay && !entry.placeLost;
     const [place] = keepsPlace ? [entry] : await agreeOnPlaces(tx, [asPlanned({ ...entry, startsAt })]);
     const moved = await moveEntry(tx, id, {
       startsAt,
@@ -386,9 +390,9 @@ export function moveAppointment(
       });
     }
     const [former, current] = await agreedPlacesOf(tx, [entry, moved]);
-    const placeBefore = formerPlace(former, current);
-    // Once the appointment has begun, a new length is no news to the client. A new place always is.
-    const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
+    const placeBefore = formerPlace(former, current) ?? (isKept ? null : undefined);
+    // Once the appointment has begun, only a new start is news to the client.
+    const isNews = (notify || placeBefore !== undefined) && (hasNewStart || !isPast(startsAt));
     const startBefore = hasNewStart ? entry.startsAt : undefined;
     const before = { startBefore, endBefore: entry.endsAt, placeBefore };
     await announceMoves(tx, [{ entry: moved, ...before, silent: !isNews }]);

@@ -2,12 +2,13 @@
  * Updates the places of appointments when they are moved, when their artist leaves a studio, or when a place is
  * corrected. Call the functions that take a `userId` within `changeWorkplaces`, which emails the clients.
  */
-import { and, eq, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
-import { lockCalendar, lockPerson } from '../../calendar/calendar-writes.ts';
+import { and, eq, inArray, isNotNull, isNull, or, sql, type SQL } from 'drizzle-orm';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { findChair, seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
+import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { studioRequests } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
@@ -15,16 +16,18 @@ import { cancelQueued } from '../../outbox/enqueue.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import {
   agreeOnPlaces,
-  isSameCity,
+  checkPlaces,
   placeLine,
   workplacesOf,
   type AgreedPlace,
 } from '../../workplaces/workplace.ts';
 import { takeUpAgain } from '../lifecycle/studio-requests.ts';
 import { consentCause } from './appointment-mails.ts';
-import { changeWorkplaces } from './workplace-changes.ts';
 
-const { id, personId, studioId, startsAt } = calendarEntries;
+const { id, personId, studioId, journeyId, placeLost, leftStudioId, startsAt } = calendarEntries;
+
+/** The columns that describe the place of an appointment. */
+const PLACE = ['studioId', 'journeyId', 'venue', 'city', 'placeLost'] as const;
 
 /**
  * The fields of an appointment at a new place, including a free station. Its consent form stays with the old studio, as
@@ -45,59 +48,64 @@ async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise
   await tx.update(consents).set({ state: 'TO_SEND', sentAt: null }).where(form);
 }
 
+async function relocate(tx: Database, entry: EntryRow, place: AgreedPlace, more: Partial<EntryRow> = {}) {
+  const seat = await seatAt(tx, entry, place);
+  await tx
+    .update(calendarEntries)
+    .set({ ...seat, ...more })
+    .where(eq(id, entry.id));
+  if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+}
+
+/** Matches appointments in a studio that their artist has left, or that has closed. */
+export const isInFormerStudio = sql`(${studioId} IS NOT NULL AND NOT EXISTS (
+  SELECT FROM ${studioMembers} JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId}
+  WHERE ${studios.id} = ${studioId} AND ${belongsTo(personId)}))`;
+
+/** Clients needn't hurry to pay the deposit for a date that has to be moved. */
+const LOST = { placeLost: true, depositDueAt: null, depositRelease: false };
+
 /**
- * Moves an artist's appointments to where the artist is now going to be. `choose` can return another place, or null to
- * leave the appointment where it is.
+ * Updates appointments made for a journey, or in a studio that their artist has left. They follow the artist if
+ * `checkPlaces` allows it, or else lose their place.
  */
-async function placeAnew(
-  tx: Database,
-  where: SQL | undefined,
-  choose: (plan: AgreedPlace, entry: EntryRow) => AgreedPlace | null,
-): Promise<void> {
-  const coming = await tx.select().from(calendarEntries).where(and(where, isUpcoming)).orderBy(startsAt);
-  const plans = await agreeOnPlaces(tx, coming);
-  for (const [index, entry] of coming.entries()) {
-    const place = choose(plans[index], entry);
-    if (!place) continue;
-    const seat = await seatAt(tx, entry, place);
-    await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
-    if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
+export async function followArtists(tx: Database, isTheirs: SQL | undefined): Promise<void> {
+  const mayMove = or(isNotNull(journeyId), placeLost, isInFormerStudio);
+  const coming = await tx
+    .select({ entry: calendarEntries, isGone: sql<boolean>`${isInFormerStudio}` })
+    .from(calendarEntries)
+    .leftJoin(artists, eq(artists.userId, personId))
+    .where(and(isTheirs, isUpcoming, mayMove))
+    .orderBy(startsAt)
+    .for('update', { of: calendarEntries });
+  const places = await checkPlaces(
+    tx,
+    coming.map(({ entry }) => entry),
+  );
+  for (const [index, { entry, isGone }] of coming.entries()) {
+    const { agreed, plan, canFollow } = places[index];
+    const { venue, city } = agreed;
+    const place = canFollow
+      ? plan
+      : { ...entry, ...(isGone && { studioId: null, venue, city }), placeLost: true };
+    if (PLACE.every((field) => place[field] === entry[field])) continue;
+    const hasLeft = entry.studioId && entry.studioId !== place.studioId;
+    const left = hasLeft && { leftStudioId: entry.studioId };
+    await relocate(tx, entry, place, { ...left, ...(!canFollow && LOST) });
   }
 }
 
 /**
- * Moves the appointments of an artist who has left a studio to their next workplace. If a guest's stay has ended
- * and the next workplace may be in another city, its appointments lose their place instead, and `changeWorkplaces`
- * notifies the clients. Returns the ids of the upcoming appointments.
+ * Updates the appointments of an artist who has left a studio. Returns how many of them were there, and where they now
+ * take place.
  */
-export async function relocateAfterLeaving(
-  tx: Database,
-  userId: string,
-  formerStudioId: string,
-): Promise<string[]> {
+export async function relocateAfterLeaving(tx: Database, userId: string, formerStudioId: string) {
   await lockCalendar(tx, userId);
-  const isThere = and(eq(personId, userId), eq(studioId, formerStudioId));
-  const coming = await tx
-    .update(calendarEntries)
-    .set({ leftStudioId: formerStudioId })
-    .where(and(isThere, isUpcoming))
-    .returning({ id });
-  const [former] = await tx
-    .select({ venue: studios.name, city: studios.city })
-    .from(studios)
-    .where(eq(studios.id, formerStudioId));
-  await placeAnew(tx, isThere, (plan, { journeyId }) =>
-    journeyId && plan.journeyId !== journeyId && !isSameCity(plan.city, former.city)
-      ? { ...former, studioId: null, journeyId, placeLost: true }
-      : plan,
-  );
-  return coming.map((entry) => entry.id);
-}
-
-/** Returns the places of these appointments, without duplicates. */
-export async function placesOf(tx: Database, ids: string[]): Promise<string[]> {
-  const entries = await tx.select().from(calendarEntries).where(inArray(id, ids)).orderBy(startsAt);
-  return [...new Set((await workplacesOf(tx, entries)).flatMap((place) => placeLine(place) ?? []))];
+  await followArtists(tx, eq(personId, userId));
+  const wasThere = and(eq(personId, userId), eq(leftStudioId, formerStudioId), isUpcoming);
+  const coming = await tx.select().from(calendarEntries).where(wasThere).orderBy(startsAt);
+  const places = (await workplacesOf(tx, coming)).flatMap((place) => placeLine(place) ?? []);
+  return { appointments: coming.length, places: [...new Set(places)] };
 }
 
 /**
@@ -112,44 +120,19 @@ export async function relocateAfterReturning(tx: Database, userId: string, studi
     .from(studioRequests)
     .where(eq(studioRequests.studioId, studio));
   const isElsewhere = sql`${studioId} IS DISTINCT FROM ${studio}`;
-  const wasThere = or(inArray(calendarEntries.submissionId, given), eq(calendarEntries.leftStudioId, studio));
-  const isTheirs = and(eq(personId, userId), isElsewhere, wasThere);
-  await placeAnew(tx, isTheirs, (plan) => (plan.studioId === studio ? plan : null));
-}
-
-/** Runs `relocateAfterLeaving` for artists who left a studio without it, for example under an older version. */
-export async function relocateStranded(db: Database): Promise<void> {
-  const stillThere = db
-    .select()
-    .from(studioMembers)
-    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(and(eq(studios.id, studioId), belongsTo(personId)));
-  const stranded = await db
-    .selectDistinct({ userId: personId, studio: studioId })
-    .from(calendarEntries)
-    .where(and(isUpcoming, isNotNull(studioId), notExists(stillThere)));
-  for (const { userId, studio } of stranded) {
-    if (!studio) continue;
-    await changeWorkplaces(db, { userId }, async (tx) => {
-      if (await lockPerson(tx, userId)) await relocateAfterLeaving(tx, userId, studio);
-    });
+  const wasThere = or(inArray(calendarEntries.submissionId, given), eq(leftStudioId, studio));
+  const isTheirs = and(eq(personId, userId), isElsewhere, wasThere, isUpcoming);
+  const coming = await tx.select().from(calendarEntries).where(isTheirs).orderBy(startsAt);
+  const plans = await agreeOnPlaces(tx, coming);
+  for (const [index, entry] of coming.entries()) {
+    if (plans[index].studioId === studio) await relocate(tx, entry, plans[index]);
   }
 }
 
 /**
- * Moves appointments when their guest spot or convention gets another city or venue. Leaves out:
- * - those on days that it no longer covers, because `changeWorkplaces` notifies their clients
- * - those booked by a studio's desk, because their clients come to the studio
- */
-export async function relocateJourney(tx: Database, userId: string, journey: string): Promise<void> {
-  const { journeyId, deskStudioId } = calendarEntries;
-  const isForIt = and(eq(personId, userId), eq(journeyId, journey), isNull(deskStudioId));
-  await placeAnew(tx, isForIt, (plan) => (plan.journeyId === journey ? plan : null));
-}
-
-/**
  * Updates appointments at the artist's own workplace when its name or city changes. If the name is only removed,
- * clients keep the one they know. With `from`, only the workplace of that name is affected.
+ * clients keep the one they know. With `from`, only the workplace of that name is affected, and if the artist has left
+ * it, its appointments lose their place.
  */
 export async function relocateHome(
   tx: Database,
@@ -160,9 +143,13 @@ export async function relocateHome(
     isUpcoming,
     eq(personId, userId),
     isNull(studioId),
-    isNull(calendarEntries.journeyId),
+    isNull(journeyId),
+    eq(placeLost, false),
     from ? eq(calendarEntries.venue, from) : undefined,
     from || venue ? undefined : sql`${calendarEntries.city} IS DISTINCT FROM ${city}`,
   );
-  await tx.update(calendarEntries).set({ venue, city }).where(isAtHome);
+  await tx
+    .update(calendarEntries)
+    .set(from && !venue ? LOST : { venue, city })
+    .where(isAtHome);
 }

@@ -1,6 +1,7 @@
-import { and, eq, isNotNull, sql, type SQL } from 'drizzle-orm';
+import { and, eq, isNotNull, or, sql, type SQL } from 'drizzle-orm';
+import type { Place } from '../../../contract/projects.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
-import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
+import { isUpcoming } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
@@ -8,17 +9,11 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { lockStudio } from '../../workplaces/lock.ts';
-import {
-  agreedPlacesOf,
-  awayOn,
-  checkPlaces,
-  formerPlace,
-  isOtherCity,
-  workplacesOf,
-} from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, awayOn, formerPlace, isOtherCity, placeLine } from '../../workplaces/workplace.ts';
 import { isStillHere } from '../locked-submission.ts';
 import { announceMoves } from './appointment-mails.ts';
 import type { Change } from './desk-notices.ts';
+import { followArtists, isInFormerStudio } from './relocations.ts';
 
 /** One person, or a studio's whole team. */
 type Scope = { readonly userId: string } | { readonly studioId: string };
@@ -26,7 +21,7 @@ type Scope = { readonly userId: string } | { readonly studioId: string };
 /**
  * Locks the person's calendar or the studio, runs a change that may affect where these people work, and then:
  * - Takes open slots off the board if clients have asked for them in the old city. Entering a missing city
- *   doesn't count as a change.
+ *   or correcting a typo doesn't count as a change.
  * - Emails clients whose appointment now takes place elsewhere, has lost its place, or got it back.
  */
 export function changeWorkplaces<Result>(
@@ -50,14 +45,13 @@ export function changeWorkplaces<Result>(
       tx,
       wanted.filter((_, index) => isOtherCity(citiesBefore[index].city, citiesAfter[index].city)),
     );
-    const isForJourney = and(isComing, isNotNull(calendarEntries.journeyId));
-    await updatePlaceLost(tx, await tx.select().from(calendarEntries).where(isForJourney));
+    await followArtists(tx, isAnyOf(calendarEntries.personId, people));
     const moves = new Map<string, Omit<Change, 'entry'>>();
-    for (const [id, place] of await readPlaces(tx, isComing)) {
+    for (const [id, now] of await readPlaces(tx, isComing)) {
       const known = before.get(id);
       // Clients who have just booked only get a new email if the first one hasn't been sent yet.
       const silent = known === undefined;
-      const placeBefore = silent ? undefined : formerPlace(known, place);
+      const placeBefore = known && changeOf(known, now);
       if (silent || placeBefore !== undefined) moves.set(id, { placeBefore, silent });
     }
     const moved = await tx
@@ -88,61 +82,47 @@ async function lockPeople(tx: Database, scope: Scope): Promise<string[]> {
 }
 
 /** Returns the place of each appointment by its id. Reads few columns, as a studio may have thousands. */
-async function readPlaces(tx: Database, where: SQL | undefined) {
-  const { id, personId, startsAt, studioId, venue, city, placeLost } = calendarEntries;
+async function readPlaces(tx: Database, where: SQL | undefined): Promise<Map<string, Known>> {
+  const { id, studioId, venue, city, placeLost } = calendarEntries;
   const entries = await tx
-    .select({ id, personId, startsAt, studioId, venue, city, placeLost })
+    .select({ id, studioId, venue, city, placeLost })
     .from(calendarEntries)
     .where(where);
-  const places = await workplacesOf(tx, entries);
-  return new Map(entries.map((entry, index) => [entry.id, places[index]]));
+  const places = await agreedPlacesOf(tx, entries);
+  return new Map(entries.map(({ id, placeLost }, index) => [id, { place: places[index], placeLost }]));
+}
+
+interface Known {
+  readonly place: Place;
+  readonly placeLost: boolean;
 }
 
 /**
- * Updates `placeLost` of these appointments. They have lost their place if their journey no longer covers the
- * day, unless the artist is going to be at the same place anyway. In that case they belong to the new journey, if any.
+ * Returns the former place as one line if the client has to know about a change, or else undefined. Null if the artist
+ * is going to be at the agreed place after all.
  */
-async function updatePlaceLost(tx: Database, entries: readonly EntryRow[]): Promise<void> {
-  const places = await checkPlaces(tx, entries);
-  const lost = entries.filter(
-    ({ journeyId }, index) => places[index].journeyId !== journeyId && !places[index].isSame,
-  );
-  const mark = (some: readonly EntryRow[], state: Partial<EntryRow>) => {
-    const ids = some.map(({ id }) => id);
-    return tx.update(calendarEntries).set(state).where(isAnyOf(calendarEntries.id, ids));
-  };
-  for (const [index, entry] of entries.entries()) {
-    const { journeyId } = places[index];
-    const isKept = lost.includes(entry) || journeyId === entry.journeyId;
-    if (!isKept) await mark([entry], { journeyId });
-  }
-  const regained = entries.filter((entry) => entry.placeLost && !lost.includes(entry));
-  await mark(regained, { placeLost: false });
-  // Clients needn't hurry to pay the deposit for a date that has to be moved.
-  await mark(lost, { placeLost: true, depositDueAt: null, depositRelease: false });
+function changeOf(before: Known, now: Known): string | null | undefined {
+  if (now.placeLost) return before.placeLost ? undefined : placeLine(before.place);
+  if (!before.placeLost) return formerPlace(before.place, now.place);
+  // Of a studio that the artist had left, only the name and city are known.
+  const address = before.place.address && now.place.address;
+  return formerPlace(before.place, { ...now.place, address }) ?? null;
 }
 
 /**
- * Finds appointments whose journey has disappeared without `changeWorkplaces`, and notifies their clients. This happens
- * under older versions, or while the client is choosing the date.
+ * Finds appointments whose journey has disappeared, or whose artist has left the studio, without `changeWorkplaces`.
+ * This happens under older versions, or while the client is choosing the date.
  */
 export async function findLostPlaces(db: Database): Promise<void> {
   const { personId, journeyId, placeLost, startsAt } = calendarEntries;
   const away = awayOn(db, startsAt, journeyId);
+  const isJourneyOver = sql`(SELECT ${away.id} FROM ${away}) IS DISTINCT FROM ${journeyId}`;
+  const isAffected = or(and(isNotNull(journeyId), isJourneyOver), isInFormerStudio);
   const affected = await db
     .selectDistinct({ userId: personId })
     .from(calendarEntries)
     .innerJoin(artists, eq(artists.userId, personId))
-    .leftJoinLateral(away, sql`true`)
-    .where(
-      and(
-        isUpcoming,
-        isStillHere,
-        eq(placeLost, false),
-        isNotNull(journeyId),
-        sql`${away.id} IS DISTINCT FROM ${journeyId}`,
-      ),
-    );
+    .where(and(isUpcoming, isStillHere, eq(placeLost, false), isAffected));
   for (const { userId } of affected) {
     await changeWorkplaces(db, { userId }, () => Promise.resolve());
   }

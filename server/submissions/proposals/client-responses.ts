@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { citiesOf, isOtherCity } from '../../workplaces/workplace.ts';
+import { citiesOf, isSameCity } from '../../workplaces/workplace.ts';
 import { bookSubmission, depositFor, fromSubmission } from '../appointments/appointments.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
 import { forArtist, lockSubmission, tellArtist, type LockedSubmission } from '../locked-submission.ts';
@@ -63,7 +63,7 @@ async function takeDate(
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
   if (!isOffered || inTheWay.length) throw new HttpError('SLOT_TAKEN');
   const [goesTo] = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, [startsAt]);
-  if (isOtherCity(city, goesTo)) throw new HttpError('STATE_CHANGED');
+  if (city && goesTo && !isSameCity(city, goesTo)) throw new HttpError('STATE_CHANGED');
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
   await cancelQueued(tx, offerCause(dateId));
 

@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { isOtherCity, workplacesOf } from '../../workplaces/workplace.ts';
+import { isSameCity, workplacesOf } from '../../workplaces/workplace.ts';
 import { deadlineOf, isDue, lossOf, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
 import { STAGE_VIEWS } from '../stages.ts';
@@ -175,7 +175,7 @@ function toProposal(
   const slots = dates.map((date) => {
     const { id, status, startsAt, endsAt, city } = date;
     const place = placeOf(date);
-    const cityBefore = city && place && isOtherCity(city, place.city) ? city : undefined;
+    const cityBefore = city && place?.city && !isSameCity(city, place.city) ? city : undefined;
     return { id, status, startsAt, endsAt, place, cityBefore };
   });
   return {

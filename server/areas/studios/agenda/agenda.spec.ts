@@ -567,8 +567,8 @@ describe('an appointment of a client without an email address', () => {
       (nina, _id, studioId) => nina.browser.call('DELETE', `/studios/${studioId}/team/${nina.id}`),
       [
         `Quando: ${at(2, 14)}`,
-        'Dove: Pavia',
-        'Prima c’era scritto: Bottega Nera, Via Roma 1, Milano. Giorno e ora non cambiano.',
+        'Dove: Bottega Nera, Via Roma 1, Milano',
+        'Nina Ferri quel giorno non ci sarà.',
       ],
       'Apri Vellora',
     ],

@@ -20,13 +20,13 @@ import { calendarEntries } from '../../../database/schema/calendar.ts';
 
 export type Session = Pick<
   EntryRow,
-  'id' | 'personId' | 'startsAt' | 'endsAt' | 'clientName' | 'title' | 'stationId' | 'forced'
+  'id' | 'personId' | 'startsAt' | 'endsAt' | 'clientName' | 'title' | 'stationId' | 'forced' | 'placeLost'
 > & {
   /** Still known after the artist has left the studio. Null for blocked time. */
   readonly artistName: string | null;
 };
 
-export interface StudioEntry extends Omit<Session, 'forced'> {
+export interface StudioEntry extends Omit<Session, 'forced' | 'placeLost'> {
   readonly kind: EntryRow['kind'];
   /** Whether the appointment can't take place as planned. */
   readonly conflict: boolean;
@@ -47,8 +47,8 @@ export async function readStudioEntries(
   const calendar = await readStudioCalendar(db, studio, personIds, span);
   const sessions = await readSessions(db, studioId, span);
   const known = new Set<string | null>(sessions.map(({ id }) => id));
-  const appointments = sessions.map(({ forced, ...session }): StudioEntry => {
-    const conflict = isDouble(calendar, session) || (forced && breaksRules(calendar, session));
+  const appointments = sessions.map(({ forced, placeLost, ...session }): StudioEntry => {
+    const conflict = placeLost || isDouble(calendar, session) || (forced && breaksRules(calendar, session));
     return { ...session, kind: 'BOOKING', conflict };
   });
   const blocks = [...calendar.people.values()]
@@ -76,7 +76,7 @@ export function readSessions(
   during: Parameters<typeof overlapsSpan>[0],
   where?: SQL,
 ): Promise<Session[]> {
-  const { id, personId, startsAt, endsAt, clientName, title, stationId, forced } = calendarEntries;
+  const { id, personId, startsAt, endsAt, clientName, title, stationId, forced, placeLost } = calendarEntries;
   return db
     .select({
       id,
@@ -87,6 +87,7 @@ export function readSessions(
       title,
       stationId,
       forced,
+      placeLost,
       artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
     })
     .from(calendarEntries)

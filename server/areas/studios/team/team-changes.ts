@@ -21,7 +21,6 @@ import { studioApprovals, studioMembers, studios } from '../../../database/schem
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellMembers } from '../../../outbox/studio-notices.ts';
 import {
-  placesOf,
   relocateAfterLeaving,
   relocateAfterReturning,
 } from '../../../submissions/appointments/relocations.ts';
@@ -144,11 +143,10 @@ export async function removeMember(
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
     if (!userId) return;
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
-    const coming = await relocateAfterLeaving(tx, userId, studio.id);
+    const left = await relocateAfterLeaving(tx, userId, studio.id);
     await dropNewsOfStudio(tx, userId, studio.id);
     if (isSelf) return;
-    const data = { studio: studio.name, appointments: coming.length, places: await placesOf(tx, coming) };
-    await enqueueMail(tx, { template: 'team-left', to: { userId }, data });
+    await enqueueMail(tx, { template: 'team-left', to: { userId }, data: { studio: studio.name, ...left } });
   });
   // This may have freed stations, such as one reserved for the member's guest stay.
   await seatWaiting(db, member.studioId);

@@ -6,6 +6,7 @@ import { instantOf } from '../../../base/clock.ts';
 import { boundingSpan, spanOf, type Span } from '../../../calendar/spans.ts';
 import { isAbsent, readStudioCalendar, type StudioTimes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
+import { isAnyOf } from '../../../database/is-any-of.ts';
 import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { studioGuests } from '../../../database/schema/studios.ts';
 import { inTheWayOf, readSessions, type Session } from '../agenda/studio-entries.ts';
@@ -37,18 +38,16 @@ export async function comingConflicts(db: Database, studio: StudioTimes): Promis
   const start = Date.now();
   const { id: studioId, stays, plans } = studio;
   const travellers = [...Object.keys(stays), ...Object.keys(plans).filter((person) => plans[person].length)];
-  const ofTravellers = travellers.length
-    ? await readSessions(db, studioId, { start }, inArray(calendarEntries.personId, travellers))
-    : [];
+  const mayBeAbsent = or(calendarEntries.placeLost, isAnyOf(calendarEntries.personId, travellers));
   return {
     overlaps: await overlapsAmong(
       db,
       studio,
       await readSessions(db, studioId, { start }, mayOverlap(db, studio)),
     ),
-    absent: ofTravellers
+    absent: (await readSessions(db, studioId, { start }, mayBeAbsent))
       .filter((session) => spanOf(session).start > start)
-      .filter((session) => isAbsent(studio, session.personId, spanOf(session))),
+      .filter((session) => session.placeLost || isAbsent(studio, session.personId, spanOf(session))),
   };
 }
 

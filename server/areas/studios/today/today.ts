@@ -205,7 +205,8 @@ async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]>
   });
   const outside = absent.map(({ id, personId, artistName, clientName, startsAt, endsAt }) => {
     const guestName = artistName ?? '';
-    const away = isAway(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
+    const isGuest = personId in studio.stays;
+    const away = !isGuest || isAway(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
     const data = { guestName, away, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
     return card('ARTIST_CONFLICT', id, { ...look, data });
   });

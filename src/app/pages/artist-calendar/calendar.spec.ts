@@ -333,6 +333,16 @@ it('explains to screen readers why an appointment can’t be moved onto another 
   expect(page.textsOf('[aria-live]').join()).toContain('C’è già Bruno dalle 15:00');
 });
 
+it('moves an appointment to the same time if the artist won’t be at the agreed place', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, { ...ANNA, placeLost: true }))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'))
+    .on('POST /studio/calendar/bookings/a/reschedule', null);
+  const page = await open(server);
+  for (const name of ['Anna, ', 'Sposta', 'Anna, ', 'Conferma spostamento']) await page.tap(name);
+  expect(server.bodies).toContainEqual(expect.objectContaining({ startsAt: ANNA.startsAt, durationMin: 60 }));
+});
+
 it('focuses the note field when the artist edits the details', async () => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))

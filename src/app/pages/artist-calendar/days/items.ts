@@ -37,6 +37,8 @@ export interface CalendarItem extends CalendarSlot {
   readonly submissionId: string | null;
   /** True for appointments that are pending or confirmed. */
   readonly movable: boolean;
+  /** True if the artist won't be at the agreed place. The appointment can then be moved to the same time. */
+  readonly placeLost?: boolean;
 }
 
 /** Minutes from midnight on `day`. Earlier instants return 0, later ones the end of the day. */
@@ -105,7 +107,7 @@ const byStart = (one: CalendarItem, other: CalendarItem) =>
   one.startMin - other.startMin || one.key.localeCompare(other.key);
 
 function appointmentItem(source: 'appointment' | 'cancelled', appointment: CalendarAppointment) {
-  const { id, status, submissionId, clientName } = appointment;
+  const { id, status, submissionId, clientName, placeLost } = appointment;
   const who = formatShortName(appointment.client) || clientName.trim();
   const isLive = source === 'appointment' && isLiveStatus(status);
   return {
@@ -121,6 +123,7 @@ function appointmentItem(source: 'appointment' | 'cancelled', appointment: Calen
     status,
     submissionId,
     movable: isLive,
+    placeLost,
   };
 }
 

@@ -350,7 +350,7 @@ export class Moves {
     const item = this.current(mode.item.key) ?? mode.item;
     const from = slotOf(item);
     const to = tapMoveTarget(from, day, minute, this.items.gridHours());
-    if (isSameSlot(from, to)) return;
+    if (isSameSlot(from, to) && !item.placeLost) return;
     const { today, nowMin } = this.time.now();
     if (isPastSlot(to, today, nowMin)) {
       this.moveNote.set(translate('Quell’ora è già passata. Tocca un orario libero.'));

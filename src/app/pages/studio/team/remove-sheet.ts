@@ -94,24 +94,26 @@ export class MemberRemoveSheet {
   readonly confirm = output();
   readonly closed = output();
 
-  /** Explains that upcoming appointments move to the address on the artist's page. */
+  /** Explains what happens to the member's upcoming appointments. */
   protected readonly moving = computed(() => {
     const n = this.appointments();
     if (!n) return '';
     if (this.self()) {
       return n === 1
         ? translate(
-            'Un tuo appuntamento cambia indirizzo: se abbiamo l’email del cliente, lo avvisiamo noi. Prima controlla che la tua pagina dica dove lavorerai.',
+            'Un tuo appuntamento cambia indirizzo o è da spostare: se abbiamo l’email del cliente, lo avvisiamo noi. Prima controlla che la tua pagina dica dove lavorerai.',
           )
         : translate(
-            '{n} tuoi appuntamenti cambiano indirizzo: avvisiamo noi i clienti di cui abbiamo l’email. Prima controlla che la tua pagina dica dove lavorerai.',
+            '{n} tuoi appuntamenti cambiano indirizzo o sono da spostare: avvisiamo noi i clienti di cui abbiamo l’email. Prima controlla che la tua pagina dica dove lavorerai.',
             { n },
           );
     }
     return n === 1
-      ? translate('Un suo appuntamento cambia indirizzo: se abbiamo l’email del cliente, lo avvisiamo noi.')
+      ? translate(
+          'Un suo appuntamento cambia indirizzo o è da spostare: se abbiamo l’email del cliente, lo avvisiamo noi.',
+        )
       : translate(
-          '{n} suoi appuntamenti cambiano indirizzo: avvisiamo noi i clienti di cui abbiamo l’email.',
+          '{n} suoi appuntamenti cambiano indirizzo o sono da spostare: avvisiamo noi i clienti di cui abbiamo l’email.',
           { n },
         );
   });
