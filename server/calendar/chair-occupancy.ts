@@ -1,5 +1,5 @@
 /** Who has which station of a studio, and when. */
-import { and, eq, gt, isNotNull, lte, sql } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, lte, or, sql } from 'drizzle-orm';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -41,13 +41,14 @@ export function spareChairs(chairs: readonly string[], others: readonly Occupanc
 }
 
 async function readBooked(db: Database, studioId: string, during: Span): Promise<Occupancy[]> {
-  const { id, stationId, personId, startsAt, endsAt } = calendarEntries;
+  const { id, stationId, personId, startsAt, endsAt, placeLost } = calendarEntries;
+  const needsStation = or(isNotNull(stationId), eq(placeLost, false));
   const rows = await db
     .select({ stationId, entryId: id, personId, startsAt, endsAt, who: memberName })
     .from(calendarEntries)
     .leftJoin(studioMembers, and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, personId)))
     .leftJoin(artists, eq(artists.userId, personId))
-    .where(and(eq(calendarEntries.studioId, studioId), isBooking, overlapsSpan(during)))
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, needsStation, overlapsSpan(during)))
     .orderBy(startsAt);
   return rows.map(({ startsAt, endsAt, ...entry }) => ({ ...entry, ...spanOf({ startsAt, endsAt }) }));
 }

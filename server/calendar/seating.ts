@@ -71,8 +71,8 @@ export async function seatWaiting(
   during: Parameters<typeof overlapsSpan>[0] = { start: Date.now() },
 ): Promise<void> {
   if (!studioId) return;
-  const { id, startsAt, endsAt, stationId, createdAt } = calendarEntries;
-  const isWaiting = and(isUpcoming, isNull(stationId));
+  const { id, startsAt, endsAt, stationId, createdAt, placeLost } = calendarEntries;
+  const isWaiting = and(isUpcoming, isNull(stationId), eq(placeLost, false));
   await db.transaction(async (tx) => {
     const chairs = await lockChairs(tx, studioId);
     if (!chairs.length) return;

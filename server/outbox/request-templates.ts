@@ -366,7 +366,7 @@ const toBeMoved = (data: AppointmentData) => ({
   subject: translate('Il tuo appuntamento con {artist} è da spostare', { artist: data.artist }),
   lines: [
     ...changeLines(data),
-    agreeAnewText(data.artist),
+    agreeAnewText((data.byMail && data.studio) || data.artist),
     ...(data.byMail ? [] : [answerThere(data.artist)]),
   ],
   action: openAppointment(data),

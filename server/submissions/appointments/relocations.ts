@@ -30,13 +30,13 @@ const { id, personId, studioId, journeyId, placeLost, leftStudioId, startsAt } =
 const PLACE = ['studioId', 'journeyId', 'venue', 'city', 'placeLost'] as const;
 
 /**
- * The fields of an appointment at a new place, including a free station. Its consent form stays with the old studio, as
- * the appointment may return.
+ * The fields of an appointment at a new place, including a free station, unless it has lost its place. Its consent form
+ * stays with the old studio, as the appointment may return.
  */
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
   if (place.studioId !== entry.studioId) await keepUnsentForm(tx, entry);
-  const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
   const { studioId, journeyId, venue, city, placeLost } = place;
+  const stationId = studioId && !placeLost ? await findChair(tx, studioId, entry) : null;
   return { studioId, stationId, journeyId, venue, city, placeLost };
 }
 
@@ -72,7 +72,8 @@ const LOST = { placeLost: true, depositDueAt: null, depositRelease: false };
 export async function followArtists(tx: Database, isTheirs: SQL | undefined): Promise<void> {
   const mayMove = or(isNotNull(journeyId), placeLost, isInFormerStudio);
   const coming = await tx
-    .select({ entry: calendarEntries, isGone: sql<boolean>`${isInFormerStudio}` })
+    // Artists without a calendar don't see their appointments. So these stay in the studio's agenda.
+    .select({ entry: calendarEntries, isGone: sql<boolean>`${isInFormerStudio} AND ${artists.onboarded}` })
     .from(calendarEntries)
     .leftJoin(artists, eq(artists.userId, personId))
     .where(and(isTheirs, isUpcoming, mayMove))

@@ -27,6 +27,7 @@ import {
   studios,
 } from '../../../database/schema/studios.ts';
 import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
+import { findLostPlaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { openTestApp } from '../../../testing.ts';
 import { PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio, openEveryDay } from '../../../testing/studios.ts';
@@ -295,6 +296,17 @@ it('still shows the appointments of a former member, who can’t be booked any m
   expect(columns[2].entries[0]).toMatchObject({ clientName: 'Marta Rossi', artistName: 'Nina Ferri' });
   expect((await read(place, '', bruno)).columns).toHaveLength(2);
   expect((await read(place, `&memberId=${desk.id}`)).columns).toHaveLength(1);
+});
+
+it('keeps the upcoming appointments of a former member without an artist page, but not their stations', async () => {
+  const place = await openStudio();
+  const ada = await joinStudio(app, db, place.studio.id, 'ARTIST', { name: 'Ada Blu' });
+  const { id } = await book(place, session(ada, place.window));
+  await ada.browser.call('DELETE', `/studios/${place.studio.id}/team/${ada.id}`);
+  await findLostPlaces(db);
+  expect(await book(place, session(place.bruno, place.window))).toMatchObject({ conflict: false });
+  const { columns } = await read(place);
+  expect(columns.at(-1)).toMatchObject({ name: 'Ada Blu', entries: [{ id, conflict: true }] });
 });
 
 it('refuses a booking if its station is deleted just before', async () => {

@@ -109,8 +109,8 @@ function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind'
 }
 
 /**
- * Removes a member, or withdraws an invitation. The member's open requests return to the desk, and their
- * appointments stay with them. When the last member leaves, the studio closes, and the caller must
+ * Removes a member, or withdraws an invitation. The member's open requests return to the desk, and their appointments
+ * stay with them, if they have an artist page. When the last member leaves, the studio closes, and the caller must
  * confirm that with `closes`.
  */
 export async function removeMember(
