@@ -8,7 +8,7 @@ import type { Database } from '../database/connect.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { longestDay } from './needed-time.ts';
 import { freeStretches, obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
-import { boundingSpan, intersect, spanOf, subtract, widen, type Span } from './spans.ts';
+import { boundingSpan, intersect, overlap, spanOf, subtract, widen, type Span } from './spans.ts';
 import { openingOf, type StudioTimes } from './studio-times.ts';
 
 export interface PlannedTime {
@@ -103,9 +103,7 @@ export async function workTime(
   const times = new Map<string, WorkTime>();
   for (const [personId, calendar] of calendars) {
     const days = daysOf(calendar.zone, span);
-    const opening = studio
-      ? openingOf(studio, personId, calendar, days)
-      : openHours(calendar.zone, days, calendar.hours);
+    const opening = studio ? openingOf(studio, personId, calendar, days) : openHours(calendar, days);
     const from = Math.max(span.start, nextStart());
     const stretches = freeStretches(calendar, days, { opening, from, length: minutes * MINUTE });
     times.set(personId, {
@@ -137,7 +135,7 @@ const SEARCHES = [10, 45, 183, 366];
 /** How far ahead free time is searched. */
 export const SEARCHED = Math.max(...SEARCHES) * DAY;
 
-/** Earliest possible start of each session, skipping the times in `away`. */
+/** Earliest possible start of each session, skipping the days in `away`. */
 export async function firstFree<T extends WantedSession & { readonly away?: readonly Span[] }>(
   db: Database,
   sessions: readonly T[],
@@ -155,11 +153,12 @@ export async function firstFree<T extends WantedSession & { readonly away?: read
     for (const session of open) {
       const calendar = calendars.get(session.personId);
       if (!calendar) continue;
-      const { zone, hours } = calendar;
+      const { zone } = calendar;
       const theirDays = daysIn.get(zone) ?? daysOf(zone, span);
       daysIn.set(zone, theirDays);
-      const working = openHours(zone, theirDays, hours);
-      const first = firstIn(calendar, theirDays, session, working, session.away);
+      const working = openHours(calendar, theirDays);
+      const away = theirDays.filter((day) => session.away?.some((journey) => overlap(journey, day)));
+      const first = firstIn(calendar, theirDays, session, working, away);
       if (first !== undefined) found.set(session, first);
     }
   }
@@ -179,7 +178,7 @@ export async function firstFreeDuring<T extends WantedSession & { readonly durin
     const calendar = calendars.get(session.personId);
     if (!calendar) continue;
     const days = daysOf(calendar.zone, session.during);
-    const working = intersect(openHours(calendar.zone, days, calendar.hours), [session.during]);
+    const working = intersect(openHours(calendar, days), [session.during]);
     const first = firstIn(calendar, days, session, working);
     if (first !== undefined) found.set(session, first);
   }

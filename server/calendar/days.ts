@@ -1,7 +1,9 @@
+import type { DayHours } from '../../contract/calendar.ts';
 import type { HoursRule } from '../../contract/shared.ts';
 import {
   addDaysToKey,
   dateKeyToInstant,
+  daysBetweenKeys,
   toDateKey,
   weekdayOfKey,
   type DateKey,
@@ -14,6 +16,21 @@ export interface Day extends Span {
   readonly key: DateKey;
   /** 1 (Monday) to 7 (Sunday) */
   readonly weekday: number;
+}
+
+export interface Stay {
+  readonly from: DateKey;
+  readonly to: DateKey;
+}
+
+export const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && key <= to;
+
+/** Opening hours of a studio, or working hours of a person. */
+export interface OpeningHours {
+  readonly zone: string;
+  readonly hours: readonly HoursRule[];
+  /** Days on which a person works away from home. */
+  readonly journeys?: readonly Stay[];
 }
 
 /** Every day that the span touches. */
@@ -37,21 +54,45 @@ export function spanOfDays(zone: string, first: DateKey, count: number): Span {
   return { start: startOf(first), end: startOf(addDaysToKey(first, count)) };
 }
 
+/** From the earliest opening to the latest closing time of the week. */
+export function usualHours(rules: readonly HoursRule[]): DayHours | null {
+  if (!rules.length) return null;
+  return {
+    startMin: Math.min(...rules.map(({ startMin }) => startMin)),
+    endMin: Math.max(...rules.map(({ endMin }) => endMin)),
+  };
+}
+
+/** Longest journey, in days, on which a person works without days off. */
+const SHORT_JOURNEY = 14;
+
+/**
+ * Opening hours on this day, or null if it is closed. On a short journey, a person also works on weekdays that are free
+ * at home.
+ */
+export function hoursOn({ hours, journeys = [] }: OpeningHours, day: Day): DayHours | null {
+  const rule = hours.find(({ weekday }) => weekday === day.weekday);
+  const isAway = journeys.some(
+    (journey) => isIn(journey, day) && daysBetweenKeys(journey.from, journey.to) < SHORT_JOURNEY,
+  );
+  return rule ?? (isAway ? usualHours(hours) : null);
+}
+
 /** Opening hours on these days. Hours that continue past midnight are one span. */
-export function openHours(zone: string, days: readonly Day[], rules: readonly HoursRule[]): Span[] {
-  const byWeekday = new Map(rules.map((rule) => [rule.weekday as number, rule]));
+export function openHours(opening: OpeningHours, days: readonly Day[]): Span[] {
+  const { zone } = opening;
   return mergeSpans(
     days.flatMap((day) => {
-      const rule = byWeekday.get(day.weekday);
-      if (!rule) return [];
-      return [{ start: timeOn(zone, day, rule.startMin), end: timeOn(zone, day, rule.endMin) }];
+      const hours = hoursOn(opening, day);
+      if (!hours) return [];
+      return [{ start: timeOn(zone, day, hours.startMin), end: timeOn(zone, day, hours.endMin) }];
     }),
   );
 }
 
 /** Like `openHours`, but without any rules the days are open all day. */
-export function openTimes(zone: string, days: readonly Day[], rules: readonly HoursRule[]): readonly Span[] {
-  return rules.length ? openHours(zone, days, rules) : days;
+export function openTimes(opening: OpeningHours, days: readonly Day[]): readonly Span[] {
+  return opening.hours.length ? openHours(opening, days) : days;
 }
 
 /**

@@ -56,16 +56,16 @@ describe('working hours', () => {
     const noon = Date.parse(`${day}T12:00:00Z`);
     const days = daysOf(ROME, span(noon, noon + 1));
     expect(days.map(({ key }) => key)).toEqual([day]);
-    expect(utc(openHours(ROME, days, everyDay(startMin, endMin)))).toEqual(expected);
+    expect(utc(openHours({ zone: ROME, hours: everyDay(startMin, endMin) }, days))).toEqual(expected);
   });
 
   it('that continue past midnight are one span', () => {
     const days = daysOf(ROME, span(rome('2026-05-04T12:00'), rome('2026-05-05T12:00')));
-    const rules = [
+    const hours = [
       { weekday: 1 as const, startMin: 1200, endMin: 1440 },
       { weekday: 2 as const, startMin: 0, endMin: 120 },
     ];
-    expect(utc(openHours(ROME, days, rules))).toEqual(['05-04T18:00 6h']);
+    expect(utc(openHours({ zone: ROME, hours }, days))).toEqual(['05-04T18:00 6h']);
   });
 });
 
@@ -85,6 +85,7 @@ const calendar = (list: Taken[], more: Partial<PersonCalendar> = {}): PersonCale
   pause: 0,
   maxPerDay: null,
   hours: everyDay(600, 1200),
+  journeys: [],
   taken: list,
   ...more,
 });
@@ -130,10 +131,18 @@ describe('free time', () => {
       ['05-04T09:00 9h'],
     ],
     ['doesn’t exist without working hours', calendar([], { hours: [] }), []],
+    [
+      'excludes weekdays that are free at home on a journey of more than two weeks',
+      calendar([], {
+        hours: [{ weekday: 2, startMin: 600, endMin: 1200 }],
+        journeys: [{ from: '2026-05-01', to: '2026-05-15' }],
+      }),
+      [],
+    ],
   ];
   it.each(cases)('%s', (_case, person, expected, { from = '2026-05-04T00:00', hours = 1 } = {}) => {
     const days = daysOf(ROME, MONDAY);
-    const opening = openHours(ROME, days, person.hours);
+    const opening = openHours(person, days);
     const options = { from: rome(from), length: hours * HOUR, opening };
     expect(utc(freeStretches(person, days, options))).toEqual(expected);
   });

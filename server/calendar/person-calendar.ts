@@ -1,13 +1,14 @@
-import { sql, type Column } from 'drizzle-orm';
+import { sql, type SQLWrapper } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/dates/day-keys.ts';
-import { instantOf, MINUTE } from '../base/clock.ts';
+import { DAY, instantOf, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
-import type { Day } from './days.ts';
+import { journeys } from '../workplaces/workplace.ts';
+import type { Day, OpeningHours, Stay } from './days.ts';
 import { overlapsSpan, takesTime } from './entries.ts';
 import { subtract, widen, type Span } from './spans.ts';
 
@@ -25,13 +26,9 @@ export interface Taken extends Span {
   readonly studioId: string | null;
 }
 
-export interface WorkingHours {
-  readonly zone: string;
-  readonly hours: readonly HoursRule[];
-}
-
 /** The data that determines a person's free time. */
-export interface PersonCalendar extends WorkingHours {
+export interface PersonCalendar extends OpeningHours {
+  readonly journeys: readonly Stay[];
   readonly pause: number;
   readonly maxPerDay: number | null;
   readonly taken: readonly Taken[];
@@ -40,15 +37,29 @@ export interface PersonCalendar extends WorkingHours {
 /** Milliseconds since the epoch, which are faster to parse and compare than strings. */
 const ms = (moment: unknown) => sql<number>`(extract(epoch FROM ${moment}) * 1000)::float8`;
 
-/** Selects the working hours of the person in this column. */
-export const selectHours = (personId: Column) => sql<HoursRule[]>`(
+const HOURS = sql<HoursRule[]>`(
   SELECT coalesce(json_agg(json_build_object(
     'weekday', ${workingHours.weekday}, 'startMin', ${workingHours.startMin}, 'endMin', ${workingHours.endMin})), '[]')
-  FROM ${workingHours} WHERE ${workingHours.personId} = ${personId})`;
+  FROM ${workingHours} WHERE ${workingHours.personId} = ${users.id})`;
 
 /**
- * Returns the calendars of these people, with everything that overlaps the span. People who don't exist are
- * missing.
+ * Selects the days of journeys that aren't over at the start of the span. Leaves out conventions for flash designs only,
+ * because other clients can't be booked there.
+ */
+function selectJourneys(db: Database, { start }: Span) {
+  const all = journeys(db);
+  const { artistId, kind, flashOnly, startsAt } = all;
+  const endsAt = sql`coalesce(${all.endsAt}, ${startsAt})`;
+  const day = (moment: SQLWrapper) => sql`to_char(${moment} AT TIME ZONE ${artists.timezone}, 'YYYY-MM-DD')`;
+  return sql<Stay[]>`(
+    SELECT coalesce(json_agg(json_build_object('from', ${day(startsAt)}, 'to', ${day(endsAt)})), '[]') FROM ${all}
+    WHERE ${artistId} = ${artists.id} AND (${kind} = 'GUEST_SPOT' OR NOT ${flashOnly})
+      AND ${endsAt} > ${instantOf(start - DAY)})`;
+}
+
+/**
+ * Returns the calendars of these people, with everything that overlaps the span. An empty span is enough to know their
+ * working hours from then on. People who don't exist are missing.
  */
 export async function readCalendars(
   db: Database,
@@ -61,7 +72,8 @@ export async function readCalendars(
       zone: artists.timezone,
       bufferMin: artistSettings.bufferMin,
       maxPerDay: artistSettings.maxPerDay,
-      hours: selectHours(users.id),
+      hours: HOURS,
+      journeys: selectJourneys(db, span),
     })
     .from(users)
     .leftJoin(artists, sql`${artists.userId} = ${users.id}`)
@@ -70,13 +82,14 @@ export async function readCalendars(
 
   const taken = Map.groupBy(await readTaken(db, personIds, span), ({ personId }) => personId);
   return new Map(
-    people.map(({ id, zone, bufferMin, maxPerDay, hours }) => [
+    people.map(({ id, zone, bufferMin, maxPerDay, hours, journeys }) => [
       id,
       {
         zone: zone ?? DEFAULT_TIME_ZONE,
         pause: (bufferMin ?? 0) * MINUTE,
         maxPerDay,
         hours,
+        journeys,
         taken: taken.get(id) ?? [],
       },
     ]),

@@ -1,7 +1,7 @@
 /** When people can work in a studio, given its opening hours, their own hours and a guest's stay. */
 import { eq, sql } from 'drizzle-orm';
 import type { BookingConflict, HoursRule } from '../../contract/shared.ts';
-import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/dates/day-keys.ts';
+import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { formatMinutes } from '../../src/app/domain/dates/times.ts';
 import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -11,14 +11,9 @@ import { stations, studioGuests, studioHours, studioMembers, studios } from '../
 import { isActiveMember } from '../workplaces/members.ts';
 import { isAtHomeElsewhere, isWorkHere, journeys, mostCertain } from '../workplaces/workplace.ts';
 import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
-import { daysOf, openTimes, type Day } from './days.ts';
-import { obstaclesOf, readCalendars, type PersonCalendar, type WorkingHours } from './person-calendar.ts';
+import { daysOf, hoursOn, isIn, openTimes, type Day, type OpeningHours, type Stay } from './days.ts';
+import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { contains, intersect, overlap, spanOf, type Span } from './spans.ts';
-
-export interface Stay {
-  readonly from: DateKey;
-  readonly to: DateKey;
-}
 
 interface Plan extends Stay {
   /** False on a day off, or when the member works elsewhere. Null if they only come for appointments. */
@@ -91,19 +86,17 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
  * is open.
  */
 export function openingOf(
-  { zone, hours, stays, plans }: StudioTimes,
+  studio: StudioTimes,
   personId: string,
-  person: WorkingHours,
+  person: OpeningHours,
   days: readonly Day[],
 ): Span[] {
-  const own = stays[personId];
+  const own = studio.stays[personId];
   const isThere = (day: Day) =>
-    (!own || own.some((stay) => isIn(stay, day))) && isHereOn(plans[personId], day) !== false;
-  return [
-    openTimes(person.zone, days, person.hours),
-    openTimes(zone, days, hours),
-    days.filter(isThere),
-  ].reduce<Span[]>(intersect, [...days]);
+    (!own || own.some((stay) => isIn(stay, day))) && isHereOn(studio.plans[personId], day) !== false;
+  return [openTimes(person, days), openTimes(studio, days), days.filter(isThere)].reduce<Span[]>(intersect, [
+    ...days,
+  ]);
 }
 
 /**
@@ -113,14 +106,12 @@ export function openingOf(
 export function usualTimes(
   studio: StudioTimes,
   personId: string,
-  person: WorkingHours,
+  person: OpeningHours,
   days: readonly Day[],
 ): Span[] {
   const comes = (day: Day) => isHereOn(studio.plans[personId], day) !== null;
   return openingOf(studio, personId, person, days.filter(comes));
 }
-
-const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && key <= to;
 
 const isHereOn = (plans: readonly Plan[] | undefined, day: Day) =>
   plans?.find((plan) => isIn(plan, day))?.isHere;
@@ -193,11 +184,12 @@ export function studioConflicts(
   /**
    * Conflict with opening or working hours. It names the hours of the day on which the appointment starts.
    */
-  const outside = (rule: BookingConflict['rule'], { zone, hours }: Pick<StudioTimes, 'zone' | 'hours'>) => {
-    if (contains(openTimes(zone, daysOf(zone, span), hours), span)) return [];
-    const today = hours.find(({ weekday }) => weekday === weekdayOf(zone, span.start));
-    const work = today && { workFrom: formatMinutes(today.startMin), workTo: formatMinutes(today.endMin) };
-    return [conflict(rule, work)];
+  const outside = (rule: BookingConflict['rule'], opening: OpeningHours) => {
+    const days = daysOf(opening.zone, span);
+    if (contains(openTimes(opening, days), span)) return [];
+    const today = hoursOn(opening, days[0]);
+    if (!today) return [conflict(rule)];
+    return [conflict(rule, { workFrom: formatMinutes(today.startMin), workTo: formatMinutes(today.endMin) })];
   };
 
   const others = occupancies
@@ -255,8 +247,7 @@ export function isAway({ plans, zone }: StudioTimes, personId: string, span: Spa
 
 /** Whether the studio is open during the whole span and the person is there. */
 export function isExpected(studio: StudioTimes, personId: string, span: Span): boolean {
-  const { zone, hours } = studio;
-  return contains(openTimes(zone, daysOf(zone, span), hours), span) && !isAbsent(studio, personId, span);
+  return contains(openTimes(studio, daysOf(studio.zone, span)), span) && !isAbsent(studio, personId, span);
 }
 
 /**

@@ -1,7 +1,6 @@
 /** An artist's working hours and days off. */
 import { and, asc, eq, gt, gte, sql } from 'drizzle-orm';
 import type {
-  DayHours,
   ScheduleBody,
   ScheduleCheck,
   UnavailableBody,
@@ -24,6 +23,7 @@ import { lockCalendar, settleCalendar } from './calendar-writes.ts';
 import { bookedClient } from './client-name.ts';
 import { daysOf, openHours } from './days.ts';
 import { isLiveBooking } from './entries.ts';
+import { readCalendars } from './person-calendar.ts';
 import { contains, spanOf } from './spans.ts';
 
 export async function readWeek(db: Database, personId: string): Promise<WorkingHoursRule[]> {
@@ -34,15 +34,6 @@ export async function readWeek(db: Database, personId: string): Promise<WorkingH
     .where(eq(workingHours.personId, personId))
     .orderBy(asc(weekday));
   return rules.map(({ label, ...rule }) => ({ ...rule, ...(label && { label }) })) as WorkingHoursRule[];
-}
-
-/** From the earliest opening to the latest closing time of the week. */
-export function usualHours(rules: readonly HoursRule[]): DayHours | null {
-  if (!rules.length) return null;
-  return {
-    startMin: Math.min(...rules.map(({ startMin }) => startMin)),
-    endMin: Math.max(...rules.map(({ endMin }) => endMin)),
-  };
 }
 
 /** Replaces the working week. Existing appointments stay. */
@@ -94,9 +85,12 @@ export async function checkWeek(
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(and(eq(personId, userId), isLiveBooking, gt(endsAt, sql`now()`)))
     .orderBy(startsAt);
+  const now = Date.now();
+  const calendars = await readCalendars(db, [userId], { start: now, end: now });
+  const opening = { zone: timezone, hours: rules, journeys: calendars.get(userId)?.journeys };
   const outside = coming.filter((entry) => {
     const span = spanOf(entry);
-    return !contains(openHours(timezone, daysOf(timezone, span), rules), span);
+    return !contains(openHours(opening, daysOf(timezone, span)), span);
   });
   return {
     outside: outside.map(({ id, startsAt, endsAt, zoneSlugs, ...entry }) => ({

@@ -14,7 +14,7 @@ import type {
 import type { ArtistRequestDetail, ArtistToday } from '../../../contract/requests.ts';
 import type { ApiError } from '../../../contract/shared.ts';
 import { weekOf } from '../../../src/app/domain/dates/calendar-days.ts';
-import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
+import { toDateKey, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { addMinutes, DAY, HOUR, instantOf, isoNow } from '../../base/clock.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
@@ -24,6 +24,7 @@ import {
   openSlotClaims,
   openSlots,
   unavailablePeriods,
+  workingHours,
   workWindows,
 } from '../../database/schema/calendar.ts';
 import { proposals, submissions, threadItems } from '../../database/schema/projects.ts';
@@ -141,6 +142,30 @@ describe('the calendar', () => {
     expect(month).toMatchObject({ hours: { startMin: 600, endMin: 1200 }, bufferMin: 30 });
     expect(month.days).toHaveLength(29);
     expect(month.rules).toHaveLength(7);
+  });
+
+  it('has free time on rest days spent on a journey, except days off and conventions for flash only', async () => {
+    const { browser, artist, personId } = await openCalendar();
+    const rest = [3, 4, 5, 6].map(dayIn);
+    const { weekday } = workingHours;
+    await db
+      .delete(workingHours)
+      .where(and(eq(workingHours.personId, personId), inArray(weekday, rest.map(weekdayOfKey))));
+    const journey = { artistId: artist.id, title: 'Torino', city: 'Torino' };
+    await db.insert(workWindows).values([
+      { ...journey, kind: 'GUEST_SPOT', startsAt: inDays(3, 10), endsAt: inDays(4, 20) },
+      { ...journey, kind: 'CONVENTION', startsAt: inDays(5, 10), endsAt: inDays(5, 20), flashOnly: true },
+    ]);
+    await db.insert(unavailablePeriods).values({ personId, startsOn: rest[1], endsOn: rest[1] });
+
+    const days = await Promise.all(rest.map((day) => readDay(browser, day)));
+    const open = { startMin: 600, endMin: 1200 };
+    expect(days.map(({ hours, free }) => [hours, free.map(({ startsAt }) => startsAt)])).toEqual([
+      [open, [inDays(3, 10)]],
+      [open, []],
+      [null, []],
+      [null, []],
+    ]);
   });
 });
 

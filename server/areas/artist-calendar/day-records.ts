@@ -1,7 +1,6 @@
 /** An artist's calendar day by day, with everything in it. */
 import { and, eq, gt, gte, isNull, lt, lte, sql } from 'drizzle-orm';
-import type { CalendarDay, CalendarQuery, CalendarRange, DayHours } from '../../../contract/calendar.ts';
-import type { HoursRule } from '../../../contract/shared.ts';
+import type { CalendarDay, CalendarQuery, CalendarRange } from '../../../contract/calendar.ts';
 import { daysInMonth } from '../../../src/app/domain/dates/calendar-days.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
@@ -9,12 +8,11 @@ import { instantOf, MINUTE, minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
-import { daysOf, spanOfDays, type Day } from '../../calendar/days.ts';
+import { daysOf, hoursOn, spanOfDays, usualHours, type Day } from '../../calendar/days.ts';
 import { beginsWithin } from '../../calendar/entries.ts';
 import { publishedSlots } from '../../calendar/open-slots.ts';
 import { readCalendars } from '../../calendar/person-calendar.ts';
 import { overlap, spanOf, type Span } from '../../calendar/spans.ts';
-import { usualHours } from '../../calendar/working-week.ts';
 import { zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { busyTimes, calendarEntries, unavailablePeriods } from '../../database/schema/calendar.ts';
@@ -47,7 +45,6 @@ export async function readRange(
   const entriesOn = Map.groupBy(entries, ({ startsAt }) => startsOn(startsAt));
   const slotsOn = Map.groupBy(slots, ({ startsAt }) => startsOn(startsAt));
   const freeOn = Map.groupBy(free, ({ start }) => startsOn(start));
-  const hoursOn = new Map(calendar.hours.map((rule) => [rule.weekday as number, rule]));
 
   return {
     days: days.map((day): CalendarDay => {
@@ -55,7 +52,7 @@ export async function readRange(
       const bookings = ofDay.filter(({ kind }) => kind === 'BOOKING');
       return {
         day: day.key,
-        hours: hoursOf(hoursOn.get(day.weekday)),
+        hours: hoursOn(calendar, day),
         appointments: bookings.filter(({ status }) => status !== 'CANCELLED').map(toAppointment),
         cancelled: bookings.filter(({ status }) => status === 'CANCELLED').map(toAppointment),
         blocked: ofDay
@@ -87,9 +84,6 @@ export async function readRange(
     bufferMin: calendar.pause / MINUTE,
   };
 }
-
-const hoursOf = (rule: HoursRule | undefined): DayHours | null =>
-  rule ? { startMin: rule.startMin, endMin: rule.endMin } : null;
 
 const lasting = ({ id, startsAt, endsAt }: { id: string; startsAt: string; endsAt: string }) => ({
   id,

@@ -62,7 +62,7 @@ export async function freeWindows(
   const own = free.get(userId) ?? [];
   const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
   const stretches = studio
-    ? intersect(own, openTimes(studio.zone, daysOf(studio.zone, ahead), studio.hours)).filter(
+    ? intersect(own, openTimes(studio, daysOf(studio.zone, ahead))).filter(
         (stretch) =>
           stretch.end - stretch.start >= durationMin * MINUTE && !isAbsent(studio, userId, stretch),
       )

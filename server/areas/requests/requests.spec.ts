@@ -452,8 +452,8 @@ it('shows the artist what needs attention today, most urgent first', async () =>
   await propose(db, artist, stuck.id, { priceCents: 10_000, estimatedHours: 2, sessions: 1, slots });
   const passed = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 12) };
   await db.update(offeredDates).set(passed).where(eq(offeredDates.submissionId, stuck.id));
-  // These guest spots need no card: one has an open slot, one is on a day off, and one is outside working
-  // hours.
+  // The first two guest spots need no card: one has an open slot, and one is on a day off. The artist works at the
+  // third one, although that weekday is free at home.
   await db.insert(workWindows).values([
     { ...stay, city: 'Roma', startsAt: inDays(6, 0), endsAt: inDays(6, 23) },
     { ...stay, city: 'Bari', startsAt: inDays(7, 0), endsAt: inDays(7, 23) },
@@ -503,6 +503,7 @@ it('shows the artist what needs attention today, most urgent first', async () =>
     ['REQUEST_NEW', elsewhere.id],
     ['BOOKS_AUTOCLOSED', undefined],
     ['GUEST_SPOT_EMPTY', 'Bologna'],
+    ['GUEST_SPOT_EMPTY', 'Lecce'],
     ['FLASH_HOLD_EXPIRED', 'Rosa'],
     ['DEPOSIT_DUE', 'Cleo'],
     ['DEPOSIT_DUE', 'Ada'],

@@ -17,9 +17,9 @@ interface OpeningNow {
   readonly isOpen: boolean;
 }
 
-export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNow {
-  const days = daysOf(zone, { start: now, end: now + DAYS_AHEAD * DAY });
-  const opening = openTimes(zone, days.slice(0, 1), hours);
+export function openingNow(studio: StudioTimes, now: number): OpeningNow {
+  const days = daysOf(studio.zone, { start: now, end: now + DAYS_AHEAD * DAY });
+  const opening = openTimes(studio, days.slice(0, 1));
   const [rest] = subtract(opening, [{ start: -Infinity, end: now }]);
   return { days, rest, isOpen: rest?.start === now };
 }

@@ -39,10 +39,9 @@ export async function saveOpeningHours(
 export async function countOutsideHours(db: Database, studioId: string): Promise<number> {
   const studio = await readStudio(db, studioId);
   if (!studio?.hours.length) return 0;
-  const { zone, hours } = studio;
   const start = Date.now();
   const coming = (await readSessions(db, studioId, { start }))
     .map(spanOf)
     .filter((span) => span.start > start);
-  return coming.filter((span) => !contains(openHours(zone, daysOf(zone, span), hours), span)).length;
+  return coming.filter((span) => !contains(openHours(studio, daysOf(studio.zone, span)), span)).length;
 }

@@ -20,7 +20,7 @@ export async function freeChairs(
   minutes: number,
 ): Promise<FreeChair[]> {
   const days = daysOf(studio.zone, span);
-  const opening = openTimes(studio.zone, days, studio.hours);
+  const opening = openTimes(studio, days);
   const occupancies = await readOccupancy(db, studio.id, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })

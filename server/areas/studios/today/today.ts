@@ -6,7 +6,7 @@ import type {
   StudioAttentionCard,
   StudioOverview,
 } from '../../../../contract/studios.ts';
-import { DAY_MIN, DEFAULT_TIME_ZONE, minutesOfDay } from '../../../../src/app/domain/dates/day-keys.ts';
+import { DAY_MIN, minutesOfDay } from '../../../../src/app/domain/dates/day-keys.ts';
 import { daysBetweenInstants } from '../../../../src/app/domain/dates/days-ago.ts';
 import { firstWord, formatShortName, shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
@@ -14,7 +14,7 @@ import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
-import { selectHours } from '../../../calendar/person-calendar.ts';
+import { readCalendars } from '../../../calendar/person-calendar.ts';
 import { intersect, spanOf, type Span } from '../../../calendar/spans.ts';
 import { isAway, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../../../catalog/values.ts';
@@ -77,8 +77,6 @@ async function readPeople(db: Database, studioId: string) {
       memberId: studioMembers.id,
       userId: studioMembers.userId,
       name: memberName,
-      zone: sql<string>`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`,
-      hours: selectHours(studioMembers.userId),
       styleSlugs: memberStyles,
       photoUrl: artists.logoUrl,
       /** Station of a guest whose stay is in progress. */
@@ -102,17 +100,24 @@ async function rosterOf(
   today: Day,
 ): Promise<RosterEntry[]> {
   const sessions = await appointmentsIn(db, studio.id, today);
+  const calendars = await readCalendars(
+    db,
+    people.map(({ userId }) => userId),
+    today,
+  );
   // Use local time, because the day may be 23 or 25 hours long when the clocks change.
   const minuteOf = (time: number) =>
     time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
 
-  const entries = people.flatMap(({ userId, photoUrl, station, zone, hours, ...known }): RosterEntry[] => {
+  const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
+    const calendar = calendars.get(userId);
+    if (!calendar) return [];
     const appointments = sessions
       .filter(({ personId }) => personId === userId)
       .filter((appointment) => !isAway(studio, userId, appointment));
-    const there: Span[] = [...usualTimes(studio, userId, { zone, hours }, [today]), ...appointments];
+    const there: Span[] = [...usualTimes(studio, userId, calendar, [today]), ...appointments];
     if (!there.length) return [];
-    const keepsHours = hours.length > 0 || studio.hours.length > 0;
+    const keepsHours = calendar.hours.length > 0 || studio.hours.length > 0;
     const place = appointments.find((session) => session.station)?.station ?? station;
     return [
       {
