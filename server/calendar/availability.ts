@@ -2,6 +2,7 @@
  * The only code that decides whether a person has time. Anything that writes to a calendar goes through
  * `calendar-writes.ts`, which checks here first.
  */
+import { sql } from 'drizzle-orm';
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
 import { DAY, HOUR, instantOf, isoNow, MINUTE } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -32,6 +33,9 @@ const GRID = 30 * MINUTE;
 export function hasBegun(startsAt: Instant): boolean {
   return Date.parse(startsAt) < Math.floor(Date.now() / GRID) * GRID;
 }
+
+/** SQL for the earliest start for which `hasBegun` is false. */
+export const EARLIEST_START = sql`date_bin('30 minutes', now(), 'epoch')`;
 
 /** Everything that conflicts with a planned time: overlaps first, then pauses that would be too short. */
 export async function clashes(tx: Database, planned: PlannedTime): Promise<CalendarConflict[]> {

@@ -7,16 +7,16 @@ import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { stillFree } from './availability.ts';
+import { EARLIEST_START, stillFree } from './availability.ts';
 import { isNotCancelled } from './entries.ts';
 import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
 
-/** Matches slots that are still open: a freed session until it starts, a walk-in day until it ends. */
+/** Matches slots that are still open: a freed session as long as it can be booked, a walk-in day until it ends. */
 export const isOpenSlot = and(
   eq(status, 'OPEN'),
-  or(gt(startsAt, sql`now()`), and(eq(kind, 'HOURS'), gt(endsAt, sql`now()`))),
+  or(gte(startsAt, EARLIEST_START), and(eq(kind, 'HOURS'), gt(endsAt, sql`now()`))),
 );
 
 /** Closes the open slots that the artist no longer has time for. */

@@ -11,6 +11,7 @@ import type {
   OpenSlotClaim,
   OpenSlotMatch,
 } from '../../../contract/calendar.ts';
+import type { WalkIn } from '../../../contract/discovery.ts';
 import type { ArtistRequestDetail, ArtistToday } from '../../../contract/requests.ts';
 import type { ApiError } from '../../../contract/shared.ts';
 import { weekOf } from '../../../src/app/domain/dates/calendar-days.ts';
@@ -659,6 +660,28 @@ describe('an open slot on the walk-in board', () => {
     expect(await offer({ submissionIds: [], waitlistIds: [artist.id] })).toMatchObject({
       code: 'STATE_CHANGED',
     });
+  });
+
+  // Retries if a half hour ends in the middle of the test.
+  it('is available until the half hour in which it starts is over', { retry: 1 }, async () => {
+    const { browser, artist } = await openCalendar();
+    const halfHour = HOUR / 2;
+    const startsAt = instantOf(Math.floor(Date.now() / halfHour) * halfHour);
+    const slot = await publish(browser, startsAt);
+    const entry = { artistId: artist.id, name: 'Anita', email: `anita${artist.id}@example.org` };
+    const [{ id: waitlistId }] = await db.insert(waitlistEntries).values(entry).returning();
+    const path = `/studio/open-slots/${slot.id}`;
+    expect((await browser.get(`${path}/matches`)).json<OpenSlotMatch[]>()).toMatchObject([{ waitlistId }]);
+    const offer = { submissionIds: [], waitlistIds: [waitlistId] };
+    expect((await browser.post(`${path}/offer`, offer)).json()).toEqual({ offered: 1 });
+
+    const isOnBoard = async () =>
+      (await browser.get(`/walk-ins?place=${slot.id}`)).json<WalkIn[]>().some(({ id }) => id === slot.id);
+    await db.update(artists).set({ published: true }).where(eq(artists.id, artist.id));
+    expect(await isOnBoard()).toBe(true);
+    await browser.post('/studio/calendar/bookings', appointment(startsAt));
+    expect(await isOnBoard()).toBe(false);
+    expect(await publish(browser, addMinutes(startsAt, -30))).toMatchObject({ code: 'IN_THE_PAST' });
   });
 });
 

@@ -1,8 +1,9 @@
 /** Open slots that the artist publishes on the walk-in board. */
 import { and, asc, eq, ne } from 'drizzle-orm';
 import type { OpenSlot, OpenSlotBody, OpenSlotClaim } from '../../../contract/calendar.ts';
-import { addMinutes, instantOf, isPast, minutesBetween } from '../../base/clock.ts';
+import { addMinutes, instantOf, minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
+import { hasBegun } from '../../calendar/availability.ts';
 import { lockCalendar, refuseClash } from '../../calendar/calendar-writes.ts';
 import { tellWhoWantedThem } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
@@ -27,8 +28,7 @@ export function publishSlot(
   artist: Owner,
   { startsAt, durationMin, note }: OpenSlotBody,
 ): Promise<OpenSlot> {
-  // The board doesn't show slots that have already started.
-  if (isPast(startsAt)) throw new HttpError('IN_THE_PAST');
+  if (hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
   const time = { startsAt: instantOf(startsAt), endsAt: addMinutes(startsAt, durationMin) };
   return db.transaction(async (tx) => {
     await lockCalendar(tx, artist.userId);

@@ -3,8 +3,9 @@ import { and, asc, eq, inArray, notExists, sql, type SQL, type SQLWrapper } from
 import type { OfferOpenSlotBody, OpenSlot, OpenSlotMatch } from '../../../contract/calendar.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import { formatShortName } from '../../../src/app/domain/short-texts.ts';
-import { HOUR, isoNow, isPast } from '../../base/clock.ts';
+import { addMinutes, isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
+import { hasBegun } from '../../calendar/availability.ts';
 import type { Database } from '../../database/connect.ts';
 import { outbox } from '../../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../../database/schema/artists.ts';
@@ -76,7 +77,7 @@ function suits(
   { startsAt, durationMin }: OpenSlot,
   { neededHours, noticeHours }: { neededHours: number | null; noticeHours: number | null },
 ): boolean {
-  return (neededHours ?? 0) * 60 <= durationMin && !isPast(startsAt, -(noticeHours ?? 0) * HOUR);
+  return (neededHours ?? 0) * 60 <= durationMin && !hasBegun(addMinutes(startsAt, -(noticeHours ?? 0) * 60));
 }
 
 /** Deduplication key: one email per client and slot, even if the client is on several of the artist's lists. */
@@ -98,7 +99,7 @@ export function offerSlot(
 ): Promise<number> {
   return db.transaction(async (tx) => {
     const { status, startsAt, durationMin, note } = await readSlot(tx, artistId, id);
-    if (status !== 'OPEN' || isPast(startsAt)) throw new HttpError('SLOT_TAKEN');
+    if (status !== 'OPEN' || hasBegun(startsAt)) throw new HttpError('SLOT_TAKEN');
     const requests = await tx
       .select({ id: submissions.id, project: projects })
       .from(submissions)

@@ -1,4 +1,5 @@
 import { and, eq, sql, type SQLWrapper } from 'drizzle-orm';
+import { EARLIEST_START } from '../../calendar/availability.ts';
 import type { Database } from '../../database/connect.ts';
 import { openSlots } from '../../database/schema/calendar.ts';
 import { journeys } from '../../workplaces/workplace.ts';
@@ -20,6 +21,6 @@ export function sessionsLeft(artistId: SQLWrapper, start: SQLWrapper, end: SQLWr
   return sql<number | null>`(
     SELECT count(*) FILTER (WHERE ${openSlots.status} = 'OPEN')::int FROM ${openSlots}
     WHERE ${openSlots.artistId} = ${artistId} AND ${openSlots.kind} = 'SLOT'
-      AND ${openSlots.startsAt} BETWEEN ${start} AND ${end} AND ${openSlots.startsAt} > now()
+      AND ${openSlots.startsAt} BETWEEN ${start} AND ${end} AND ${openSlots.startsAt} >= ${EARLIEST_START}
     HAVING count(*) > 0)`;
 }
