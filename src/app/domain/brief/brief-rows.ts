@@ -4,7 +4,6 @@ import { formatMoneyRange } from '../money.ts';
 import { capitalizeFirst, DOT_SEPARATOR, joinParts } from '../short-texts.ts';
 import { moodLabel, styleLabel } from './stored-names.ts';
 import { msg, translate } from '../translate.ts';
-import { offeredWindow } from './brief-options.ts';
 import { sizesText, storedSizes } from './brief-sizes.ts';
 import { picturesText, zonesText } from './project-texts.ts';
 
@@ -73,7 +72,7 @@ function budgetText({ budgetBand, budget }: Brief): string {
 
 function whenText({ timeWindow, prefDays, prefTime }: Brief): string {
   return joinParts(
-    timeWindowLabel(offeredWindow(timeWindow)) ?? translate('Nessuna fretta'),
+    timeWindowLabel(timeWindow) ?? translate('Nessuna fretta'),
     preferredTimesText(prefDays, prefTime),
   );
 }

@@ -7,6 +7,7 @@ import { midSentenceLabel, moodLabel, styleLabel, timingLabel, zoneLabel } from 
 const messages = new Map([
   ['Polso sx', 'Left wrist'],
   ['Entro 3 mesi', 'Within 3 months'],
+  ['Entro 6 mesi', 'Within 6 months'],
 ]);
 const inLanguage = <T>(locale: LocaleCode, write: () => T) => inCatalogue({ locale, messages }, write);
 
@@ -28,9 +29,9 @@ describe('stored names', () => {
       expect(zoneLabel('Gomito di Anna')).toBe('Gomito di Anna');
       expect(styleLabel({ slug: 'japanese', name: 'Giapponese' })).toBe('Japanese');
       expect(moodLabel('Sacro')).toBe('Sacred');
-      expect([timingLabel('entro 3 mesi'), timingLabel('Entro 3 mesi')]).toEqual([
+      expect([timingLabel('entro 3 mesi'), timingLabel('Entro 6 mesi')]).toEqual([
         'within 3 months',
-        'Within 3 months',
+        'Within 6 months',
       ]);
     });
   });

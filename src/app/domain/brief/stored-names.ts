@@ -8,7 +8,7 @@ import { findStyle, STYLES } from '../catalog/styles.ts';
 import { lazy } from '../lazy.ts';
 import { withinLine } from '../short-texts.ts';
 import { currentLocale, currentLocaleTag, isItalianLocale, translate } from '../translate.ts';
-import { TIMINGS } from './brief-options.ts';
+import { TIMING_DETAILS, TIMINGS } from './brief-options.ts';
 
 export type StoredName = string | { readonly name?: string | null; readonly slug?: string | null };
 
@@ -41,7 +41,8 @@ export function moodLabel(stored: StoredName): string {
 export function timingLabel(stored: string | null | undefined): string {
   const text = stored ?? '';
   if (staysAsStored(text)) return text;
-  const timing = TIMINGS.find(({ label }) => comparedName(label) === comparedName(text));
+  const timings = [...TIMINGS, TIMING_DETAILS.WITHIN_6_MONTHS];
+  const timing = timings.find(({ label }) => comparedName(label) === comparedName(text));
   if (!timing) return text;
   const label = translate(timing.label);
   const first = text.charAt(0);
