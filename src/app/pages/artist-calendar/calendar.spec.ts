@@ -374,6 +374,19 @@ it('shows the day of an appointment that was added by hand', async () => {
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
 });
 
+it('suggests the first free time of the selected day, even during a guest spot', async () => {
+  const { days, ...nextWeek } = week(NEXT, appointment('z', 'Zoe', `${NEXT}T08:00`));
+  const context = { kind: 'GUEST_SPOT', city: 'Torino' } as const;
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY), { ...nextWeek, days: days.map((day) => ({ ...day, context })) })
+    .on('POST /studio/calendar/bookings', null);
+  const page = await open(server, { giorno: NEXT });
+  await page.tap('+ Aggiungi a mano');
+  await page.fill('Nome del cliente', 'Anna');
+  await page.tap('Prenota');
+  expect(server.bodies).toContainEqual(expect.objectContaining({ startsAt: `${NEXT}T09:00:00.000Z` }));
+});
+
 it('books the next planned session for the same client, request and length, three weeks later', async () => {
   const client = { firstName: 'Anna', lastInitial: 'B', email: 'anna@example.org', phone: null };
   const server = new FakeServer()

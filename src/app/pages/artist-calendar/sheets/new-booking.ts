@@ -200,7 +200,8 @@ export class NewBooking {
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
     const { openMin } = dayHoursOrWeek(first, hours);
-    const away = this.items.all().filter(({ source }) => source === 'context');
+    // A search from today skips guest spots and conventions, because it continues on later days.
+    const away = this.items.all().filter(({ source }) => source === 'context' && first === today);
     const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(first, days))
       .filter((day) => !this.data.days().has(day))
       .map((day) => ({ day, startMin: 0, endMin: DAY_MIN }));
