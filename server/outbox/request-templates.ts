@@ -275,11 +275,11 @@ function whenAndWhere(data: TimeAndPlace): string[] {
 }
 
 /**
- * An artist without a studio has only a city, no street address. Clients can only ask for it in a
- * conversation.
+ * Artists without a studio have no street address, unless they add it to the name of their workplace. Clients can only
+ * ask for it in a conversation.
  */
 const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
-  hasThread && !place?.includes(',')
+  hasThread && !/\d/.test(place ?? '')
     ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
     : [];
 
