@@ -468,6 +468,7 @@ describe('deleting an account', () => {
     const { browser: artistBrowser, artist } = await signUpArtist('Ada Lume');
     const { browser, user } = await signUp(app);
     const { project, submission } = await sendProject(user.id, artist.id);
+    await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.id, submission.id));
     const name = 'Giulia_Rossi.jpg';
     await db
       .insert(projectReferences)
@@ -483,6 +484,55 @@ describe('deleting an account', () => {
     const statuses = [await guest.get(link), await guest.post(`/projects/${project.publicToken}/duplicate`)];
     expect(statuses.map(({ statusCode }) => statusCode)).toEqual([404, 404]);
     expect(await db.$count(projectReferences, eq(projectReferences.name, name))).toBe(0);
+  });
+
+  it('leaves the client’s photos only to artists and studios with an appointment', async () => {
+    const [ida, leo] = [await signUpArtist('Ida Nord'), await signUpArtist('Leo Sud')];
+    const { browser, user } = await signUp(app, { email: 'photos@example.org' });
+    const [body, detail] = ['/img/body.webp', '/img/detail.webp'];
+    const addPhoto = (projectId: string) =>
+      db.insert(projectReferences).values({ projectId, url: body, kind: 'ZONE_PHOTO' });
+    const sendToBoth = async (leosState: 'DECLINED' | 'ACCEPTED') => {
+      const { project, submission } = await sendProject(user.id, ida.artist.id);
+      await addPhoto(project.id);
+      const atLeo = { projectId: project.id, artistId: leo.artist.id, state: leosState };
+      const [{ id }] = await db.insert(submissions).values(atLeo).returning();
+      const answer = { answerText: 'Ecco', answerAttachments: [detail], answeredAt: days(0) };
+      await db.update(submissions).set(answer).where(eq(submissions.projectId, project.id));
+      const message = { kind: 'TEXT' as const, side: 'CLIENT' as const, text: 'Ecco', attachments: [detail] };
+      const requests = [submission.id, id];
+      await db.insert(threadItems).values(requests.map((submissionId) => ({ ...message, submissionId })));
+      return requests;
+    };
+    const declined = await sendToBoth('DECLINED');
+    const booked = await sendToBoth('ACCEPTED');
+    // An artist without a page books outside the request.
+    const studio = await newStudio(db);
+    const member = await joinStudio(app, db, studio.id, 'ARTIST');
+    const atDesk = await newProject(db, { ownerId: user.id, contactEmail: user.email });
+    await addPhoto(atDesk.id);
+    const assigned = { state: 'ASSIGNED', assigneeId: member.id, receivedAt: days(-1) } as const;
+    await db
+      .insert(studioRequests)
+      .values({ ...assigned, studioId: studio.id, projectId: atDesk.id, source: 'STUDIO' });
+    const session = { startsAt: days(1), endsAt: days(2), clientEmail: user.email };
+    await db.insert(calendarEntries).values({ ...session, personId: member.user.id, kind: 'BOOKING' });
+
+    expect((await remove(browser)).statusCode).toBe(204);
+    const photosAt = async ({ browser }: typeof ida, id: string) => {
+      const request = (await browser.get(`/studio/requests/${id}`)).json<ArtistRequestDetail>();
+      const { items } = (await browser.get(`/studio/requests/${id}/thread`)).json<Thread>();
+      const message = items.find(({ text }) => text === 'Ecco');
+      return [request.references.map(({ url }) => url), request.answer?.attachments, message?.attachments];
+    };
+    const none = [[], [], []];
+    expect([await photosAt(ida, declined[0]), await photosAt(leo, declined[1])]).toEqual([none, none]);
+    expect(await photosAt(ida, booked[0])).toEqual(none);
+    expect(await photosAt(leo, booked[1])).toEqual([[body], [detail], [detail]]);
+    // The files of photos without a record are deleted.
+    const left = await db.select().from(projectReferences).where(eq(projectReferences.url, body));
+    expect(left).toHaveLength(2);
+    expect(left.some(({ projectId }) => projectId === atDesk.id)).toBe(true);
   });
 
   it('leaves a guest’s project unchanged if the email address was never verified', async () => {

@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { projectReferences, projects } from '../../database/schema/projects.ts';
 import { cancelQueuedLinksTo } from '../../outbox/enqueue.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
-import { giveUp } from '../../submissions/lifecycle/giving-up.ts';
+import { deletePhotos, giveUp } from '../../submissions/lifecycle/giving-up.ts';
 import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { ANOTHER_KEY, lockProject, NO_CONTACT, type ProjectRow } from '../../submissions/project-access.ts';
@@ -47,15 +47,19 @@ export function takeProjectBack(
   });
 }
 
-/** Removes the sender's contact details from these projects and replaces their tokens. Returns the projects' ids. */
+/**
+ * Removes the sender's contact details from these projects, deletes photos that no artist needs, and replaces the
+ * projects' tokens. Returns their ids.
+ */
 export async function anonymizeProjects(tx: Database, where: SQL | undefined): Promise<string[]> {
   await cancelQueuedLinksTo(tx, where);
-  const sent = await tx
+  const sent = await tx.select({ id: projects.id }).from(projects).where(where).for('update');
+  const ids = sent.map(({ id }) => id);
+  await deletePhotos(tx, ids);
+  await tx
     .update(projects)
     .set({ ...NO_CONTACT, publicToken: ANOTHER_KEY })
-    .where(where)
-    .returning({ id: projects.id });
-  const ids = sent.map(({ id }) => id);
+    .where(inArray(projects.id, ids));
   // The file name of a photo may reveal who is in it.
   await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ids));
   return ids;

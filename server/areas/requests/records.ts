@@ -17,10 +17,10 @@ import { publicImageUrl } from '../../media/images.ts';
 import { hadAppointment } from '../../submissions/appointments/appointments.ts';
 import { depositNote, leftDeposits, type RequestDeposit } from '../../submissions/deposits.ts';
 import { isDesignTaken } from '../../submissions/flash-holds.ts';
-import { requestOf, type SubmissionRow } from '../../submissions/locked-submission.ts';
+import { clientOf, requestOf, type SubmissionRow } from '../../submissions/locked-submission.ts';
 import type { OfferedDate } from '../../submissions/offered-dates.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
-import { isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.ts';
+import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { gaveTo, readHandOvers, type HandOver } from '../../submissions/views/hand-overs.ts';
 import { appointmentOf } from '../../submissions/views/replies.ts';
@@ -199,9 +199,10 @@ export async function requestDetail(
   const { submission, contact } = details;
   const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
   const project = hasEnded ? { ...details.project, ...NO_TEXTS } : details.project;
-  const references = hasEnded
-    ? []
-    : [...(await designPicture(db, project)), ...(await referencesOf(db, [project.id]))(project.id)];
+  // Once the client is gone, only artists with an appointment see the photos.
+  const seesPhotos = clientOf(project) !== null || hasDate(details.stage);
+  const photos = seesPhotos ? (await referencesOf(db, [project.id]))(project.id) : [];
+  const references = hasEnded ? [] : [...(await designPicture(db, project)), ...photos];
   // A reply to a wanted post or a flash design has no idea of its own, so use the title of the post or
   // design.
   const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;

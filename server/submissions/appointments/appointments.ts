@@ -29,7 +29,7 @@ import { enqueueMail } from '../../outbox/enqueue.ts';
 import { agreedPlacesOf, agreeOnPlaces, asPlanned, formerPlace } from '../../workplaces/workplace.ts';
 import { deadlineOf, isAwaited, leaveToArtist, lossOf, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
-import { giveUp } from '../lifecycle/giving-up.ts';
+import { deletePhotos, giveUp } from '../lifecycle/giving-up.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
 import {
   forArtist,
@@ -322,6 +322,7 @@ async function endWithoutClient(
   const locked = await lockSubmission(tx, eq(submissions.id, submission.id));
   if (!isOpenStage(locked.stage)) return;
   await giveUp(tx, { ...locked, contact: { ...locked.contact, name } }, clientEmail ?? undefined);
+  await deletePhotos(tx, [submission.projectId]);
 }
 
 /** Whether further sessions are booked or planned. */

@@ -1,17 +1,23 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, inArray, notInArray } from 'drizzle-orm';
 import { isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
-import { submissions } from '../../database/schema/projects.ts';
+import {
+  projectReferences,
+  projects,
+  studioRequests,
+  submissions,
+  threadItems,
+} from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { readDeposit } from '../deposits.ts';
 import { releaseDesigns } from '../flash-holds.ts';
-import { forArtist, tellArtist, type LockedSubmission } from '../locked-submission.ts';
+import { forArtist, lockSubmissions, tellArtist, type LockedSubmission } from '../locked-submission.ts';
 import { withdrawDates } from '../offered-dates.ts';
-import { checkMove } from '../stages.ts';
+import { checkMove, hasDate } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause } from '../undo.ts';
 import { gaveTo } from '../views/hand-overs.ts';
-import { closeOfFormer } from './studio-requests.ts';
+import { closeOfFormer, hasNoDate } from './studio-requests.ts';
 
 /**
  * Withdraws the request on behalf of its client. Needs its lock. `replyTo` is the email address of a client who has
@@ -53,4 +59,26 @@ export async function tellOfDeposit(
   const data = { ...forArtist(locked), amountCents };
   const dedupeKey = `client-gone:${locked.submission.id}`;
   await tellArtist(tx, locked, { template: 'client-gone', data, replyTo, dedupeKey });
+}
+
+/**
+ * Deletes the photos in projects whose client is leaving. Artists with an appointment, upcoming or past, keep them for
+ * touch-ups. Appointments outside the request only count while the project still has its contact details.
+ */
+export async function deletePhotos(tx: Database, projectIds: string[]): Promise<void> {
+  const { id } = projects;
+  const requests = await lockSubmissions(tx, inArray(id, projectIds));
+  const booked = requests.filter(({ stage }) => hasDate(stage)).map(({ project }) => project.id);
+  const others = requests.filter(({ stage }) => !hasDate(stage)).map(({ submission }) => submission.id);
+  await tx.update(submissions).set({ answerAttachments: [] }).where(inArray(submissions.id, others));
+  await tx
+    .update(threadItems)
+    .set({ attachments: [] })
+    .where(and(inArray(threadItems.submissionId, others), eq(threadItems.side, 'CLIENT')));
+  const unbooked = tx
+    .select({ id })
+    .from(projects)
+    .leftJoin(studioRequests, eq(studioRequests.projectId, id))
+    .where(and(inArray(id, projectIds), notInArray(id, booked), hasNoDate(tx)));
+  await tx.delete(projectReferences).where(inArray(projectReferences.projectId, unbooked));
 }

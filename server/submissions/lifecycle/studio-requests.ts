@@ -54,7 +54,7 @@ export async function archiveStudioRequest(
  * request, so this matches by account, email address or name. Appointments made before the request arrived, or before
  * the assignee declined it, are for something else. For queries that join `projects`.
  */
-function hasNoDate(db: Database) {
+export function hasNoDate(db: Database) {
   const { personId, kind, createdAt, clientUserId, clientEmail, clientName } = calendarEntries;
   // Appointments entered in the studio's agenda may only have the client's name.
   const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;

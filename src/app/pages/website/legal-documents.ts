@@ -25,7 +25,7 @@ export interface LegalDoc {
 }
 
 /** Date of the last change to either document. */
-export const LEGAL_UPDATED = '2026-12-26';
+export const LEGAL_UPDATED = '2026-12-31';
 
 /** Returns the section about the operator of the site, which comes first in both documents. */
 export function operatorSection({ name, address, email } = Environment.operator): LegalSection[] {
@@ -88,7 +88,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'I tuoi diritti',
         p: [
-          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti; se sei un tatuatore, come avere il file lo chiedi a chi gestisce Vellora. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda: ai tuoi clienti resta, con il tuo nome, quello che hai scritto loro, e chi può averti versato una caparra può risponderti via email. I progetti già inviati restano ai tatuatori senza i tuoi contatti, e il loro link non apre più niente; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato.',
+          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti; se sei un tatuatore, come avere il file lo chiedi a chi gestisce Vellora. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda: ai tuoi clienti resta, con il tuo nome, quello che hai scritto loro, e chi può averti versato una caparra può risponderti via email. I progetti già inviati restano ai tatuatori senza i tuoi contatti, con le tue foto solo se avete un appuntamento, anche passato, e il loro link non apre più niente; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato.',
           'Se non hai un account, spegni gli avvisi dal link in fondo alle loro email. Per cancellare il resto crea un account con lo stesso indirizzo, confermalo con il link che ti mandiamo e poi eliminalo: va via tutto quello che avevi lasciato con quell’indirizzo, e anche dai progetti già inviati spariscono i tuoi contatti.',
           'Puoi anche opporti a un trattamento, chiedere di limitarlo e ritirare quando vuoi il consenso che hai dato: scrivi a chi gestisce Vellora. Se pensi che i tuoi dati siano trattati male, puoi fare reclamo al Garante per la protezione dei dati personali o all’autorità del paese in cui vivi.',
         ],
