@@ -232,12 +232,10 @@ export function toDeposit(
   const remainingCents = priceCents === null ? null : Math.max(0, priceCents - amountCents);
   const shown = { ...whereToPay, amountCents, remainingCents };
   if (paidCents) return { ...shown, state: 'PAID_VERIFIED', dueAt: null, paymentLink: null };
-  const dueAt = deadlineOf(entry);
   return {
     ...shown,
     state: 'DUE',
-    // The deadline may have passed without the date being released. Don't show it then.
-    dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
+    dueAt: deadlineOf(entry),
     released: lossOf(entry) !== undefined,
     // Payment pages don't notify us, and the artist may not have confirmed the deposit for an earlier date.
     mayBePaid: (whereToPay.paymentLink !== null && !isAnew) || unconfirmedCents > 0 || undefined,

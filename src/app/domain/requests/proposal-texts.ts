@@ -144,9 +144,15 @@ export const deadlineLines = (
   artist: string,
 ): string[] => [
   ...(mayBePaid ? [alreadyPaidText(artist)] : []),
-  ...(dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(dueAt) })] : []),
+  ...(dueAt ? [deadlineText(dueAt, artist)] : []),
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
+
+/** After the deadline, only the artist can release the date. */
+const deadlineText = (dueAt: Instant, artist: string): string =>
+  Date.parse(dueAt) > Date.now()
+    ? translate('Da versare entro: {when}', { when: slotWhenText(dueAt) })
+    : translate('La data resta tua finché {artist} non la annulla.', { artist });
 
 export const saysWhereToPay = (deposit: Deposit): boolean =>
   Boolean(paymentPage(deposit) ?? deposit.note?.trim());

@@ -390,13 +390,17 @@ it('offers free cancellation only for dates that can still be cancelled in time'
   expect(page.text()).toContain('Disdetta gratuita');
 });
 
-it('shows how and until when to pay a deposit, with the artist’s note', async () => {
+it.each([
+  ['before', '2026-05-07', 'Da versare entro: Ven 8 mag · 10:00'],
+  ['after', '2026-05-09', 'La data resta tua finché Noa Riva non la annulla.'],
+])('shows how to pay a deposit, also %s the deadline', async (_case, today, deadline) => {
+  vi.setSystemTime(new Date(today));
   const deposit: Deposit = { ...due, methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' };
   const appointment = { startsAt: slot.startsAt, place: null, deposit };
   server.on('GET /me/projects/t1', detail(fakeReply('DATE_CHOSEN', { appointment })));
   const page = await open();
   expect(page.text()).toContain('Noa Riva conferma la data quando riceve la caparra di 100 €.');
-  expect(page.text()).toContain('Da versare entro: Ven 8 mag · 10:00');
+  expect(page.text()).toContain(deadline);
   expect(page.text()).toContain('Come versarla: Bonifico. Causale: il tuo nome.');
 });
 
